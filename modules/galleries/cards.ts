@@ -3,12 +3,13 @@ import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
 import { buttonHtml, chipHtml, iconButtonHtml, pillsHtml } from "../../lib/screen/look/controls";
 import { stripHtml } from "../../lib/screen/look/figures";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { avatarHtml } from "../../lib/screen/look/person";
 import { pluralize } from "../../lib/text";
-import { ALL, citiesOf, closesSoon, expiryMeta, isWorkflow, type ListView, WORKFLOWS } from "./record";
+import { ALL, citiesOf, closesSoon, expiryMeta, isWorkflow, type ListView } from "./record";
 import "./galleries.css";
 
 const QUICK_FILTERS = [

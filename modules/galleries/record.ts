@@ -1,6 +1,7 @@
 // A gallery as the managers' list shows it, and which of them it shows.
 import type { GalleryWorkflow, ManagerGallery } from "../../contracts/galleries";
 import type { Reply } from "../../contracts/reply";
+import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
 import { isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 
@@ -9,14 +10,6 @@ export const LIST_FAILURE = "Не удалось загрузить галере
 
 const HOUR_MS = 3_600_000;
 const CLOSES_SOON_HOURS = 12;
-
-export const WORKFLOWS: Readonly<Record<GalleryWorkflow, readonly [label: string, tone: Tone]>> = {
-  new: ["Новая", "muted"],
-  reviewing: ["Разбирается", "info"],
-  changes: ["Требует правок", "warn"],
-  ready: ["Готова", "good"],
-  done: ["Завершена", "good"],
-};
 
 export const isWorkflow = (value: string): value is GalleryWorkflow => Object.hasOwn(WORKFLOWS, value);
 

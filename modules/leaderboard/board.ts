@@ -1,4 +1,5 @@
 // The board: figures, podium, and a list whose rows unfold.
+
 import type { Html } from "../../contracts/html";
 import type { LeaderboardRow } from "../../contracts/leaderboard";
 import { dotted } from "../../lib/dom/dotted";
@@ -7,15 +8,10 @@ import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { patch, patchList } from "../../lib/dom/patch";
 import { MONTHS_GENITIVE } from "../../lib/domain/calendar";
+import { GAMIF_PERIOD_LABEL } from "../../lib/domain/game-periods";
 import { formatNumber } from "../../lib/domain/money";
 import { photoUrlOf } from "../../lib/domain/people";
-import {
-  GAMIF_PERIOD_LABEL,
-  gamifBadgeChip,
-  gamifBadgeStrip,
-  gamifLevelMini,
-  shownBadges,
-} from "../../lib/screen/game/badges";
+import { gamifBadgeChip, gamifBadgeStrip, gamifLevelMini, shownBadges } from "../../lib/screen/game/badges";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { meterHtml, stripHtml } from "../../lib/screen/look/figures";
 import { personHtml } from "../../lib/screen/look/person";

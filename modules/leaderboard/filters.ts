@@ -1,7 +1,7 @@
 import type { CityRecord } from "../../contracts/city";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
-import { GAMIF_PERIOD_LABEL } from "../../lib/screen/game/badges";
+import { GAMIF_PERIOD_LABEL } from "../../lib/domain/game-periods";
 import { buttonHtml, segmentsHtml } from "../../lib/screen/look/controls";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { LBB_METRICS, type Metric } from "./ranking";

@@ -2,7 +2,8 @@
 import type { Html } from "../../contracts/html";
 import type { RailBlock } from "../../contracts/layout";
 import { html, typed } from "../../lib/dom/html";
-import { GAMIF_PERIOD_LABEL, shownBadges } from "../../lib/screen/game/badges";
+import { GAMIF_PERIOD_LABEL } from "../../lib/domain/game-periods";
+import { shownBadges } from "../../lib/screen/game/badges";
 import { emptyBlock, listBlock, noteBlock, type Row } from "../../lib/screen/rail-blocks";
 import { grouped, mean, ranking, ratio, sum } from "../../lib/screen/rail-figures";
 import { fmtPct } from "../../lib/text";

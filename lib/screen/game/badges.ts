@@ -9,12 +9,6 @@ import "./badges.css";
 
 export type Money = (amount: number) => string;
 
-export const GAMIF_PERIOD_LABEL: Readonly<Record<string, string>> = {
-  day: "День",
-  decade: "Декада",
-  month: "Месяц",
-  all: "Всё время",
-};
 export const GAMIF_MEDAL: Readonly<Record<number, string>> = { 1: "🥇", 2: "🥈", 3: "🥉" };
 const GAMIF_BADGE_TIERS = new Map<string, Tone>([
   ["gold", "gold"],

@@ -1,22 +1,16 @@
 // One photographer's period: place, level by takings, figures and badges. Also fits a board's drawer.
+
 import type { GameLevel, GamePeriodCard } from "../../../contracts/game";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { paint } from "../../dom/paint";
+import { GAMIF_PERIOD_LABEL } from "../../domain/game-periods";
 import { asNumber } from "../../parse";
 import { meterHtml } from "../look/figures";
 import { avatarHtml } from "../look/person";
 import { animateCountUp, confettiBurst, staggerReveal } from "../motion/motion";
-import {
-  GAMIF_MEDAL,
-  GAMIF_PERIOD_LABEL,
-  gamifBadgeChip,
-  lbRankClass,
-  levelStarHtml,
-  type Money,
-  shownBadges,
-} from "./badges";
+import { GAMIF_MEDAL, gamifBadgeChip, lbRankClass, levelStarHtml, type Money, shownBadges } from "./badges";
 import "./cards.css";
 
 const BAR_START_MS = 20;

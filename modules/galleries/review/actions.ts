@@ -2,9 +2,10 @@
 import type { ManagerGalleryPhoto } from "../../../contracts/galleries";
 import type { Host } from "../../../contracts/host";
 import { isEntryField } from "../../../lib/dom/dom";
+import { WORKFLOWS } from "../../../lib/domain/gallery-workflows";
 import { bindActions } from "../../../lib/screen/actions";
 import { pluralize } from "../../../lib/text";
-import { isWorkflow, WORKFLOWS } from "../record";
+import { isWorkflow } from "../record";
 import { type GalleryWrite, type GalleryWrites, galleryApi } from "../writes";
 import type { Draft } from "./drafts";
 import type { Review } from "./index";

@@ -2,9 +2,9 @@
 import type { ManagerGallery, ManagerGalleryPhoto } from "../../../contracts/galleries";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { WORKFLOWS } from "../../../lib/domain/gallery-workflows";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { photoStatus, type Source } from "../../../lib/screen/photo-review/photo";
-import { WORKFLOWS } from "../record";
 import { statusOptionsHtml } from "./editor";
 
 export function headHtml(

@@ -2,7 +2,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { ColdChatCatalog, ListedRead, SavedEntry } from "../../../contracts/saved-reads";
-import { parseJson } from "../../../lib/parse";
+import { asRecord, parseJson } from "../../../lib/parse";
 import { isUnderCatalogue, sessionPrincipalOf } from "./chat-catalogue";
 import { ordinaryPayload } from "./complete-reply";
 import type { Standing, Stores } from "./database";
@@ -11,7 +11,7 @@ import { profileScope, readScope } from "./owner";
 import { family, mayKeep, policyFor } from "./policy";
 import { sanitise } from "./projection";
 import type { SavedRead, SavedReadLease } from "./records";
-import { isTexts } from "./shapes";
+import { isText, isTexts } from "./shapes";
 import type { Tabs } from "./tabs";
 import { validTime } from "./time";
 
@@ -63,11 +63,18 @@ export function createLookups(fence: Fence, tabs: Tabs, savesOf: (input: Request
     return ordinary && !data ? null : { data, savedAt: row.savedAt, title: row.title };
   }
 
+  /** A folder is asked for by its id, which tells a person nothing; the complete reply names it. */
+  function contextOf({ context, data, runtimeData }: SavedRead): string {
+    const { name } = asRecord(asRecord(runtimeData ?? data).folder);
+    const label = isText(name) ? `Папка: ${name}` : "Папка";
+    return context.replace(/Папка: [^·]+(?= · |$)/, () => label);
+  }
+
   function listed(row: SavedRead, leased: Leased): ListedRead[] {
     const policy = policyFor(row.id.slice(leased.lease.scope.length + 1));
     if (!policy || !mayKeep(policy, leased.lease) || !isShown(row, leased)) return [];
     const data = sanitise(row.data ?? row.runtimeData, policy);
-    return data ? [{ path: policy.url, title: row.title, savedAt: row.savedAt, context: row.context, data }] : [];
+    return data ? [{ path: policy.url, title: row.title, savedAt: row.savedAt, context: contextOf(row), data }] : [];
   }
 
   /** Newest first. This one does fail with the storage, for the viewer has to say so. */

@@ -1,6 +1,9 @@
+import { ROLE_LABELS } from "../../../../lib/domain/account-roles";
 import { APPROVAL_LABELS, KIND_LABELS } from "../../../../lib/domain/audit/display";
 import { checkSourceMeta } from "../../../../lib/domain/checks";
 import { DUEL_STATUS_LABELS } from "../../../../lib/domain/duels";
+import { WORKFLOWS } from "../../../../lib/domain/gallery-workflows";
+import { GAMIF_PERIOD_LABEL } from "../../../../lib/domain/game-periods";
 import { POST_STATUS_META } from "../../../../lib/domain/post-statuses";
 import { SHIFT_STATUS_MAP } from "../../../../lib/domain/shift-board";
 import {
@@ -34,6 +37,9 @@ const WORDS: Readonly<Record<string, Words>> = {
   approval: APPROVAL_LABELS,
   kind: { ...KIND_LABELS, ...EQUIP_KIND_MAP },
   category: INV_CATEGORY_MAP,
+  role: ROLE_LABELS,
+  period: GAMIF_PERIOD_LABEL,
+  workflowStatus: Object.fromEntries(Object.entries(WORKFLOWS).map(([code, [label]]) => [code, label])),
   source: { ...LEAD_SOURCE_MAP, manual: checkSourceMeta("manual").title },
 };
 
@@ -48,3 +54,9 @@ export function codeWord(path: string, field: string, code: string): string | un
   const word = words && Object.hasOwn(words, code) ? words[code] : undefined;
   return typeof word === "object" ? word.label : word;
 }
+
+/** Fields that hold the server's codes. One that no screen has a word for tells a person nothing. */
+const CODED = new Set([...Object.keys(WORDS), "code", "type"]);
+
+export const isBareCode = (field: string, value: unknown): boolean =>
+  CODED.has(field) && typeof value === "string" && /^[a-z][a-z\d_]*$/.test(value);

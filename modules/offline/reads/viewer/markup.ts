@@ -4,12 +4,13 @@ import { html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
 import { cityTitleOrCode } from "../../../../lib/domain/city";
 import { dottedDate } from "../../../../lib/domain/dates";
+import { GAMIF_PERIOD_LABEL } from "../../../../lib/domain/game-periods";
 import { formatNumber } from "../../../../lib/domain/money";
 import { globals } from "../../../../lib/globals";
 import { asRecord, isRecord } from "../../../../lib/parse";
 import { type Fields, isDay, isScalar, isText } from "../shapes";
 import { CAPTIONS, STATUS_WORDS } from "./captions";
-import { codeWord } from "./code-words";
+import { codeWord, isBareCode } from "./code-words";
 
 /** Paragraphs, cards and table rows of one section. */
 const BUDGET = 120;
@@ -50,7 +51,12 @@ const withDots = (text: string) =>
     .replace(MOMENT, (moment) => new Date(moment).toLocaleString("ru-RU"))
     .replace(/\b\d{4}-\d\d(-\d\d)?\b/g, dottedDate);
 export const contextWords = (context: string) =>
-  withDots(context.replace(/(?<=Город: )[\w-]+/, (code) => (code === "all" ? "все" : cityTitle(code))));
+  withDots(
+    context
+      .replace(/(?<=Город: )[\w-]+/, (code) => (code === "all" ? "все" : cityTitle(code)))
+      .replace(/(?<=Период: )[a-z]+/, (code) => GAMIF_PERIOD_LABEL[code] ?? code)
+      .replace(/ · Начало страницы: 0\b/, ""),
+  );
 
 /** Each label and value by itself: a city's name or a typed word would keep the whole text untranslated. */
 function contextHtml(context: string): Html[] {
@@ -63,22 +69,25 @@ function contextHtml(context: string): Html[] {
     });
 }
 
-function fieldValue(path: string, key: string, value: unknown): Html | string {
+/** None for a code without a word. */
+function fieldValue(path: string, key: string, value: unknown): Html | string | undefined {
   if (typeof value === "boolean") return value ? "Да" : "Нет";
   if (typeof value === "number") return formatNumber(value);
   const text = String(value);
   const word = STATUS_WORDS.get(text) ?? codeWord(path, key, text);
+  if (!word && isBareCode(key, value)) return undefined;
   return word ?? typed(CAPTIONS.get(key) === "Город" ? cityTitle(text) : withDots(text));
 }
 
 function card(record: Fields, drawing: Drawing): Html[] {
-  const fields = Object.entries(record).filter(([key, value]) => CAPTIONS.has(key) && isScalar(value) && value !== "");
-  if (!fields.length || drawing.left <= 0) return [];
+  const lines = Object.entries(record).flatMap(([key, value]) => {
+    const caption = CAPTIONS.get(key);
+    const shown = caption && isScalar(value) && value !== "" && fieldValue(drawing.path, key, value);
+    return shown ? [html`<dt>${caption}</dt><dd>${shown}</dd>`] : [];
+  });
+  if (!lines.length || drawing.left <= 0) return [];
   drawing.left--;
   drawing.hasRecords = true;
-  const lines = fields.map(
-    ([key, value]) => html`<dt>${CAPTIONS.get(key)}</dt><dd>${fieldValue(drawing.path, key, value)}</dd>`,
-  );
   return [html`<dl class="card">${lines}</dl>`];
 }
 

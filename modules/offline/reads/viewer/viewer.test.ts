@@ -54,3 +54,15 @@ test("a long table is cut, and the viewer goes with a preview or another tab's f
   await reads.forget();
   await expect.poll(viewer).toBeNull();
 });
+
+test("a code is shown in words, as its folder's name, or not at all", async () => {
+  const { reads, read } = signedInTab();
+  await read("/api/documents/browse?folder=17", {
+    ok: true,
+    folder: { name: "Договоры" },
+    documents: [{ name: "Аренда", category: "contracts", role: "manager", code: "rent_2" }],
+  });
+  expect(await reads.openSaved()).toBe(true);
+  expect(textsOf("[data-saved-section]")).toEqual(["Документы · Папка: Договоры"]);
+  expect(textsOf("[data-saved-content] dl:last-child dd")).toEqual(["Аренда", "Руководитель"]);
+});
