@@ -12,9 +12,11 @@ import type {
   LessonReadResult,
 } from "../../contracts/academy";
 import type { GameProfile } from "../../contracts/game";
+import type { AuditFeedReply } from "../../contracts/history";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { RosterEmployee } from "../../contracts/team";
 import { sha256Hex } from "../../lib/canonical-json";
+import { shownEvents } from "../../lib/domain/audit/merge";
 import { type ApiClient, startInProcess } from "../in-process";
 import { academyOf, moveLearner } from "./academy";
 import { readLesson } from "./progress";
@@ -202,6 +204,8 @@ test("a queued submission counts once, and not for questions that have changed s
   const question = source.questions.find((each) => each.testId === testId);
   const changed = { ...question, correct: [0] };
   expect((await owner.post("/api/academy/admin/question", edit(source, "question", changed))).status).toBe(200);
+  const [logged] = shownEvents((await owner.get<AuditFeedReply>("/api/audit")).body.events);
+  expect(logged).toMatchObject({ action: "academy.update", entity_id: question?.id });
   expect(await own.post("/api/academy/test/submit", queued)).toMatchObject({
     status: 409,
     body: { conflict: true, code: "ACADEMY_TEST_CHANGED" },

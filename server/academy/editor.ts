@@ -258,7 +258,11 @@ function contentWrite<Content extends Item>(
     }
     // A question may move from one test to another.
     const touched = new Set([known, { ...known, ...fields }].map((item) => testOf?.(item)));
-    trail.changed(call, known, { action: "academy.update", detail }, () => Object.assign(known, fields));
+    const former = { ...known };
+    const note = { action: "academy.update", detail };
+    const isLogged = trail.changed(call, known, note, () => Object.assign(known, fields));
+    // Right answers are in no log, but that they were changed is.
+    if (!isLogged && !isCanonicallyEqual(former, { ...known })) trail.noted(call, known, note);
     for (const testId of touched) outdate(academy, testId);
     return known.id;
   }

@@ -113,10 +113,9 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
       append(author, note, record, { before, after: record.fields });
       return true;
     },
-    /** Something was done with the record that none of its fields shows. */
+    /** Something was done with the record that none of its fields shows. With two equal sides it would pass for nothing. */
     noted(author: Author, item: Item, note: AuditNote): void {
-      const record = describe(item);
-      append(author, note, record, { before: record.fields, after: record.fields });
+      append(author, note, describe(item), {});
     },
     removed(author: Author, item: Item, note: AuditNote): void {
       const record = describe(item);
