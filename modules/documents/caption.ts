@@ -17,8 +17,8 @@ export function isSort(value: string): value is DocumentSort {
   return value in SORTS;
 }
 
-function loadedHtml({ listing, isLoading }: Look): Html {
-  if (isLoading || !listing) return html`Загрузка…`;
+function loadedHtml({ listing, isPaging }: Look): Html {
+  if (isPaging || !listing) return html`Загрузка…`;
   const { documents, folders, matched } = listing;
   return html`<span>Загружено файлов ${documents.length} из ${matched.count}</span> · <span>папок ${folders.length} из ${matched.folders}</span>`;
 }

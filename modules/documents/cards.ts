@@ -34,6 +34,8 @@ export interface Look {
   listing: Listing | undefined;
   picked: Picked;
   isLoading: boolean;
+  /** The next page is on its way. */
+  isPaging: boolean;
   /** Why the last load or page failed; empty when it did not. */
   failure: string;
   /** Whether a part brings the action and the person may use it. */

@@ -3,7 +3,6 @@ import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { docbCardHtml } from "./board/cards";
-import { captionHtml } from "./caption";
 import { cityChipHtml, docbHighlight, type Look, placeHtml } from "./cards";
 import type { DriveFolder } from "./record";
 
@@ -19,7 +18,7 @@ export function resultsHtml(look: Look): Html {
   if (!listing) return html``;
   const { documents, folders, matched } = listing;
   if (!documents.length && !folders.length) {
-    return html`${emptyHtml({ icon: "search", title: "Ничего не найдено на диске" })}${captionHtml(look)}`;
+    return emptyHtml({ icon: "search", title: "Ничего не найдено на диске" });
   }
   const hits = documents.map(
     (document) => html`<div class="docs-found" data-key="${document.id}">${docbCardHtml(look, document)}
@@ -28,5 +27,5 @@ export function resultsHtml(look: Look): Html {
   );
   return html`<p class="note" role="status"><span>Найдено файлов: ${matched.count}</span> · <span>папок: ${matched.folders}</span></p>
     ${folders.length > 0 && html`<div class="docs-folders" data-key="folders">${folders.map((folder) => folderHitHtml(look, folder))}</div>`}
-    ${hits.length > 0 && html`<div class="docs-grid" data-key="hits">${hits}</div>`}${captionHtml(look)}`;
+    ${hits.length > 0 && html`<div class="docs-grid" data-key="hits">${hits}</div>`}`;
 }

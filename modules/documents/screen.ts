@@ -17,7 +17,7 @@ import { revealRow } from "../../lib/screen/reveal";
 import { driveRights } from "./access";
 import { boardHtml, categoriesHtml } from "./board/board";
 import { createTiles } from "./board/tiles";
-import { isSort } from "./caption";
+import { captionHtml, isSort } from "./caption";
 import type { Look } from "./cards";
 import { classicHtml } from "./classic/list";
 import { DOCUMENT_BLOCKS } from "./classic/rail";
@@ -59,6 +59,7 @@ export default defineScreen({
       docsCrumbs: "element",
       docsNotice: "element",
       docbList: "element",
+      docbCaption: "element",
       docsClassic: "element",
       docsGrid: "element",
     });
@@ -122,6 +123,7 @@ export default defineScreen({
         listing: listing.data,
         picked,
         isLoading: loading === "load" || loading === "more",
+        isPaging: loading === "more",
         failure: failure?.mode === "quiet" ? "" : (failure?.message ?? ""),
         offers,
         chipsOf: (id) => parts.map((part) => part.chipsOf?.(id)),
@@ -162,11 +164,14 @@ export default defineScreen({
       if (now.listing || !now.isLoading) figures = now.listing;
       elements.docsBetaBoard.toggleAttribute("hidden", !isBoard || !figures);
       elements.docbList.toggleAttribute("hidden", !isBoard);
+      elements.docbCaption.toggleAttribute("hidden", !isBoard || !now.listing);
       elements.docsClassic.toggleAttribute("hidden", isBoard || !now.listing);
       if (isBoard) {
         patch(elements.docbCats, categoriesHtml({ ...now, listing: figures }));
         if (now.listing) paintTiles({ totals: now.listing.totals, inFolder: view.folder !== "" && !found });
         patch(elements.docbList, found ? resultsHtml(now) : boardHtml(now));
+        // By itself, for it changes with every read, and the cards do not.
+        patch(elements.docbCaption, captionHtml(now));
       } else {
         patch(elements.docsGrid, classicHtml(now));
         globals.layoutSweep("documents");

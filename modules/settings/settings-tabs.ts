@@ -82,9 +82,12 @@ function showTab(page: HTMLElement, button: HTMLElement): void {
     tab.tabIndex = tab === button ? 0 : -1;
   }
   showPane(page, name);
-  // Only sideways: `scrollIntoView` would also undo the page's restored scroll position.
-  const strip = button.parentElement;
-  strip?.scrollTo({ left: button.offsetLeft - (strip.clientWidth - button.offsetWidth) / 2 });
+  // Only sideways: `scrollIntoView` would also undo the page's restored scroll position. With the frame, or the whole page
+  // would be laid out twice.
+  requestAnimationFrame(() => {
+    const strip = button.parentElement;
+    strip?.scrollTo({ left: button.offsetLeft - (strip.clientWidth - button.offsetWidth) / 2 });
+  });
   bridge.bringPane(name, () => showPane(page, name));
   loadSettingsSection(name);
 }

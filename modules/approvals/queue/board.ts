@@ -118,6 +118,11 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     onActiveCard[hotkey](id);
   }
 
+  function rest(): void {
+    isShown = false;
+    undo.clear();
+  }
+
   function pointAt(id: string): void {
     if (cardIds().includes(id)) cursor = cardIds().indexOf(id);
     repaint();
@@ -161,9 +166,11 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
       if (!cardIds().includes(id)) filter = NO_FILTER;
       pointAt(id);
     },
+    /** The cards stay: to draw them anew at every visit costs more than to show them. */
+    rest,
+    /** The list is shown in its place. */
     hide(): void {
-      isShown = false;
-      undo.clear();
+      rest();
       patch(root, html``);
     },
   };

@@ -34,7 +34,7 @@ export function createQueueView(approvals: Approvals, refreshOpenView: () => unk
   function paint(): void {
     const { hasData, loading } = queue.read.status;
     const isBoard = presentation.isBoard();
-    patch(elements.approvalsStatus, html`${loading === "load" && "Загружаю очередь одобрений…"}`);
+    patch(elements.approvalsStatus, html`${loading === "load" && !hasData && "Загружаю очередь одобрений…"}`);
     patch(elements.approvalsSwitch, presentation.html());
     elements.approvalsEditor.hidden = isBoard;
     elements.approvalsBetaBoard.hidden = !hasData || !isBoard;
@@ -67,6 +67,6 @@ export function createQueueView(approvals: Approvals, refreshOpenView: () => unk
     },
   });
 
-  const view: View = { paint, load, refresh: queue.read.refresh, leave: board.hide };
+  const view: View = { paint, load, refresh: queue.read.refresh, leave: board.rest };
   return { ...view, reveal };
 }

@@ -3,7 +3,6 @@ import { html } from "../../../lib/dom/html";
 import { groupHeadHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import { captionHtml } from "../caption";
 import { folderCardHtml, type Look } from "../cards";
 import type { DriveAction } from "../context";
 import type { Listing } from "../listing";
@@ -71,8 +70,8 @@ export function boardHtml(look: Look): Html {
   const { listing, view } = look;
   if (!listing) return html``;
   const { documents, folders } = listing;
-  if (!documents.length && !folders.length) return html`${emptyBoardHtml(look)}${captionHtml(look)}`;
+  if (!documents.length && !folders.length) return emptyBoardHtml(look);
   const recent = view.sort === "date" ? documents.filter((document) => docbIsNew(document)) : [];
   const rest = documents.filter((document) => !recent.includes(document));
-  return html`${foldersHtml(look, listing)}${groupHtml(look, "Недавние", "clock", recent)}${groupHtml(look, "Все документы", "folder", rest)}${captionHtml(look)}`;
+  return html`${foldersHtml(look, listing)}${groupHtml(look, "Недавние", "clock", recent)}${groupHtml(look, "Все документы", "folder", rest)}`;
 }
