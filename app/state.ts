@@ -1,5 +1,6 @@
 import type { AppState } from "../contracts/state";
 import { expose } from "../lib/globals";
+import { oncePerRecord } from "../lib/once";
 import { rememberedViews } from "../lib/screen/remembered-views";
 
 export const state: AppState = {
@@ -84,9 +85,20 @@ export const state: AppState = {
   workdayStale: false,
 };
 
+const numbers = new Map<string, number>();
+
+/** A short name for what a record says: a renewed one that says the same keeps it. */
+const numberOf = oncePerRecord((facts: object): number => {
+  const text = JSON.stringify(facts);
+  const number = numbers.get(text) ?? numbers.size + 1;
+  numbers.set(text, number);
+  return number;
+});
+
 /** Who is looking, and with what reach. Part of every key that tells whether a late answer may still be shown. */
 export function accessFacts(): unknown[] {
-  return [state.profile, state.cities, state.portalMode, state.portalAs, state.bootHalted];
+  const { profile, cities, portalMode, portalAs, bootHalted } = state;
+  return [profile && numberOf(profile), numberOf(cities), portalMode, portalAs, bootHalted];
 }
 
 export const elements: PageElements = {};

@@ -9,3 +9,16 @@ export function once<Made>(make: () => Made): () => Made {
     return made.value;
   };
 }
+
+/**
+ * What is derived from a record that is replaced when it changes, never written into: the profile, the city list. Every
+ * request and every tick asks for these again and again.
+ */
+export function oncePerRecord<Source extends object, Made>(make: (source: Source) => Made): (source: Source) => Made {
+  const known = new WeakMap<Source, { value: Made }>();
+  return (source) => {
+    const made = known.get(source) ?? { value: make(source) };
+    known.set(source, made);
+    return made.value;
+  };
+}

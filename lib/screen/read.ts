@@ -38,7 +38,7 @@ export interface ReadOptions<Data> {
   /** What was read ahead for the current address. It is shown at once, and never taken for fresh. */
   readAhead?(): Data | undefined;
   /** Called with nothing when what was shown is gone: another address, or a right that was withdrawn. */
-  paint(data: Data | undefined): void;
+  paint?(data: Data | undefined): void;
   /** The heading of the error block, and the message of a refusal that brings none. */
   failure: string;
   /** An empty element above the data. It gets the skeleton, the error with its retry, and the saved copy's time. */
@@ -46,7 +46,7 @@ export interface ReadOptions<Data> {
   skeletonLines?: number;
   /** For a screen with a status line, a spinner or an error toast of its own. */
   onStatus?(status: ReadStatus): void;
-  /** The same without a quiet refresh that brings nothing new: for a screen that repaints as a whole. */
+  /** The same without a quiet refresh that brings nothing new: for a screen that repaints as a whole, also for its data. */
   onNews?(): void;
   limitMs?: number;
   timeoutText?: string;
@@ -143,7 +143,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   function hold(next: Held<Data> | undefined): void {
     held = next;
     toldStatus = undefined;
-    options.paint(next?.data);
+    options.paint?.(next?.data);
   }
 
   function cancel(): void {

@@ -47,7 +47,6 @@ export function createReport(book: Book) {
     url: () =>
       host.city.code() ? withQuery("/api/finance/report", { city: host.city.code(), month: month() }) : undefined,
     parse: (reply) => parseReport(reply, month()),
-    paint() {},
     onNews: book.repaint,
     failure: "Ошибка",
   });

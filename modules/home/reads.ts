@@ -60,7 +60,6 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
   const liveBoard = createRead(host, {
     url: () => liveBoardUrl(host.state),
     parse: parseLiveBoard,
-    paint() {},
     onNews: listeners.liveChanged,
     failure: LIVE_BOARD_MISSING,
     bare: true,

@@ -127,7 +127,6 @@ export function createNetworkRead(host: Host, options: NetworkReadOptions) {
         reply.planProjection === undefined ? withPlans(transport, reply, asked, signal) : reply,
       parse: (reply) => parseNetwork(reply, asked),
       readAhead: options.readAhead,
-      paint() {},
       onNews: options.changed,
       failure: "Не удалось обновить данные.",
       limitMs: 25_000,

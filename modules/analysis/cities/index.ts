@@ -138,7 +138,6 @@ export function createCities(analysis: Analysis): Tab {
   const league = createRead(host, {
     url: () => withQuery("/api/analysis/cities", { month: analysis.month() }),
     parse,
-    paint: analysis.repaint,
     onNews: analysis.repaint,
     notice: place.notice,
     failure: FAILED,

@@ -29,7 +29,6 @@ export function createInsightsRead(host: Host, month: () => string, repaint: () 
   return createRead(host, {
     url: () => withQuery("/api/analysis/insights", { city: host.city.code(), month: month() }),
     parse,
-    paint: repaint,
     onNews: repaint,
     failure: FAILED,
   });

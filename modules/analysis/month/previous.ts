@@ -26,7 +26,6 @@ export function createPrevious(
         month: before(),
         businessDate: city.businessDate(),
       }),
-    paint: repaint,
     onNews: repaint,
     failure: SHEET_FAILED,
   });

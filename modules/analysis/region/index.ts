@@ -63,7 +63,6 @@ export function createRegion(analysis: Analysis): Tab {
         : undefined;
     },
     parse,
-    paint: analysis.repaint,
     onNews: analysis.repaint,
     notice: place.notice,
     skeletonLines: 8,

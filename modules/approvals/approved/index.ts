@@ -27,7 +27,6 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
     url: () => journalAddress(filter),
     parse: (reply) => parseJournal(reply, host.state.cities),
     pages: { next: ({ nextCursor }) => nextCursor && journalAddress(filter, nextCursor), join: joinPages },
-    paint: repaint,
     onNews: repaint,
     notice: () => elements.approvedNotice,
     failure: "История не загрузилась",

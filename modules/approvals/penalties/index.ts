@@ -36,7 +36,6 @@ export function createPenaltiesView({ host, repaint }: Approvals): View {
   const penalties = createRead(host, {
     url: () => (canViewPenalties(host) ? penaltiesAddress(filter) : undefined),
     parse: (reply) => validateApprovalPenaltyData(reply, filter),
-    paint: repaint,
     onNews: repaint,
     notice: () => elements.approvalsPenaltyNotice,
     skeletonLines: 4,

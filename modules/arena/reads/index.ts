@@ -37,7 +37,7 @@ type AnyRead = Omit<Read<unknown>, "amend">;
 
 export function createArenaReads(host: Host, { choices, needsCandidates, onChange }: Wiring) {
   const readOf = <Data>(options: ArenaRead<Data>, through: ReadHost = host) =>
-    createRead(through, { ...options, paint() {}, onNews: onChange });
+    createRead(through, { ...options, onNews: onChange });
   const ofDay = (address: (city: string, date: string) => string) => () => address(host.city.code(), host.state.date);
   const reads = {
     workspace: readOf({

@@ -82,7 +82,6 @@ function createList<Data extends List>(
         if (reply.city !== host.city.code() || !Array.isArray(reply[kind])) throw new Error(FAILURES[kind]);
         return parse(reply);
       },
-      paint: repaint,
       onStatus: showStatus,
       onNews: repaint,
       failure: FAILURES[kind],

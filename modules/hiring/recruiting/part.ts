@@ -47,8 +47,7 @@ export function createRecruiting(hiring: Hiring): Part {
   const read = createRead(host, {
     url: () => (isAllowed() && granted().length > 0 ? "/api/recruiting/workspace?city=all" : undefined),
     parse: (reply) => parseWorkspace(reply, granted()),
-    paint: render,
-    onStatus: render,
+    onNews: render,
     limitMs: READ_LIMIT_MS,
     failure: WORKSPACE_FAILED,
   });

@@ -33,7 +33,7 @@ export default defineEntry({
 
     /** A failure is told to nobody: its section stays away. */
     function cardRead<Data>(options: Pick<ReadOptions<Data>, "url" | "parse" | "bare">) {
-      return createRead(host, { ...options, paint() {}, onStatus: renderHomebCityDrill, failure: "Ошибка" });
+      return createRead(host, { ...options, onStatus: renderHomebCityDrill, failure: "Ошибка" });
     }
 
     const day = cardRead({ url: () => `${dashboardUrl(date)}&fin=1`, parse: (reply) => parseDashboard(reply, date) });

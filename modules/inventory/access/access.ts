@@ -28,7 +28,7 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
 
   const read = createRead<InventoryAccessReply>(host, {
     url: () => (host.city.code() ? withQuery(PATH, { city: host.city.code() }) : undefined),
-    ...{ parse, paint, onNews: paint, failure: FAILURE },
+    ...{ parse, onNews: paint, failure: FAILURE },
   });
 
   /** Nothing unless the person may switch: also after a failed read, when nobody knows whether they still may. */

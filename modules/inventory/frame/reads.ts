@@ -41,7 +41,7 @@ export function createReads(host: Host, repaint: () => void) {
     }
 
     const url = () => (host.city.code() ? path(host.city.code()) : undefined);
-    const read = createRead<Answer>(host, { url, parse, paint() {}, onStatus, onNews: repaint, tries: TRIES, failure });
+    const read = createRead<Answer>(host, { url, parse, onStatus, onNews: repaint, tries: TRIES, failure });
     return read;
   }
 

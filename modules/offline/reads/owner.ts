@@ -68,11 +68,9 @@ export function readScope(of: ProfileScope, cityCodes: readonly string[], portal
   return canonicalJson([of.principal, of.grants, of.cities, cityCodes.filter(Boolean).sort(), portalMode || ""]);
 }
 
-export function ownerOf({
-  profile,
-  cities,
-  portalMode,
-}: Pick<AppState, "profile" | "cities" | "portalMode">): Owner | null {
+type Signed = Pick<AppState, "profile" | "cities" | "portalMode">;
+
+function makeOwner({ profile, cities, portalMode }: Signed): Owner | null {
   const scope = profileScope(profile);
   if (!profile || !scope) return null;
   const codes = cities.map(({ code }) => asText(code));
@@ -83,6 +81,19 @@ export function ownerOf({
     admin: profile.is_admin === true,
     employee: profile.role === "employee",
   };
+}
+
+let latest: { of: Signed; owner: Owner | null } | undefined;
+
+/** Every request asks several times. A profile or a city list that changes is replaced, never written into. */
+export function ownerOf({ profile, cities, portalMode }: Signed): Owner | null {
+  const known = latest?.of;
+  if (latest && known?.profile === profile && known.cities === cities && known.portalMode === portalMode) {
+    return latest.owner;
+  }
+  const of = { profile, cities, portalMode };
+  latest = { of, owner: makeOwner(of) };
+  return latest.owner;
 }
 
 /** Tells that the screen which a read belongs to is still the one shown. */

@@ -4,6 +4,7 @@ import type { OfflineEngineBridge } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { isReadOnlyProfile, resourcePrincipalOf, resourceScopeOf } from "../../../lib/domain/offline-actor";
 import { globals } from "../../../lib/globals";
+import { oncePerRecord } from "../../../lib/once";
 import { publish, requireBridge } from "../../../lib/publish";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 
@@ -15,9 +16,12 @@ function bind(given: OfflineEngineBridge): void {
   bridge = requireBridge("TarkelOfflineResources", given);
 }
 
+const scopeOf = oncePerRecord(resourceScopeOf);
+
 /** Nobody acts while a manager looks at somebody else's cabinet, nor after a pause. */
 function isAnybodyActing(): boolean {
-  const isPreview = Boolean(bridge?.getState().portalAs) || new URLSearchParams(location.search).has("as");
+  const isPreview =
+    Boolean(bridge?.getState().portalAs) || (location.search !== "" && new URLSearchParams(location.search).has("as"));
   return !isPreview && !globalThis.TarkelPWA?.PWA.paused;
 }
 
@@ -28,7 +32,7 @@ function principal(profile = actingProfile()): string {
 }
 
 function scope(profile = actingProfile()): string {
-  return isAnybodyActing() ? resourceScopeOf(profile) : "";
+  return isAnybodyActing() ? scopeOf(profile) : "";
 }
 
 function canRead(profile = actingProfile()): boolean {

@@ -79,7 +79,10 @@ function publish({ employee }: Profile): void {
   renderPortalHeader();
 }
 
-export function createProfileRead(host: Host, view: Pick<ReadOptions<Profile>, "paint" | "onStatus">): Read<Profile> {
+export function createProfileRead(
+  host: Host,
+  view: Required<Pick<ReadOptions<Profile>, "paint">> & Pick<ReadOptions<Profile>, "onStatus">,
+): Read<Profile> {
   async function request(input: RequestInfo | URL, init?: RequestInit, triesLeft = READ_TRIES): Promise<Response> {
     // The repeats of a cabinet that has ended would overtake the next one's read.
     host.signal.throwIfAborted();

@@ -47,7 +47,6 @@ export function createRules(workspace: Workspace) {
   const read = createRead<readonly TaskRecurringRule[]>(host, {
     url: () => PATH,
     parse: ({ rules }) => asRecords(rules).map(parseRule),
-    paint: repaint,
     onNews: repaint,
     failure: "Ошибка загрузки правил",
   });

@@ -43,7 +43,6 @@ export default defineEntry({
     const list = createRead(host, {
       url: () => "/api/employees/duplicates",
       parse: parseGroups,
-      paint() {},
       onStatus: render,
       failure: "Ошибка",
       tries: 3,

@@ -31,7 +31,6 @@ export function createReads({ host, repaint }: Team) {
   const seasonal = createRead(host, {
     url: () => inCity("/api/autumn-status"),
     parse: (reply) => asRecords(reply.items).map(parseSeasonalAnswer),
-    paint() {},
     onNews: repaint,
     limitMs: SEASONAL_LIMIT_MS,
     failure: "Статус недоступен",
