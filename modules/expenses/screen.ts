@@ -11,7 +11,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { revealRow } from "../../lib/screen/reveal";
-import { loadExpenseCategories } from "./categories/catalogue";
+import { type Catalogue, loadExpenseCategories } from "./categories/catalogue";
 import type { Book, Part } from "./context";
 import { type Filters, PAGE_SIZE, periodScope, UNFILTERED } from "./filters";
 import { createFrame } from "./frame";
@@ -40,6 +40,7 @@ export default defineScreen({
     let kind: ExpenseKind = "expense";
     let city = "";
     let newestRead = 0;
+    let shownCategories: Catalogue | undefined;
 
     const book: Book = {
       host,
@@ -74,9 +75,16 @@ export default defineScreen({
       if (stay) for (const part of parts) part.paint();
     }
 
+    async function readCategories(): Promise<void> {
+      const categories = await loadExpenseCategories(host);
+      if (categories === shownCategories) return;
+      shownCategories = categories;
+      repaint();
+    }
+
     /** Their failure is not the book's. */
     function readBeside(): Promise<unknown> {
-      return Promise.allSettled([loadExpenseCategories(host).then(repaint), list.countWaitingFiles()]);
+      return Promise.allSettled([readCategories(), list.countWaitingFiles()]);
     }
 
     async function readRows({ isQuiet = false } = {}): Promise<boolean> {

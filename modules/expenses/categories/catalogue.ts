@@ -32,7 +32,7 @@ function parseCategories(items: unknown[]): ExpenseCategory[] {
     .sort((one, other) => one.sortOrder - other.sortOrder);
 }
 
-/** Never rejects. Only the read without the switched-off ones has a saved copy. */
+/** Never rejects, and answers the same record while nothing has changed. Only the read without the switched-off ones has a saved copy. */
 export async function loadExpenseCategories(
   { transport }: Pick<Host, "transport">,
   includeInactive = false,
@@ -40,11 +40,12 @@ export async function loadExpenseCategories(
   const url = includeInactive ? "/api/expense-categories?all=1" : "/api/expense-categories";
   try {
     const { items, canManage } = accepted(await exchange(transport, url, { cache: "no-store" }), "");
-    held = {
+    const next = {
       ok: true,
       items: Array.isArray(items) ? parseCategories(items) : held.items,
       canManage: canManage === true,
     };
+    if (JSON.stringify(next) !== JSON.stringify(held)) held = next;
     return held;
   } catch {
     return { ...held, ok: false };

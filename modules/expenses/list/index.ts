@@ -122,7 +122,9 @@ export function createList(book: Book, writes: Writes) {
   }
 
   async function countWaitingFiles(): Promise<void> {
-    waitingFiles = await countQueuedExpenseFiles();
+    const counts = await countQueuedExpenseFiles();
+    if (JSON.stringify([...counts]) === JSON.stringify([...waitingFiles])) return;
+    waitingFiles = counts;
     book.repaint();
   }
 
