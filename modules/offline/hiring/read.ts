@@ -14,6 +14,9 @@ import { pwaHiringCanWrite } from "../outbox/rights";
 import { PWA } from "../outbox/state";
 
 const KEPT = /^\/api\/(?:hiring\/)?(leads|interviews|sources|recruiters)$/;
+/** A reply that only repeats the stored list renews its time no more often than this. */
+const RENEWAL_GAP_MS = 30_000;
+const REMEMBERED_LISTS = 4;
 const NOT_KEPT = "Не удалось обновить сохранённый список";
 
 interface Snapshot {
@@ -24,35 +27,63 @@ interface Snapshot {
   savedAt: number;
 }
 
-type Row = Partial<Snapshot> & { requestVersion?: number };
+/** Apart from the list itself, which is long: in the database, so that of two tabs' reads too only the later one is kept. */
+interface Turn {
+  asked: number;
+  /** The request whose reply the device holds. */
+  kept?: number;
+}
+
 type Request = (path: string, init?: RequestInit) => Promise<Response>;
 
-function changeRow(id: string, change: (row: Row | undefined) => Row | undefined): Promise<Row | undefined> {
+/** What this page has stored last of each list: a live one comes every few seconds, mostly as it came before. */
+const lastStored = new Map<string, { text: string; snapshot: Snapshot; turn: number }>();
+
+const turnId = (id: string) => `hiring-turn|${id}`;
+
+function pwaHiringReadStart(id: string): Promise<number> {
   return pwaTransact(
     PWA.SNAPSHOTS,
     "readwrite",
     async ({ store, read }) => {
-      const next = change(await read<Row | undefined>(store(PWA.SNAPSHOTS).get(id)));
-      if (next) store(PWA.SNAPSHOTS).put({ ...next, id });
-      return next;
+      const turn = await read<Turn | undefined>(store(PWA.SNAPSHOTS).get(turnId(id)));
+      const asked = (turn?.asked ?? 0) + 1;
+      store(PWA.SNAPSHOTS).put({ ...turn, id: turnId(id), asked });
+      return asked;
     },
     NOT_KEPT,
   );
 }
 
-/** In the database, so that of two tabs' reads too only the later one is kept. */
-async function pwaHiringReadStart(id: string): Promise<number | undefined> {
-  return (await changeRow(id, (row) => ({ ...row, requestVersion: (row?.requestVersion ?? 0) + 1 })))?.requestVersion;
-}
-
-async function pwaHiringReadSave(id: string, snapshot: Snapshot, requestVersion: number, isCurrent: () => boolean) {
-  await changeRow(id, (row) =>
-    isCurrent() && row?.requestVersion === requestVersion ? { ...snapshot, requestVersion } : undefined,
+async function pwaHiringReadSave(id: string, text: string, snapshot: Snapshot, own: number, isCurrent: () => boolean) {
+  const last = lastStored.get(id);
+  const age = snapshot.savedAt - (last?.snapshot.savedAt ?? 0);
+  const repeats = last?.text === text && last.snapshot.personalScope === snapshot.personalScope;
+  const isStored = await pwaTransact(
+    PWA.SNAPSHOTS,
+    "readwrite",
+    async ({ store, read }) => {
+      const snapshots = store(PWA.SNAPSHOTS);
+      const turn = await read<Turn | undefined>(snapshots.get(turnId(id)));
+      if (!isCurrent() || turn?.asked !== own) return false;
+      // Another tab may have stored another list since, and a sign-out may have erased this one.
+      const stands = repeats && age >= 0 && age < RENEWAL_GAP_MS && turn.kept === last.turn;
+      if (stands && (await read(snapshots.getKey(id))) !== undefined) return false;
+      snapshots.put({ ...snapshot, id });
+      snapshots.put({ id: turnId(id), asked: own, kept: own });
+      return true;
+    },
+    NOT_KEPT,
   );
+  if (!isStored) return;
+  lastStored.delete(id);
+  lastStored.set(id, { text, snapshot, turn: own });
+  const [oldest] = lastStored.keys();
+  if (oldest && lastStored.size > REMEMBERED_LISTS) lastStored.delete(oldest);
 }
 
 async function savedCopy(id: string, fence: Fence): Promise<Response | undefined> {
-  const row = await pwaHiringSnapshot<Row>(id);
+  const row = await pwaHiringSnapshot<Partial<Snapshot>>(id);
   const isOwn = row?.schema === 1 && row.actorRef === fence.actor && row.personalScope === resourceEngine()?.scope();
   if (!isOwn || !isWithinLease(row.savedAt) || !(await leasedIdentity(fence))) return undefined;
   return Response.json({ ...row.payload, offlineSavedAt: row.savedAt }, { headers: { "X-Tarkel-Offline": "saved" } });
@@ -104,12 +135,14 @@ export async function pwaHiringRead(request: Request, path: string, init?: Reque
     throw error;
   }
   if ([401, 403].includes(response.status)) forgetIdentitySoon();
-  const payload = response.ok ? asRecord(parseJson(await peekText(response).catch(() => ""))) : {};
+  const text = response.ok ? await peekText(response).catch(() => "") : "";
+  const known = lastStored.get(id);
+  const payload = known?.text === text ? known.snapshot.payload : asRecord(parseJson(text));
   const isFresh = payload.ok === true && !("offlineSavedAt" in payload);
   if (!isFresh || payload.city !== city || !Array.isArray(payload[member])) return response;
   const personalScope = resourceEngine()?.scope();
   const snapshot: Snapshot = { schema: 1, actorRef: fence.actor, personalScope, payload, savedAt: Date.now() };
-  if (version) await orNothing(pwaHiringReadSave(id, snapshot, version, mayKeep));
+  if (version) await orNothing(pwaHiringReadSave(id, text, snapshot, version, mayKeep));
   await orNothing(dropShown(confirmations ?? []));
   return response;
 }

@@ -1,0 +1,36 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { PWA } from "../outbox/state";
+import { pwaHiringSaved } from "./read";
+
+const PATH = "/api/leads?city=severogorsk";
+
+/** How often a whole list was written to the device since the last call. */
+function countListsWritten(): () => number {
+  let written = 0;
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row, key) {
+    if (typeof row.id === "string" && row.id.endsWith(`|${PATH}`) && "payload" in row) written++;
+    return key === undefined ? put.call(this, row) : put.call(this, row, key);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  return () => {
+    const count = written;
+    written = 0;
+    return count;
+  };
+}
+
+test("a list that repeats itself is not written again, unless the device no longer holds it", async () => {
+  const listsWritten = countListsWritten();
+  const { reload } = await mountScreen("leads", "manager");
+  expect(listsWritten()).toBe(1);
+  expect([await reload(), listsWritten()]).toEqual([true, 0]);
+
+  const db = PWA._db as IDBDatabase;
+  const transaction = db.transaction(PWA.SNAPSHOTS, "readwrite");
+  transaction.objectStore(PWA.SNAPSHOTS).clear();
+  await new Promise((resolve) => transaction.addEventListener("complete", resolve));
+  expect(await pwaHiringSaved(PATH)).toBeUndefined();
+  expect([await reload(), listsWritten()]).toEqual([true, 1]);
+});
