@@ -14,6 +14,8 @@ declare const __FIRST_SCREENS__: string;
 declare const __FIRST_LOAD_BYTES__: number;
 
 const ROLE_KEY = "tarkel:last-role";
+/** A short document measures the line roughly, and files that come too late cost more than those that come too soon. */
+const TIME_SHARE = 0.8;
 
 const screens: [routes: string[], files: string[]][] = JSON.parse(__FIRST_SCREENS__);
 const reads = new Map<string, Promise<Response>>();
@@ -57,7 +59,7 @@ function untilLineIsFree(): number {
   const [visit] = performance.getEntriesByType("navigation");
   if (!(visit instanceof PerformanceNavigationTiming) || !visit.responseEnd || !visit.encodedBodySize) return 0;
   const perByte = (visit.responseEnd - visit.responseStart) / visit.encodedBodySize;
-  return visit.responseEnd + __FIRST_LOAD_BYTES__ * perByte - performance.now();
+  return visit.responseEnd + TIME_SHARE * __FIRST_LOAD_BYTES__ * perByte - performance.now();
 }
 
 /** A day without a draft has nothing to show until the server has answered. One with a draft is read after its paint. */
