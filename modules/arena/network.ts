@@ -16,7 +16,11 @@ function mergeArenaNetworkDuels<Kind extends Duel>(network: readonly Kind[], own
     merged.set(duel.id, { ...merged.get(duel.id), ...duel, readOnlyNetwork: false });
   return [...merged.values()]
     .filter(({ status }) => status !== "cancelled")
-    .sort((one, other) => duelStatusRank(one) - duelStatusRank(other) || other.createdAt.localeCompare(one.createdAt));
+    .sort(
+      (one, other) =>
+        duelStatusRank(one) - duelStatusRank(other) ||
+        Number(other.createdAt > one.createdAt) - Number(other.createdAt < one.createdAt),
+    );
 }
 
 export function arenaNetworkDuels({ network, workspace, cityDuels }: ArenaModel): NetworkDuels {

@@ -3,10 +3,12 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
+import { findAroundScreens } from "../../lib/dom/in-sight";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { isObserver } from "../../lib/screen/arena-review";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { mergePaints } from "../../lib/screen/merged-paint";
 import { showReadNotice } from "../../lib/screen/read-notice";
 import { choiceOf, rememberChoices, restoreDuelUiPrefs } from "./choices";
 import { bindCommands } from "./commands";
@@ -45,12 +47,14 @@ export default defineScreen({
     let choices = restoreDuelUiPrefs();
     let stay: Visit | undefined;
 
+    const painter = mergePaints(paint);
     const reads = createArenaReads(host, {
       choices: () => choices,
       needsCandidates: () => editor.isCrossCity(),
-      onChange: repaint,
+      onChange: painter.soon,
+      onAnswered: painter.settle,
     });
-    const arena: Arena = { host, page, reads, model, choose, repaint };
+    const arena: Arena = { host, page, reads, model, choose, repaint: painter.now };
     const editor = createEditor(arena);
     const events = createViewEvents(host, page);
 
@@ -68,14 +72,14 @@ export default defineScreen({
     }
 
     function paintCount(liveCount: number): void {
-      for (const badge of document.querySelectorAll("[data-workday-duel-count]")) {
+      for (const badge of findAroundScreens("[data-workday-duel-count]")) {
         paintText(badge, String(liveCount));
         badge.toggleAttribute("hidden", liveCount === 0);
       }
     }
 
     /** Only differences are applied, so a form keeps its focus and its half-typed text. */
-    function repaint(): void {
+    function paint(): void {
       if (!stay) return;
       const shown = model();
       const duels = arenaNetworkDuels(shown);
@@ -101,9 +105,10 @@ export default defineScreen({
     async function choose(change: Partial<ArenaChoices>): Promise<void> {
       choices = { ...choices, ...change };
       rememberChoices(change);
-      repaint();
-      if (!change.section && !change.towerScope) return;
-      await reads.loadArenaSectionData();
+      const reading = (change.section || change.towerScope) && reads.loadArenaSectionData();
+      painter.now();
+      if (!reading) return;
+      await reading;
       reportSight();
     }
 
@@ -116,7 +121,9 @@ export default defineScreen({
       stay = undefined;
       reads.reset(visit);
       stay = visit;
-      await Promise.all([reads.loadArenaSectionData(), editor.restore()]);
+      const loading = [reads.loadArenaSectionData(), editor.restore()];
+      painter.now();
+      await Promise.all(loading);
       reportSight();
       keepCandidates(visit);
     }

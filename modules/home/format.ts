@@ -13,14 +13,15 @@ export type Money = (amount: number | null | undefined, currencyCode: string) =>
 
 /** Written as the cities of that currency write it; «—» for a figure that is not known. */
 export function moneyOf({ state }: Pick<Host, "state">): Money {
+  const localeIn = new Map<string, string>();
+  // The first city of a currency decides.
+  for (const { code } of state.cities.toReversed()) {
+    const { currency, locale } = cityFacts(state.cities, code);
+    localeIn.set(currency, locale);
+  }
   return (amount, currencyCode) => {
     if (typeof amount !== "number" || !Number.isFinite(amount)) return "—";
-    const facts = state.cities.map(({ code }) => cityFacts(state.cities, code));
-    return formatAmount(
-      amount,
-      currencyCode,
-      facts.find(({ currency }) => currency === currencyCode)?.locale ?? "ru-RU",
-    );
+    return formatAmount(amount, currencyCode, localeIn.get(currencyCode) ?? "ru-RU");
   };
 }
 

@@ -9,6 +9,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { enterCity } from "../../lib/screen/enter-city";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { mergePaints } from "../../lib/screen/merged-paint";
 import { createBoard } from "./board";
 import type { Home, Presentation } from "./context";
 import { createParts } from "./parts";
@@ -37,17 +38,20 @@ export default defineScreen({
     let stay = new AbortController();
     let pickedDate: string | undefined;
     let date = "";
+    /** What the next paint has to show. */
+    let isNews = { day: false, live: false };
 
     const shows = (presentation: Presentation) => Boolean(visit) && choice.isBoard() === (presentation === "board");
+    const painter = mergePaints(paint);
     const shownParts = () => parts.filter(({ presentation }) => shows(presentation));
     const reads = createHomeReads(host, () => date, {
       dayChanged(isQuiet) {
-        paintToolbar();
-        if (!isQuiet || shows("board")) for (const part of shownParts()) part.paint?.();
+        isNews.day ||= !isQuiet || shows("board");
+        painter.soon();
       },
       liveChanged() {
-        paintToolbar();
-        for (const part of shownParts()) part.paintLive?.();
+        isNews.live = true;
+        painter.soon();
       },
       dashboardLoaded(force) {
         for (const part of shownParts()) part.dashboardLoaded?.(force);
@@ -71,6 +75,14 @@ export default defineScreen({
     };
     const board = createBoard(home, (city) => parts.map((part) => part.cityPaceHtml?.(city)).find(Boolean));
     const parts = [board, ...createParts(home)];
+
+    function paint(): void {
+      const { day, live } = isNews;
+      isNews = { day: false, live: false };
+      paintToolbar();
+      for (const { paint, paintLive } of shownParts())
+        for (const draw of new Set([day && paint, live && paintLive])) if (draw) draw();
+    }
 
     function paintToolbar(): void {
       if (!visit) return;
@@ -104,12 +116,20 @@ export default defineScreen({
 
     /** The classic Home of an administrator is the live board; its blocks come only when asked for. */
     function load(): Promise<unknown> {
-      return reads.load(stay, { withDashboard: choice.isBoard() || !host.state.profile?.is_admin });
+      return shown(reads.load(stay, { withDashboard: choice.isBoard() || !host.state.profile?.is_admin }));
     }
 
     function reloadByHand(): Promise<unknown> {
       settleDate();
-      return reads.load(stay, { force: true });
+      return shown(reads.load(stay, { force: true }));
+    }
+
+    /** The reads have left. No figure of another date stays until they are back. */
+    async function shown<Answer>(reading: Promise<Answer>): Promise<Answer> {
+      painter.settle();
+      const answer = await reading;
+      painter.settle();
+      return answer;
     }
 
     function pickDate(value: string): Promise<unknown> {
@@ -133,7 +153,7 @@ export default defineScreen({
         void globals.mountWeatherHero(elements.homeWeatherHero, begun.signal);
         return present();
       },
-      reload: (context) => (settleDate() ? load().then(() => false) : reads.refresh(context)),
+      reload: (context) => (settleDate() ? load().then(() => false) : shown(reads.refresh(context))),
       selection: () => [date, choice.isBoard()],
       edits: ":is(#homeBetaBoard, #homeClassic) :is(input, select)",
       close() {

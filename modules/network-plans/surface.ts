@@ -119,7 +119,9 @@ export function createSurface(
     const network = read.data();
     if (network !== seen) admit(network);
     const found = network ? cardsOf(network.cities, network.selection) : [];
-    order = arrange(found, order, isHeld());
+    const fresh = arrange(found, order, false);
+    // Only a new order asks what the person is at: the browser lays the page out for the answer.
+    if (String(fresh) !== String(order)) order = isHeld() ? arrange(found, order, true) : fresh;
     cards = order.flatMap((key) => found.find((card) => card.key === key) ?? []);
     if (openKey && !openCard()) preview.close(owner);
     patch(

@@ -129,13 +129,14 @@ export default defineScreen({
       ...screen.record,
       async open(visit) {
         const opened = screen.record.open(visit);
-        map.load(visit);
+        map.load(visit, opened);
         await opened;
         if (visit.name === "points-map" && !visit.signal.aborted) map.unfold();
       },
       cityChanged(visit) {
-        map.load(visit);
-        return screen.record.cityChanged(visit);
+        const changed = screen.record.cityChanged(visit);
+        map.load(visit, changed);
+        return changed;
       },
       close() {
         map.close();

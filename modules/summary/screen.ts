@@ -6,6 +6,7 @@ import { isMonthIso } from "../../lib/domain/calendar";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { mergePaints } from "../../lib/screen/merged-paint";
 import { createCards } from "./cards";
 import { followConnection } from "./connection";
 import type { Part, Summary } from "./context";
@@ -33,14 +34,18 @@ export default defineScreen({
     const month = () => host.state.summaryMonth || businessMonth();
     let stay: Visit | undefined;
     let newestLoad = 0;
+    /** Every cell of a paint asks for it. */
+    let isSavedInPaint: boolean | undefined;
     let reading: Promise<unknown> | undefined;
+
+    const painter = mergePaints(paint);
 
     const read = createMonthRead(host, {
       month,
       pair: (request) => marks.pair(request),
       readAhead: () => cities.get(host.city.code(), month()),
       onData: (data) => data && cities.keep(data),
-      onNews: repaint,
+      onNews: painter.soon,
     });
     const summary: Summary = {
       host,
@@ -55,8 +60,9 @@ export default defineScreen({
       obzvon: () => obzvon.data,
       status: () => read.status,
       whenRead: async () => reading,
-      isSaved: () => read.status.savedAt !== undefined,
-      repaint,
+      isSaved: () => isSavedInPaint ?? read.status.savedAt !== undefined,
+      repaint: painter.now,
+      repaintSoon: painter.soon,
       refresh,
     };
     const obzvon = createObzvonRead(summary);
@@ -73,19 +79,25 @@ export default defineScreen({
       notes,
     ];
 
-    function repaint(): void {
-      if (stay) for (const part of parts) part.paint?.();
+    function paint(): void {
+      if (!stay) return;
+      isSavedInPaint = read.status.savedAt !== undefined;
+      try {
+        for (const part of parts) part.paint?.();
+      } finally {
+        isSavedInPaint = undefined;
+      }
     }
 
     function warmOtherCities(): void {
-      if (summary.isCurrentMonth()) void cities.warm(month()).then((isNews) => isNews && repaint());
+      if (summary.isCurrentMonth()) void cities.warm(month()).then((isNews) => isNews && painter.soon());
     }
 
     function forget(city: string): void {
       cities.stop();
       cities.drop(city);
       warmOtherCities();
-      repaint();
+      painter.now();
     }
 
     /** A person asks for the chosen month. */
@@ -96,13 +108,16 @@ export default defineScreen({
       void obzvon.load(visit);
       reading = read.load(visit);
       const beside = parts.map((part) => part.loadBeside?.(visit));
+      // Not later: no figure and no switch of another city or month may stay. Not earlier: the reads leave first.
+      painter.now();
       await reading;
       if (own !== newestLoad || visit.signal.aborted) return;
       const { failure, hasData } = read.status;
       if (failure) host.toast(failure.message, "error");
-      if (!hasData) return;
-      warmOtherCities();
+      if (!hasData) return painter.settle();
       await Promise.all([...beside, ...parts.map((part) => part.load?.(visit))]);
+      painter.settle();
+      if (own === newestLoad && !visit.signal.aborted) warmOtherCities();
     }
 
     async function refresh(context?: LiveReloadContext): Promise<boolean> {
@@ -111,9 +126,13 @@ export default defineScreen({
       const hadData = read.status.hasData;
       void obzvon.refresh(context);
       reading = read.refresh(context);
-      if (!(await reading)) return false;
+      if (!(await reading)) {
+        painter.settle();
+        return false;
+      }
       const loads = (part: Part) => [part.loadBeside?.(visit), part.load?.(visit)];
       await Promise.all(parts.flatMap((part) => (hadData ? part.refresh?.(context) : loads(part))));
+      painter.settle();
       return true;
     }
 
@@ -133,7 +152,7 @@ export default defineScreen({
 
     followConnection(summary);
     bindLook(page, host.signal);
-    presentation.bind(page, repaint, host.signal);
+    presentation.bind(page, painter.now, host.signal);
     bindActions(host, page, {
       click: {
         month: chooseMonth,

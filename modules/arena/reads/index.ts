@@ -29,13 +29,16 @@ interface Wiring {
   choices(): ArenaChoices;
   /** The photographers' form is set to several cities. */
   needsCandidates(): boolean;
+  /** Cheap: a screenful of reads tells of every start and end. */
   onChange(): void;
+  /** What was asked for is there, and whoever waits for it expects to see it. */
+  onAnswered(): void;
 }
 
 export type ArenaReads = ReturnType<typeof createArenaReads>;
 type AnyRead = Omit<Read<unknown>, "amend">;
 
-export function createArenaReads(host: Host, { choices, needsCandidates, onChange }: Wiring) {
+export function createArenaReads(host: Host, { choices, needsCandidates, onChange, onAnswered }: Wiring) {
   const readOf = <Data>(options: ArenaRead<Data>, through: ReadHost = host) =>
     createRead(through, { ...options, onNews: onChange });
   const ofDay = (address: (city: string, date: string) => string) => () => address(host.city.code(), host.state.date);
@@ -99,9 +102,11 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
     return hasData && !failure && Date.now() - (askedAt.get(read) ?? 0) < FRESH_MS;
   }
 
-  function askEach(chosen: readonly AnyRead[], ask: (read: AnyRead) => Promise<boolean>): Promise<boolean[]> {
+  async function askEach(chosen: readonly AnyRead[], ask: (read: AnyRead) => Promise<boolean>): Promise<boolean[]> {
     for (const read of chosen) askedAt.set(read, Date.now());
-    return Promise.all(chosen.map(ask));
+    const answers = await Promise.all(chosen.map(ask));
+    onAnswered();
+    return answers;
   }
 
   /** Reads what the open section lacks. */

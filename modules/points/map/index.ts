@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { Visit } from "../../../contracts/screen";
+import { waitAtMost } from "../../../lib/async";
 import { isNarrowScreen } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
@@ -19,6 +20,9 @@ import { createCoordinates } from "./coordinates";
 import { createKeyedMap, loadVendor } from "./keyed-map";
 import { type CityMap, type MapOptions, type MappedPoint, routeUrl } from "./pins";
 import { createTileMap, loadTileLibrary } from "./tile-map";
+
+/** The map is dear to draw, so a visit's figures go first. */
+const LONGEST_WAIT_MS = 500;
 
 const LEGEND = [
   ["strong", (rate: string) => `сильные ${rate}`],
@@ -56,6 +60,8 @@ export function createCityMap(host: Host, repaint: () => void) {
   let attempted = "";
   /** A screen that opens again with data in hand asks twice, and only the last map may stay. */
   let newestBuild: object | undefined;
+  /** The visit whose figures the map gives way to. */
+  let givesWayTo: Visit | undefined;
   let keyedFailure = "";
   let wanted: string | undefined;
   let league: League | undefined;
@@ -134,7 +140,7 @@ export function createCityMap(host: Host, repaint: () => void) {
 
   function mount(): void {
     const isReady = coordinates.read.data && (config.data !== undefined || config.status.failure);
-    if (!isOpen || !isReady || !league) return;
+    if (!isOpen || !isReady || !league || givesWayTo) return;
     const scene = sceneNow();
     if (live?.scene !== scene) {
       if (attempted !== scene) void build(scene);
@@ -210,8 +216,14 @@ export function createCityMap(host: Host, repaint: () => void) {
     toggle: () => open(!isOpen),
     cancelBinding: () => coordinates.bind(undefined),
     /** What the visit needs of the map comes beside the league, which never waits for it. */
-    load(visit: Visit): void {
+    load(visit: Visit, figures: unknown): void {
       attempted = "";
+      givesWayTo = visit;
+      void waitAtMost(figures, LONGEST_WAIT_MS).then(() => {
+        if (givesWayTo !== visit) return;
+        givesWayTo = undefined;
+        repaint();
+      });
       coordinates.settle();
       void coordinates.read.load(visit);
       if (config.data === undefined) void config.load(visit);

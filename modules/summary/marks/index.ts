@@ -7,7 +7,7 @@ import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
 import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
 import { shipmentCellHtml } from "../../../lib/screen/payments/shipment-cell";
 import { bindShipmentCells } from "../../../lib/screen/payments/shipment-controls";
-import { forgetPayments, shipmentsOf } from "../../../lib/screen/payments/stores";
+import { forgetPayments, payoutsOf, shipmentsOf } from "../../../lib/screen/payments/stores";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
 import type { Pairing, PairingRequest } from "../month/read";
@@ -33,13 +33,15 @@ const DROP_LIMITS: FileLimits = {
 };
 
 export function createMarks(summary: Summary): Marks {
-  const { host, page, repaint, isSaved } = summary;
+  const { host, page, repaint, repaintSoon, isSaved } = summary;
   const { state } = host;
-  const shipments = createShipments(summary);
+  const shipments = createShipments(summary, showRead);
   const payouts = bindPayoutControls(host, page, { repaint, isSaved, readAgain: readPayoutsAgain });
   /** The days whose changed payout the person has been told of since the month was chosen. */
   let warnedOf: string[] = [];
   let hasReadFailed = false;
+  /** What the cells were last painted from. */
+  let painted = "";
 
   const held = () => shipmentsOf(state, host.city.code(), summary.month());
   const reviewOf = (date: string) => state.summaryShipmentReviewsByCity[host.city.code()]?.[date];
@@ -47,6 +49,16 @@ export function createMarks(summary: Summary): Marks {
   const canAttach = () => canAttachReceipt(state) && !isSaved();
   const canMark = () => canMarkShipment(state) && !isSaved();
   const dayOf = (element: Element | null) => element?.closest<HTMLElement>("[data-ship-day]")?.dataset.shipDay;
+
+  function paymentsText(): string {
+    const [city, month] = [host.city.code(), summary.month()];
+    return JSON.stringify([held(), payoutsOf(state, city, month), state.summaryShipmentReviewsByCity[city]]);
+  }
+
+  /** Most reads bring nothing new, and the payouts that came with the month have no paint of their own. */
+  function showRead(): void {
+    if (paymentsText() !== painted) repaintSoon();
+  }
 
   async function readShipments(): Promise<void> {
     hasReadFailed = (await shipments.loadShipmentMarks()) === "failed";
@@ -116,6 +128,9 @@ export function createMarks(summary: Summary): Marks {
     isSent,
     shipmentHtml,
     regionalHtml: (day) => payouts.regionalSalaryControlFor(day.date, host.city.code(), day.regional),
+    paint() {
+      painted = paymentsText();
+    },
     canAttachReceipt: () => summary.isOpen() && canAttach(),
   };
 }

@@ -9,7 +9,7 @@ import { createSentSwitch, SHIPMENT_MARKS } from "../../../lib/screen/payments/s
 import { shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import type { Summary } from "../context";
 
-export function createShipments(summary: Summary) {
+export function createShipments(summary: Summary, onRead: () => void) {
   const { host } = summary;
   const { state } = host;
 
@@ -45,12 +45,18 @@ export function createShipments(summary: Summary) {
     if (isSaved && (shipmentsOf(state, city, month) || !summary.isSaved())) return "failed";
     storeShipments(state, city, month, reply);
     storeReviews(city, parseByDate(reply.reviews, parseReview));
-    summary.repaint();
+    onRead();
     return isSaved ? "failed" : "fresh";
   }
 
   const sent = createSentSwitch(host, {
-    readAgain: async (city) => city !== host.city.code() || (await loadShipmentMarks()) !== "failed",
+    async readAgain(city) {
+      if (city !== host.city.code()) return true;
+      const outcome = await loadShipmentMarks();
+      // Before the person is told what has become of the press.
+      summary.repaint();
+      return outcome !== "failed";
+    },
     repaint: summary.repaint,
   });
 

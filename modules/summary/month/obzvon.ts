@@ -21,11 +21,11 @@ function parseObzvon({ city, today, month }: Reply): ObzvonProgress {
 }
 
 /** Runs beside the month's read. The month never waits for it, and nobody hears of its failure. */
-export function createObzvonRead({ host, isCurrentMonth, repaint }: Summary): Read<ObzvonProgress> {
+export function createObzvonRead({ host, isCurrentMonth, repaintSoon }: Summary): Read<ObzvonProgress> {
   return createRead(host, {
     url: () => (isCurrentMonth() ? withQuery("/api/obzvon-summary", { city: host.city.code() }) : undefined),
     parse: parseObzvon,
-    paint: repaint,
+    paint: repaintSoon,
     failure: UNAVAILABLE,
   });
 }

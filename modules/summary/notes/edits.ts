@@ -33,7 +33,11 @@ function draftOf({ date, text, expected }: Edit) {
 }
 
 /** Keeps what is typed: as a draft on the device after every key, and in the outbox once it is committed. */
-export function createEdits({ host, repaint }: Summary, saved: SavedNotes, readNotes: () => Promise<void>) {
+export function createEdits(
+  { host, repaint, repaintSoon }: Summary,
+  saved: SavedNotes,
+  readNotes: () => Promise<void>,
+) {
   const outbox = globalThis.TarkelPWA;
   const command = createCommand(host, { failure: NOT_SAVED });
   const edits = new Map<string, Edit>();
@@ -133,7 +137,7 @@ export function createEdits({ host, repaint }: Summary, saved: SavedNotes, readN
       if (expected === null && fields.expectedNote !== "null") continue;
       begin({ date, text, expected, key, hint: "Восстановлен локальный черновик заметки" });
     }
-    repaint();
+    repaintSoon();
   }
 
   return {

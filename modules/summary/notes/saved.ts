@@ -31,7 +31,7 @@ async function listLocalNotes(): Promise<LocalNote[]> {
 }
 
 /** The notes that are saved: the server's, and over them those in this device's outbox. */
-export function createSavedNotes({ host, repaint, isOpen }: Summary) {
+export function createSavedNotes({ host, repaintSoon, isOpen }: Summary) {
   const { signal } = host;
   const url = () => withQuery(NOTES_PATH, { city: host.city.code() });
   let local: LocalNote[] = [];
@@ -42,7 +42,7 @@ export function createSavedNotes({ host, repaint, isOpen }: Summary) {
     return reply;
   }
 
-  const read = createRead(host, { url, parse, paint: repaint, failure: UNAVAILABLE });
+  const read = createRead(host, { url, parse, paint: repaintSoon, failure: UNAVAILABLE });
   const ofCity = () => local.filter(({ body }) => body.city === host.city.code());
   const localOf = (date: string) => ofCity().findLast(({ body }) => body.date === date);
 
@@ -51,7 +51,7 @@ export function createSavedNotes({ host, repaint, isOpen }: Summary) {
     const rows = await listLocalNotes().catch(() => local);
     if (own !== newestLook) return;
     local = rows;
-    repaint();
+    repaintSoon();
   }
 
   /** A confirmation that comes while the read is on its way may be newer than the reply, and stays for the next one. */

@@ -32,11 +32,12 @@ export function createTable(summary: Summary, cells: Cells): Part {
     const shown = offered
       .filter(({ key }) => isShown(prefs, key))
       .map((column) => ({ ...column, width: prefs.widths[column.key] }));
+    // Asked for only while it matters: the browser lays the page out for the answer.
     const centres = centredAt === undefined || (isSettling && centredAt === scrolled());
     patch(editor, columnEditorHtml(offered, prefs));
-    patch(table, month ? tableHtml(month, shown, cells) : html``);
+    const isChanged = patch(table, month ? tableHtml(month, shown, cells) : html``);
     if (!month) centredAt = undefined;
-    else if (centres) {
+    else if (centres && (isChanged || centredAt === undefined)) {
       centreRow(table.querySelector(".is-today"));
       centredAt = scrolled();
     }

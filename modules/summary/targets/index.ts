@@ -88,7 +88,7 @@ export function createTargets(summary: Summary): Targets {
     const read = createRead(host, {
       url: () => withQuery(path, chosen()),
       parse,
-      paint: repaint,
+      paint: summary.repaintSoon,
       failure: UNAVAILABLE,
     });
     const adopt = (reply: Reply) => (read.data ? read.amend(() => parse(reply)) : read.reload());
