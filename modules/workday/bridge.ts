@@ -20,6 +20,7 @@ import { elements, state } from "./page";
 import { createLiveReplyReader } from "./repeated-replies";
 import { renderBetaView } from "./view/board";
 import { paintCardsSoon } from "./view/card-list";
+import { typingPause } from "./view/keystroke";
 import { renderMetrics, updateHistoryButtons, updateLabels } from "./view/metrics";
 import { canWriteWorkday } from "./write-right";
 
@@ -64,6 +65,7 @@ export function createBridge(mountedHost: Host): WorkdayBridge {
     draftsRestoring: () => restoring,
     draftsKept: drafts.whenKept,
     isDayNear: () => isBooting() && isDayOnItsWay(),
+    typingPause,
     nextPaint,
     fetch: (url, init) => fetch(url, init),
     isOnline: () => navigator.onLine,

@@ -59,6 +59,8 @@ export interface WorkdayBridge
   draftsKept(): Promise<unknown>;
   /** The start-up holds the first frame for this day, whose answer is all but here. */
   isDayNear(): boolean;
+  /** Pending while somebody types, but never for long: what only brings news had better wait for it. */
+  typingPause(): Promise<unknown> | undefined;
   /** Ends when what has been drawn so far is on screen. */
   nextPaint(): Promise<unknown>;
   fetch(url: string, init?: RequestInit): Promise<Response>;

@@ -15,6 +15,7 @@ import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
 import { whenIdle } from "./view/idle";
+import { paintedOnce, typingPause } from "./view/keystroke";
 import { refreshPlanCard } from "./view/plan-card";
 import { restartWeatherLine } from "./view/weather-line";
 
@@ -36,8 +37,12 @@ function open({ signal }: Visit): Promise<unknown> {
 }
 
 async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): Promise<boolean> {
+  await typingPause();
+  if (!canContinue()) return false;
   // Never side by side: a photographer's first check opens a shift, which the merge has to see.
-  const applied = (await engine.loadCityChecks({ live: true })) && canContinue() && (await engine.mergeServerShifts());
+  const applied = await paintedOnce(
+    async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
+  );
   if (!applied || !canContinue()) return false;
   if (moved || cursorPrimed) showChanges(moved);
   refreshPlanCard(canContinue);

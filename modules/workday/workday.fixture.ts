@@ -104,6 +104,7 @@ export function startEvening() {
       draftsRestoring: nothing,
       draftsKept: async () => undefined,
       isDayNear: () => false,
+      typingPause: nothing,
       nextPaint: async () => undefined,
       fetch: line.fetch,
       isOnline: () => line.isOnline,

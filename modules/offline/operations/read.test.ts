@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Reply } from "../../../contracts/reply";
+import { TEST_DATE } from "../../../server/testing/test-server";
 import { city, openDevice, POSTS } from "../../../tests/support/offline-device";
 import { LEASE_MS } from "./leases";
 
@@ -19,6 +20,19 @@ test("a leased reply is answered again under any spelling of its query, but only
   setOnline(false);
   vi.setSystemTime(Date.now() + LEASE_MS);
   await expect(read(`${POSTS}&a=1`)).rejects.toThrow(TypeError);
+});
+
+test("the open day and its history, read by turns, are stored once while they stay the same", async () => {
+  const { engine, read } = await openDevice();
+  const stored = vi.fn();
+  addEventListener("tarkel:offline-operation-read-updated", stored);
+  const day = `/api/work-day?city=${city}&date=${TEST_DATE}`;
+  for (const path of [day, `/api/audit?city=${city}`, day, `/api/audit?city=${city}`]) {
+    await read(path);
+    expect(await engine.whenReadSaved(path)).toBe(true);
+  }
+  removeEventListener("tarkel:offline-operation-read-updated", stored);
+  expect(stored).toHaveBeenCalledTimes(2);
 });
 
 test("the reply that came just before the network went is there for the very next read", async () => {

@@ -12,7 +12,8 @@ const ONLINE_ONLY =
   /^\/api\/(team-chat(?!\/(rooms|bootstrap)$)(\/.*)?|inventory\/(model-files|[^/]+\/files)\/[^/]+|inventory-audit\/files\/[\w-]{1,120})$/;
 const ARENA_TRIES = 3;
 const IDLE_WAIT_MS = 150;
-const REMEMBERED_TEXTS = 2;
+/** As many as one tick of the workday brings. */
+const REMEMBERED_TEXTS = 4;
 const AUDIT_FEED = "/api/audit";
 
 const loadAuditPages = () => import("./audit-pages");

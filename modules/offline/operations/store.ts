@@ -11,8 +11,13 @@ import { alive, type Lifetime, lifetimeUntil } from "./leases";
 /** The engine's rows on the device: saved reads, the identity that they were saved under, and form drafts. */
 
 const HELD_LIMIT = 100;
-/** The open day is read every few seconds, and its text names its revision: an equal one says that nothing has changed. */
-const REPEATED_READ = "/api/work-day?";
+/**
+ * The open day and its history are read every few seconds. No command is laid into these copies, and neither goes back
+ * to what it was: an equal text says that nothing has changed.
+ */
+const REPEATED_READS = /^\/api\/(work-day|audit)\?/;
+/** A screen has one of each, and the day before may still be on its way. */
+const REMEMBERED_READS = 4;
 /** A reply that only repeats the stored copy renews its time no more often than this. */
 const RENEWAL_GAP_MS = 30_000;
 
@@ -21,7 +26,7 @@ const hidden = new Set<string>();
 /** Live replies read while offline access is off. Commands stand on them; they are never answered as copies. */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
-let lastKept: OperationRead | undefined;
+const lastKept = new Map<string, OperationRead>();
 
 /** One spelling for one read: the query sorted by name. Nothing for another origin. */
 export function pathOf(input: RequestInfo | URL): string | undefined {
@@ -75,15 +80,23 @@ export function newRead(path: string, reply: Reply, leaseEnd: number): Operation
 }
 
 /** Somebody else may have deleted the copy or its identity meanwhile, in another tab too. */
-async function isStoredAlready({ id, path, value, savedAt }: OperationRead): Promise<boolean> {
-  const age = savedAt - (lastKept?.savedAt ?? 0);
-  if (lastKept?.id !== id || lastKept.value !== value || age < 0 || age >= RENEWAL_GAP_MS) return false;
-  if (!path.startsWith(REPEATED_READ) || isRevoked || hidden.has(id) || held.has(id)) return false;
+async function isStoredAlready({ id, value, savedAt }: OperationRead): Promise<boolean> {
+  const kept = lastKept.get(id);
+  const age = savedAt - (kept?.savedAt ?? 0);
+  if (kept?.value !== value || age < 0 || age >= RENEWAL_GAP_MS) return false;
+  if (isRevoked || hidden.has(id) || held.has(id)) return false;
   const { pwaTransact, PWA } = outbox();
   const keys = await pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) =>
     Promise.all([id, OPERATION_IDENTITY_ID].map((key) => read(store(PWA.SNAPSHOTS).getKey(key)))),
   );
   return !keys.includes(undefined);
+}
+
+function noteKept(row: OperationRead): void {
+  lastKept.delete(row.id);
+  if (REPEATED_READS.test(row.path)) lastKept.set(row.id, row);
+  const [oldest] = lastKept.keys();
+  if (oldest && lastKept.size > REMEMBERED_READS) lastKept.delete(oldest);
 }
 
 export async function keepRead(row: OperationRead, holds: Guard): Promise<void> {
@@ -96,7 +109,7 @@ export async function keepRead(row: OperationRead, holds: Guard): Promise<void> 
   hidden.delete(row.id);
   held.delete(row.id);
   isRevoked = false;
-  lastKept = row;
+  noteKept(row);
   announce(row.path, row.value);
 }
 

@@ -24,7 +24,7 @@ function create(context: WorkdayContext): MergeOwner {
   let running: (Merge & { controller: AbortController }) | undefined;
   let forced: (Merge & { key: string }) | undefined;
   let lastContactAt: number | undefined;
-  let painted: { entry: WorkdayReadStatus; reply: Reply; rows: string } | undefined;
+  let painted: { entry: WorkdayReadStatus; reply: Reply; rows: string; facts: unknown[] } | undefined;
 
   /** A snapshot asked for before a write was acknowledged may lack that write, and is dropped unseen. */
   function captureMerge(): { key: string; isCurrent: StillCurrent } {
@@ -61,13 +61,39 @@ function create(context: WorkdayContext): MergeOwner {
     return one === other || withoutLease(one) === withoutLease(other);
   }
 
+  /** With the rows and the plan, all that the day's read gives the screen. */
+  function dayFacts(): unknown[] {
+    const { dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, closedDayRates } = state;
+    return [
+      ...[dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, closedDayRates],
+      state._dayOfflineContext,
+    ];
+  }
+
+  /** Most reads bring the very day that stands here untouched: to lay it under the rows again would change nothing. */
+  function isHeldAlready(entry: WorkdayReadStatus, reply: Reply): boolean {
+    if (painted?.entry !== entry || painted.reply !== reply || reply.offlineSavedAt) return false;
+    const { facts, rows } = painted;
+    return (
+      dayFacts().every((fact, index) => fact === facts[index]) &&
+      // Whether an unanswered save still counts is a matter of time.
+      !state.rows.some((row) => row._unansweredSaves) &&
+      rows === JSON.stringify([state.rows, state.plan])
+    );
+  }
+
   function showDay(entry: WorkdayReadStatus, reply: Reply, duelGeneration: number): boolean {
     const wasClosed = state.dayClosedPersisted;
     const wasAtRest = entry.status === "ready" && entry.snapshotOwnerCurrent();
-    admitDay(context, reply, entry.scope);
+    const isRepeated = wasAtRest && isHeldAlready(entry, reply);
+    // Another tab may have written into the common draft meanwhile.
+    if (isRepeated) void bridge.nextPaint().then(() => owners.drafts.persistDraft(entry.scope));
+    else admitDay(context, reply, entry.scope);
     owners.reads.admitDayDuels(reply, entry.scope, duelGeneration);
-    entry.offlineSavedAt = asNumber(reply.offlineSavedAt) || undefined;
-    if (state.dayFinance) display.bindFinance(entry, state.dayFinance);
+    if (!isRepeated) {
+      entry.offlineSavedAt = asNumber(reply.offlineSavedAt) || undefined;
+      if (state.dayFinance) display.bindFinance(entry, state.dayFinance);
+    }
     display.finish(entry, "ready");
     owners.rowCommands.retryTransientRows();
     owners.drafts.retryPlan();
@@ -75,8 +101,9 @@ function create(context: WorkdayContext): MergeOwner {
     if (!entry.offlineSavedAt) lastContactAt = context.now();
     context.showSaveState(entry.offlineSavedAt ? "saved-copy" : "loaded");
 
+    if (isRepeated) return true;
     const before = painted;
-    painted = { entry, reply, rows: JSON.stringify([state.rows, state.plan]) };
+    painted = { entry, reply, rows: JSON.stringify([state.rows, state.plan]), facts: dayFacts() };
     const isOnScreen = wasAtRest && before?.entry === entry && before.rows === painted.rows;
     if (isOnScreen && isSameDay(before.reply, reply)) return !entry.offlineSavedAt;
     renderMerged(state.dayClosedPersisted && !wasClosed);
@@ -151,8 +178,10 @@ function create(context: WorkdayContext): MergeOwner {
     lastContactAt = context.now();
     state._workdayFinanceState = "pending";
     const { isCurrent } = captureMerge();
+    const read = () => isCurrent() && mergeServerShifts(true);
+    const pause = bridge.typingPause();
     // A later acknowledgement retires this read and asks for its own, so a burst ends in one admitted read.
-    void mergeServerShifts(true).then((isAdmitted) => {
+    void (pause ? pause.then(read) : mergeServerShifts(true)).then((isAdmitted) => {
       if (isAdmitted || !isCurrent() || state._workdayFinanceState !== "pending") return;
       state._workdayFinanceState = "error";
       owners.editor.refreshWorkdaySummary();

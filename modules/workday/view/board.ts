@@ -13,7 +13,7 @@ import { paintCards } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
 import { paintDuelBanner } from "./duel-banner";
-import { keystrokeAwaitsFrame, repaintAfterKeystrokes } from "./keystroke";
+import { leaveToTick, noteRepaint, repaintAfterKeystrokes, repaintIsComing } from "./keystroke";
 import { renderMetrics } from "./metrics";
 import { paintNearCardsOnly } from "./near-cards";
 import { renderDayPlanBar } from "./plan-bars";
@@ -68,10 +68,11 @@ function paintFrame(board: HTMLElement): void {
 export function renderBetaView({ summaryOnly, checksOnly, isNews }: BoardPaintOptions = {}): void {
   const board = elements.betaBoard;
   const full = !summaryOnly && !checksOnly;
-  if (!board || (!full && keystrokeAwaitsFrame())) return;
+  if (!board || (!full && repaintIsComing()) || (checksOnly && leaveToTick())) return;
   paintFrame(board);
   paintWeatherLine();
   if (!showsOneDay(state)) return;
+  noteRepaint();
   paintCards(full, isNews);
   paintDeletedShifts();
   paintChecksFeed();

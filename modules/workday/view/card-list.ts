@@ -13,7 +13,7 @@ import { canWriteWorkday } from "../write-right";
 import { cardHtml } from "./card";
 import { isYetToStart, minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
-import { afterNextFrame, keysAreComing, keystrokeAwaitsFrame } from "./keystroke";
+import { afterNextFrame, keysAreComing, keystrokeAwaitsFrame, repaintIsComing } from "./keystroke";
 import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, toolsHtml } from "./list-chrome";
 import { betaShiftListView, GROUPS, type ShiftListView } from "./list-view";
 import { dayIsKnown, mayShow, workdayChecksPresentation } from "./reads";
@@ -54,7 +54,7 @@ function askForNextTurn(): void {
   awaitsTurn = true;
   afterNextFrame(() => {
     awaitsTurn = false;
-    paintCardsSoon();
+    if (!keystrokeAwaitsFrame()) paintCards();
   });
 }
 
@@ -220,7 +220,7 @@ export function paintCards(full = false, isNews = false): void {
 
 /** One edit asks for several parts of its card in a row; they are all painted once, before the next frame. */
 export function paintCardsSoon(): void {
-  if (keystrokeAwaitsFrame()) return;
+  if (repaintIsComing()) return;
   paintIsDue = true;
   queueMicrotask(() => paintIsDue && paintCards());
 }

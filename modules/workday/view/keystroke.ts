@@ -1,16 +1,38 @@
 // The typed character is on screen first, and the figures that follow from it one frame later. On a slow phone
-// that is the difference between a field that keeps up with the fingers and one that does not.
+// that is the difference between a field that keeps up with the fingers and one that does not. What others have
+// changed is painted with them, and what one live tick brings in two replies is painted once.
+import { waitAtMost } from "../../../lib/async";
 
 /** A field has just been entered or typed in for this long: the next key is likely on its way. */
 const PAUSE_MS = 500;
 
+/** Somebody who types without a pause still hears from the server this often. */
+const LONGEST_WAIT_MS = 1500;
+
+/** The day's reply comes right after that of its checks. On a bad line the checks do not wait for it. */
+const TICK_PATIENCE_MS = 1000;
+
 let catchUp = () => {};
 let awaitsFrame = false;
 let pause: ReturnType<typeof setTimeout> | undefined;
+let isCatchingUp = false;
+/** A live tick is on its way: whether something has been left out for it. */
+let tick: { isOwed: boolean } | undefined;
+let pauseBegins = () => {};
+let nextPause: Promise<void> | undefined;
 
 /** While true, what only follows from other people's news may wait: a repaint comes with the pause. */
 export function keysAreComing(): boolean {
   return pause !== undefined;
+}
+
+/** For a read that nobody waits for, whose answer would hold up a key. Nothing to wait for while nobody types. */
+export function typingPause(): Promise<unknown> | undefined {
+  if (!keysAreComing()) return undefined;
+  nextPause ??= new Promise((resolve) => {
+    pauseBegins = resolve;
+  });
+  return waitAtMost(nextPause, LONGEST_WAIT_MS);
 }
 
 export function afterNextFrame(work: () => void): void {
@@ -21,18 +43,69 @@ function isTextField(target: EventTarget | null): boolean {
   return target instanceof HTMLInputElement && target.matches("#betaBoard :not([type=checkbox])");
 }
 
-function expectKeys({ target }: Event): void {
-  if (!isTextField(target)) return;
-  clearTimeout(pause);
-  pause = setTimeout(() => {
-    pause = undefined;
+function repaint(): void {
+  isCatchingUp = true;
+  try {
     catchUp();
-  }, PAUSE_MS);
+  } finally {
+    isCatchingUp = false;
+  }
 }
 
-/** While true, a repaint of figures may be left out: one is coming. */
+function endTyping(): void {
+  pause = undefined;
+  nextPause = undefined;
+  pauseBegins();
+}
+
+function expectKeys({ target }: Event): void {
+  const isTyping = isTextField(target);
+  if (!isTyping && !keysAreComing()) return;
+  clearTimeout(pause);
+  const rest = () => {
+    endTyping();
+    repaint();
+  };
+  // What is pressed or chosen, unlike what is typed, shows at once.
+  pause = setTimeout(rest, isTyping ? PAUSE_MS : 0);
+}
+
 export function keystrokeAwaitsFrame(): boolean {
   return awaitsFrame;
+}
+
+/** While true, a repaint of figures may be left out: one comes after the next key's frame, or with the pause. */
+export function repaintIsComing(): boolean {
+  return !isCatchingUp && (awaitsFrame || keysAreComing());
+}
+
+/** Answers whether the running tick will paint the new checks. */
+export function leaveToTick(): boolean {
+  if (tick) tick.isOwed = true;
+  return tick !== undefined;
+}
+
+/** The board has just been painted with all that is known, and the tick owes nothing any more. */
+export function noteRepaint(): void {
+  if (tick) tick.isOwed = false;
+}
+
+/** A new check changes the feed, and with the day's reply the takings: the same cards and figures. */
+export async function paintedOnce<Result>(read: () => Promise<Result>): Promise<Result> {
+  const own = { isOwed: false };
+  tick = own;
+  const end = () => {
+    if (tick !== own) return;
+    tick = undefined;
+    if (own.isOwed && !keysAreComing()) repaint();
+  };
+  const patience = setTimeout(end, TICK_PATIENCE_MS);
+  try {
+    return await read();
+  } finally {
+    clearTimeout(patience);
+    end();
+  }
 }
 
 function noteKeystroke({ target }: Event): void {
@@ -40,12 +113,12 @@ function noteKeystroke({ target }: Event): void {
   awaitsFrame = true;
   afterNextFrame(() => {
     awaitsFrame = false;
-    catchUp();
+    repaint();
   });
 }
 
-export function repaintAfterKeystrokes(repaint: () => void, signal: AbortSignal): void {
-  catchUp = repaint;
+export function repaintAfterKeystrokes(paint: () => void, signal: AbortSignal): void {
+  catchUp = paint;
   addEventListener("input", noteKeystroke, { capture: true, signal });
-  for (const type of ["focusin", "input"]) addEventListener(type, expectKeys, { capture: true, signal });
+  for (const type of ["focusin", "input", "click"]) addEventListener(type, expectKeys, { capture: true, signal });
 }

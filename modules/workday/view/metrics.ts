@@ -8,7 +8,7 @@ import { globals } from "../../../lib/globals";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { elements, state } from "../page";
 import { dayMoney, typedAmount } from "./figures";
-import { keystrokeAwaitsFrame } from "./keystroke";
+import { repaintIsComing } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 import { previewFinance } from "./strip-data";
 
@@ -18,7 +18,7 @@ function payrollText(parts: readonly (number | undefined)[]): string {
 
 /** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net. */
 export function renderMetrics(): void {
-  if (keystrokeAwaitsFrame()) return;
+  if (repaintIsComing()) return;
   const { rows } = state;
   const { formatMoney } = globals;
   const day = dayMoney();
