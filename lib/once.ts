@@ -22,3 +22,15 @@ export function oncePerRecord<Source extends object, Made>(make: (source: Source
     return made.value;
   };
 }
+
+/** Answers what it made last for as long as it is given the very same things. */
+export function forTheSame<Given extends readonly unknown[], Made>(
+  make: (...given: Given) => Made,
+): (...given: Given) => Made {
+  let last: { given: Given; made: Made } | undefined;
+  return (...given) => {
+    const isSame = last?.given.length === given.length && last.given.every((each, index) => each === given[index]);
+    if (!last || !isSame) last = { given, made: make(...given) };
+    return last.made;
+  };
+}

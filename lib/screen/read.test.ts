@@ -175,6 +175,22 @@ test("what belongs to a reply is shown with it or not at all, and its change alo
   expect([painted, read.status.failure?.message]).toEqual([["may paid", "may unpaid"], "Не удалось сверить"]);
 });
 
+test("a reply that only came later is not parsed, and still confirms what is shown", async () => {
+  let parsed = 0;
+  const { read, answered, painted } = setUp({
+    ignoresSyncTime: true,
+    parse(reply) {
+      parsed++;
+      return { rows: String(reply.rows), next: "" };
+    },
+  });
+  await answered(read.load(), { rows: "may", syncedAt: "2026-07-14T09:05:00Z" });
+  expect(await answered(read.refresh(), { rows: "may", syncedAt: "2026-07-14T09:06:00Z" })).toBe(true);
+  expect([parsed, painted]).toEqual([1, ["may"]]);
+  await answered(read.refresh(), { rows: "june", syncedAt: "2026-07-14T09:06:00Z" });
+  expect([parsed, painted]).toEqual([2, ["may", "june"]]);
+});
+
 test("what was read ahead is shown while its address is read", async () => {
   const { read, answered, painted } = setUp({ readAhead: () => ({ rows: "ahead", next: "" }) });
   const loading = read.load();

@@ -54,6 +54,8 @@ export interface ReadOptions<Data> {
   tries?: number;
   /** The endpoint's replies carry no `ok`; `parse` alone judges them. */
   bare?: boolean;
+  /** The replies carry `syncedAt`, which the screen does not show. One that differs in nothing else is not even parsed. */
+  ignoresSyncTime?: boolean;
   pages?: {
     /** The address of the page after those that are held; nothing after the last. */
     next(data: Data): string | undefined;
@@ -93,6 +95,8 @@ interface Held<Data> {
   signature?: string;
   hasLaterPages?: boolean;
 }
+
+const SYNC_TIME = /"syncedAt":"[^"]*"/;
 
 /** Replies differ in their stamps alone, most of the time. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
@@ -168,14 +172,15 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     });
   }
 
-  function admit({ url, mode }: Turn, response: Response, text: string): boolean {
+  function admit({ url, mode }: Turn, response: Response, sent: string): boolean {
+    const text = options.ignoresSyncTime ? sent.replace(SYNC_TIME, '"syncedAt":""') : sent;
     const unchanged = mode === "quiet" && response.ok && held?.text ? held : undefined;
     if (unchanged?.text === text) {
       if (!unchanged.isSaved) unchanged.at = Date.now();
       return !unchanged.isSaved;
     }
     if (held && (response.status === 401 || response.status === 403)) hold(undefined);
-    const reply = decodeReply(text, response.status);
+    const reply = decodeReply(sent, response.status);
     if (!response.ok || !(reply.ok ?? options.bare)) throw new Error(reply.error || options.failure);
 
     const isSaved = isSavedCopy({ response, reply });

@@ -5,6 +5,7 @@ import type { HtmlValue } from "../../lib/dom/html";
 import { tidyDecimal } from "../../lib/domain/analysis";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
+import { groupedBy } from "../../lib/grouped";
 import { barChartHtml } from "../../lib/screen/charts/bars";
 import { heatHtml } from "../../lib/screen/charts/heat";
 import { panelHtml } from "../../lib/screen/look/panels";
@@ -39,7 +40,8 @@ function sumUp(shifts: readonly Started[]): HourSum {
 
 /** One for each of the 24 hours. */
 export function sumsByHour(shifts: readonly Started[]): HourSum[] {
-  return HOURS_OF_DAY.map((hour) => sumUp(shifts.filter((shift) => startHour(shift) === hour)));
+  const byHour = groupedBy(shifts, (shift) => String(startHour(shift)));
+  return HOURS_OF_DAY.map((hour) => sumUp(byHour.get(String(hour)) ?? []));
 }
 
 /** The hour whose starts bring most, the earliest of equals. Nothing without takings. */

@@ -55,6 +55,7 @@ export default defineScreen({
       onNews: repaint,
       notice: () => elements.analysisNotice,
       skeletonLines: 8,
+      ignoresSyncTime: true,
       failure: SHEET_FAILED,
     });
 

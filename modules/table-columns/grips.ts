@@ -7,12 +7,13 @@ const MIN_BOX_WIDTH = 320;
 const MIN_GRIP_HEIGHT = 40;
 const NARROW = "(max-width: 1024px)";
 
-function givePosition(element: HTMLElement): void {
-  if (getComputedStyle(element).position === "static") element.style.position = "relative";
+/** All are looked at before the first is changed: looking in between would style the page anew for each. */
+function givePosition(elements: readonly HTMLElement[]): void {
+  const unplaced = elements.filter((element) => getComputedStyle(element).position === "static");
+  for (const element of unplaced) element.style.position = "relative";
 }
 
 function addGrip(parent: HTMLElement, className: string): HTMLElement {
-  givePosition(parent);
   const grip = Object.assign(document.createElement("span"), { className, ariaHidden: "true" });
   return parent.appendChild(grip);
 }
@@ -40,7 +41,9 @@ async function dragColumn(
 
 /** Cells that a screen has rebuilt get their grips back. */
 export function attachColumnGrips(table: HTMLTableElement, key: string): void {
-  for (const cell of headCells(table).filter((heading) => !heading.querySelector(".coledit-grip"))) {
+  const bare = headCells(table).filter((heading) => !heading.querySelector(".coledit-grip"));
+  givePosition(bare);
+  for (const cell of bare) {
     const grip = addGrip(cell, "coledit-grip");
     grip.addEventListener("pointerdown", (press) => dragColumn(table, key, cell.cellIndex + 1, grip, press));
     // A heading may sort its table.
@@ -50,6 +53,7 @@ export function attachColumnGrips(table: HTMLTableElement, key: string): void {
 
 /** The grip along the right edge of the scroll box. Answers with what fits the box to its stored width again. */
 export function attachBoxGrip(table: HTMLTableElement, key: string, box: HTMLElement, parent: HTMLElement): () => void {
+  givePosition([parent]);
   const grip = addGrip(parent, "coledit-wgrip");
   grip.title = "Тяни — ширина таблицы · двойной клик — сброс";
   const fitted = (width: number) => Math.max(MIN_BOX_WIDTH, Math.min(Math.round(width), parent.clientWidth));

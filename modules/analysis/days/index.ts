@@ -1,9 +1,10 @@
 // «Дни»: what the month has brought, day by day.
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
-import { patch } from "../../../lib/dom/patch";
+import { type ListItem, patchList } from "../../../lib/dom/patch";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
+import { forTheSame } from "../../../lib/once";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { centreRow } from "../../../lib/screen/look/ledger";
@@ -21,7 +22,7 @@ import { nameOfScope, peopleHtml } from "./people";
 import { decadesHtml, pulseHtml } from "./pulse";
 import { bindScrub } from "./scrub";
 import { signalsHtml, signalsOf } from "./signals";
-import { summaryHtml } from "./summary";
+import { heroHtml, stripOfMonthHtml } from "./summary";
 import type { DaysView } from "./view";
 import { moneyText } from "./words";
 
@@ -59,21 +60,24 @@ export function createDays(analysis: Analysis): Tab {
   let showsAllSignals = false;
   let ownPlace: HTMLElement | undefined;
 
-  function viewOf(sheet: MonthSheet): DaysView {
+  // The screen repaints with every read that begins or ends; the month's fifteen hundred exits are counted once.
+  const selectionOf = forTheSame((sheet: MonthSheet, filter: DaysFilter) => {
     const selection = selectDays(sheet, filter);
     const calendar = calendarOf(sheet, selection.days, selection.excluded);
-    const isShown = calendar.some(({ date, state }) => date === openDay && state !== "excluded");
-    return {
-      ...selection,
-      analysis,
-      sheet,
-      filter,
-      calendar,
-      stats: statsOf(selection.days),
-      openDay: isShown ? openDay : undefined,
-      unfolded,
-    };
-  }
+    return { ...selection, analysis, sheet, filter, calendar, stats: statsOf(selection.days) };
+  });
+  const viewOf = forTheSame(
+    (
+      selection: ReturnType<typeof selectionOf>,
+      openDay: string | undefined,
+      unfolded: DaysView["unfolded"],
+    ): DaysView => {
+      const isShown = selection.calendar.some(({ date, state }) => date === openDay && state !== "excluded");
+      return { ...selection, openDay: isShown ? openDay : undefined, unfolded };
+    },
+  );
+  const signalsIn = forTheSame(signalsOf);
+  const [people, fullSheet, journal] = [forTheSame(peopleHtml), forTheSame(fullSheetHtml), forTheSame(journalHtml)];
 
   function emptyMonthHtml({ month }: MonthSheet): Html {
     const isFiltered = filter !== NO_FILTER;
@@ -86,16 +90,26 @@ export function createDays(analysis: Analysis): Tab {
     });
   }
 
-  function contentHtml(sheet: MonthSheet): Html {
-    const view = viewOf(sheet);
-    if (view.days.length === 0) return html`${filterBarHtml(view)}<div class="panel">${emptyMonthHtml(sheet)}</div>`;
-    const signals = signalsOf(sheet, analysis.previousSheet()?.pointShifts);
-    return html`${summaryHtml(view)}${checkWarningHtml(analysis.insights()?.checks.consistency, moneyText)}${filterBarHtml(view)}
-      <div id="analysisPulse" class="stack">${panelGridHtml([
+  /** Each is one element, and is parsed again only when its own markup has changed. */
+  function partsOf(sheet: MonthSheet): Record<string, Html | false> {
+    const view = viewOf(selectionOf(sheet, filter), openDay, unfolded);
+    if (view.days.length === 0) {
+      return { filter: filterBarHtml(view), empty: html`<div class="panel">${emptyMonthHtml(sheet)}</div>` };
+    }
+    return {
+      hero: heroHtml(view),
+      strip: stripOfMonthHtml(view),
+      checks: checkWarningHtml(analysis.insights()?.checks.consistency, moneyText),
+      filter: filterBarHtml(view),
+      pulse: html`<div id="analysisPulse" class="stack">${panelGridHtml([
         pulseHtml(view),
         html`<div class="stack">${attentionHtml(view)}${decadesHtml(view)}</div>`,
-      ])}${view.openDay && dayCardHtml(view, view.openDay)}</div>
-      ${peopleHtml(view)}${signalsHtml(signals, showsAllSignals)}${fullSheetHtml(view)}${journalHtml(view)}`;
+      ])}${view.openDay && dayCardHtml(view, view.openDay)}</div>`,
+      people: people(view),
+      signals: signalsHtml(signalsIn(sheet.pointShifts, analysis.previousSheet()?.pointShifts), showsAllSignals),
+      sheet: fullSheet(view),
+      journal: journal(view),
+    };
   }
 
   function choose(change: Partial<DaysFilter>): void {
@@ -181,7 +195,11 @@ export function createDays(analysis: Analysis): Tab {
     paint(place) {
       ownPlace = place;
       const sheet = analysis.sheet();
-      patch(place, sheet ? contentHtml(sheet) : html``);
+      const parts = Object.entries(sheet ? partsOf(sheet) : {});
+      patchList(
+        place,
+        parts.flatMap(([key, content]): ListItem[] => (content ? [{ key, content }] : [])),
+      );
     },
   };
 }

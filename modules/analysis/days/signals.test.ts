@@ -37,8 +37,7 @@ function shift(date: string, revenue: number, more: Partial<AnalysisShift> = {})
 /** On consecutive days. */
 const days = (from: string, takings: number[], more: Partial<AnalysisShift> = {}) =>
   takings.map((revenue, index) => shift(addDaysIso(from, index), revenue, more));
-const textsOf = (now: AnalysisShift[], before: AnalysisShift[] = []) =>
-  signalsOf({ pointShifts: now }, before).map(({ text }) => text);
+const textsOf = (now: AnalysisShift[], before: AnalysisShift[] = []) => signalsOf(now, before).map(({ text }) => text);
 
 it.each([
   [

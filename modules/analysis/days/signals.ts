@@ -15,7 +15,6 @@ import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { sumsByHour } from "../hours";
 import { NAMELESS, takingsOf } from "../month/groups";
-import type { MonthSheet } from "../month/sheet";
 import { moneyText } from "./words";
 
 export interface Signal {
@@ -97,8 +96,9 @@ function risingAndFalling(shifts: Shifts): Signal[] {
 const WEAK = { dates: 2, weekdays: 4, share: 0.75 };
 
 function weakWeekday(shifts: Shifts): Signal[] {
+  const byWeekday = groupedBy(shifts, ({ date }) => String(weekdayIndex(date)));
   const weekdays = WEEKDAYS_SHORT.flatMap((name, index) => {
-    const own = shifts.filter(({ date }) => weekdayIndex(date) === index);
+    const own = byWeekday.get(String(index)) ?? [];
     return datesIn(own) < WEAK.dates ? [] : [{ name, mean: perDay(own) }];
   });
   if (weekdays.length < WEAK.weekdays) return [];
@@ -135,7 +135,7 @@ function star(shifts: Shifts): Signal[] {
   return [{ tone: "good", icon: "star", text, press: dossierOf(best.own) }];
 }
 
-export function signalsOf({ pointShifts = [] }: Pick<MonthSheet, "pointShifts">, previous: Shifts = []): Signal[] {
+export function signalsOf(pointShifts: Shifts = [], previous: Shifts = []): Signal[] {
   // A day that is still running would pass for a fall of whoever works on it.
   const finished = pointShifts.filter(({ isCurrent }) => !isCurrent);
   return [

@@ -53,13 +53,11 @@ function goalTile({ analysis, filter, stats }: DaysView): Tile {
   };
 }
 
-export function summaryHtml(view: DaysView): Html {
-  const { sheet, filter, stats, calendar } = view;
+export function heroHtml(view: DaysView): Html {
+  const { filter, stats } = view;
   const isNarrowed = filter.mode !== "all" || filter.scope !== undefined;
-  const idle = countPast(calendar, "idle", sheet.todayDate);
   const perDay = stats.worked.length > 0 ? moneyText(stats.mean) : "—";
-  const active = `${daysText(stats.activeDays)} с выходами${idle > 0 ? ` · ${idle} без выходов` : ""}`;
-  return html`${heroCardsHtml([
+  return heroCardsHtml([
     {
       caption: isNarrowed ? "Сбор по фильтру" : "Сбор за месяц",
       icon: "banknote",
@@ -75,7 +73,14 @@ export function summaryHtml(view: DaysView): Html {
       figure: filter.scope ? "—" : moneyText(stats.net),
       note: filter.scope ? "расходы города не распределены" : "после начислений",
     },
-  ])}${stripHtml(
+  ]);
+}
+
+export function stripOfMonthHtml(view: DaysView): Html {
+  const { sheet, stats, calendar } = view;
+  const idle = countPast(calendar, "idle", sheet.todayDate);
+  const active = `${daysText(stats.activeDays)} с выходами${idle > 0 ? ` · ${idle} без выходов` : ""}`;
+  return stripHtml(
     [
       goalTile(view),
       {
@@ -98,5 +103,5 @@ export function summaryHtml(view: DaysView): Html {
       },
     ],
     { isCompact: true },
-  )}`;
+  );
 }

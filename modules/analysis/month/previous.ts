@@ -27,6 +27,7 @@ export function createPrevious(
         businessDate: city.businessDate(),
       }),
     onNews: repaint,
+    ignoresSyncTime: true,
     failure: SHEET_FAILED,
   });
   let asked = "";

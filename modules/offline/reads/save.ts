@@ -41,6 +41,11 @@ interface Built {
 const limitOf = ({ path }: ReadPolicyMatch) => (path === "/api/dir-payroll" ? MAX_PAYROLL_ITEM : MAX_ITEM);
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 
+/** A letter takes one to three bytes, so most texts need no counting. */
+function isTooLong(text: string, limit: number): boolean {
+  return text.length > limit || (text.length * 3 > limit && bytesOf(text) > limit);
+}
+
 /** The screen paints the reply first, and a key that is being pressed goes first too. */
 function nextIdleMoment(): Promise<unknown> {
   return new Promise((resolve) => {
@@ -138,8 +143,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
 
   async function newRow(order: Order, text: string): Promise<SavedRead | null> {
     const { key, policy } = order;
-    // A code unit takes three bytes at most, so most texts need no counting.
-    if (text.length * 3 > limitOf(policy) && bytesOf(text) > limitOf(policy)) return null;
+    if (isTooLong(text, limitOf(policy))) return null;
     const payload: unknown = JSON.parse(text);
     if (asRecord(payload).ok === false || "offlineSavedAt" in asRecord(payload)) return null;
     const projection = sanitise(payload, policy);
