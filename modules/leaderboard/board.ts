@@ -12,6 +12,7 @@ import { GAMIF_PERIOD_LABEL } from "../../lib/domain/game-periods";
 import { formatNumber } from "../../lib/domain/money";
 import { photoUrlOf } from "../../lib/domain/people";
 import { gamifBadgeChip, gamifBadgeStrip, gamifLevelMini, shownBadges } from "../../lib/screen/game/badges";
+import type { LongList } from "../../lib/screen/long-list";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { meterHtml, stripHtml } from "../../lib/screen/look/figures";
 import { personHtml } from "../../lib/screen/look/person";
@@ -96,7 +97,7 @@ function lbbRowHtml(standing: Standing, metric: Metric, view: View, isOpen: bool
 }
 
 /** Answers the painter. Only what differs is touched, so unfolding a row restarts no figure and no meme. */
-export function createBoard() {
+export function createBoard(list: LongList) {
   const { lbBetaBoard, lbbKpis, lbbPodium, lbbSummary, lbbList } = findElements({
     lbBetaBoard: "element",
     lbbKpis: "element",
@@ -118,11 +119,12 @@ export function createBoard() {
     );
     patchList(
       lbbList,
-      listed.map((standing) => {
+      list.shown(listed).map((standing) => {
         const key = lbbRowKey(standing.row);
         return { key, content: lbbRowHtml(standing, metric, view, key === openKey) };
       }),
     );
+    list.follow(listed, ({ row }) => row.employee, lbbList.lastElementChild);
     leaderboardMemes.hydrate(lbBetaBoard);
     if (!wasPainted) makeEntrance(lbbPodium, lbbList.querySelectorAll(".leaders-entry"), standings);
     wasPainted = true;

@@ -7,6 +7,7 @@ import { html, typed } from "../../lib/dom/html";
 import { marksHtml } from "../../lib/dom/marks";
 import { patch } from "../../lib/dom/patch";
 import { gamifBadgeStrip, gamifLevelMini, lbRankClass, shownBadges } from "../../lib/screen/game/badges";
+import type { LongList } from "../../lib/screen/long-list";
 import { stripHtml } from "../../lib/screen/look/figures";
 import { ledgerHtml } from "../../lib/screen/look/ledger";
 import { personHtml } from "../../lib/screen/look/person";
@@ -37,13 +38,13 @@ function headHtml({ reply }: View): Html {
   return html`<div class="leaders-summary"><h3>Рейтинг по сбору</h3><span class="note">${photographersText(reply.count)}</span></div>`;
 }
 
-function tableHtml(view: View): Html {
+function tableHtml(view: View, rows: readonly LeaderboardRow[]): Html {
   return ledgerHtml<LeaderboardRow>({
     label: "Рейтинг по сбору",
     tools: headHtml(view),
     isMatrix: true,
     editedAs: "leaderboard",
-    rows: view.reply.rows,
+    rows,
     row: (row) => ({ key: lbbRowKey(row), marks: gamifOpenAttrs(row) }),
     columns: [
       { key: "rank", label: "#", cell: rankHtml },
@@ -67,7 +68,7 @@ function gamifCardRow(row: LeaderboardRow, view: View): Html {
 }
 
 /** Answers the painter. */
-export function createClassic() {
+export function createClassic(list: LongList) {
   const { lbClassic, lbKpis, lbPodium, lbBody, lbCards } = findElements({
     lbClassic: "element",
     lbKpis: "element",
@@ -83,8 +84,15 @@ export function createClassic() {
     const { takings, exits, payout, perExit } = kpiTiles(view);
     patch(lbKpis, stripHtml([takings, exits, payout, perExit]));
     paintPodium(lbPodium, standings, "revenue", view);
-    patch(lbBody, tableHtml(view));
-    patch(lbCards, html`${headHtml(view)}${rows.map((row) => gamifCardRow(row, view))}`);
+    const drawn = list.shown(rows);
+    patch(lbBody, tableHtml(view, drawn));
+    patch(lbCards, html`${headHtml(view)}${drawn.map((row) => gamifCardRow(row, view))}`);
+    list.follow(
+      rows,
+      ({ employee }) => employee,
+      lbBody.querySelector(".ledger-row:last-child"),
+      lbCards.lastElementChild,
+    );
     if (!wasPainted) {
       const shown = lbCards.offsetParent ? ".leaders-card" : ".ledger-row";
       makeEntrance(lbPodium, lbClassic.querySelectorAll(shown), standings);

@@ -79,6 +79,27 @@ test("another metric ranks anew without a request; an unchanged tick touches not
   expect(changes.map(({ target }) => target.parentElement?.outerHTML)).toEqual([]);
 });
 
+test("a long ranking draws its first places; its end, a search of the page and a printout bring the rest", async () => {
+  const { reload } = await mountBoard("");
+  const drawn = () => all("#lbbList > *").length;
+  const count = Number.parseInt(textOf("#lbbSummary .note"), 10);
+  const first = drawn();
+  expect(first).toBeLessThan(count - 3);
+  // What is not drawn yet waits as names, which the browser's own search finds.
+  expect(textOf("[hidden=until-found]").split(" · ")).toHaveLength(count - 3 - first);
+  all("#lbbList > *").at(-1)?.scrollIntoView();
+  await expect.poll(drawn).toBe(count - 3);
+
+  scrollTo(0, 0);
+  await press("Декада");
+  await press("Месяц");
+  await expect.poll(() => [textOf("#lbStatus"), drawn()]).toEqual(["", first]);
+  dispatchEvent(new KeyboardEvent("keydown", { code: "KeyF", ctrlKey: true }));
+  expect([drawn(), all("[hidden=until-found]")]).toEqual([count - 3, []]);
+  await reload();
+  expect(drawn()).toBe(count - 3);
+});
+
 test("a late reply of the period before is dropped; an empty period offers the way back", async () => {
   const { server, reload } = await mountBoard("primorsk");
   const late = server.switches.holdReply(BOARD_READ);

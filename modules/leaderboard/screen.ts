@@ -8,6 +8,7 @@ import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { bindActions } from "../../lib/screen/actions";
+import { createLongList } from "../../lib/screen/long-list";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { registerRail } from "../../lib/screen/rail-blocks";
@@ -48,7 +49,8 @@ export default defineScreen({
     let openKey = "";
     let stay: Visit | undefined;
 
-    const [renderBoard, renderClassic] = [createBoard(), createClassic()];
+    const list = createLongList(page, repaint, host.signal);
+    const [renderBoard, renderClassic] = [createBoard(list), createClassic(list)];
     const managers = createManagers(host, period);
     const tower = createTower(host, () => filter().city || host.city.code());
     const drawer = createDrawer(host, period);
@@ -124,6 +126,7 @@ export default defineScreen({
 
     function narrow(change: Partial<Filter>): Promise<boolean> {
       host.state.lb = { ...filter(), ...change };
+      list.restart();
       return loadLeaderboard();
     }
 

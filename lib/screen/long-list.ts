@@ -1,0 +1,63 @@
+/**
+ * A list that is too long to be drawn at once: its first rows come now, the rest when somebody gets near their end, prints
+ * the page or searches it. For a browser's search without a key, as on a phone, the names of the others wait in the page.
+ *
+ *   const list = createLongList(page, repaint, host.signal);
+ *   patchList(rows, list.shown(people).map(rowHtml));
+ *   list.follow(people, ({ name }) => name, rows.lastElementChild);
+ */
+import { html } from "../dom/html";
+import { patch } from "../dom/patch";
+
+const FIRST = 40;
+const STEP = 100;
+
+function asksForSearch({ code, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return code === "F3" || (code === "KeyF" && (ctrlKey || metaKey));
+}
+
+export interface LongList {
+  shown<Row>(rows: readonly Row[]): readonly Row[];
+  /** After painting: what is left, and the last row that was drawn, in each form of the list. */
+  follow<Row>(rows: readonly Row[], nameOf: (row: Row) => string, ...last: (Element | null | undefined)[]): void;
+  /** Another list begins at its top. */
+  restart(): void;
+}
+
+export function createLongList(page: Element, repaint: () => void, signal: AbortSignal): LongList {
+  let drawn = FIRST;
+  let left = 0;
+  const names = page.appendChild(document.createElement("div"));
+  names.style.display = "contents";
+
+  function draw(count: number): void {
+    if (left === 0 || !page.checkVisibility()) return;
+    drawn = count;
+    repaint();
+  }
+  const drawAll = () => draw(Number.POSITIVE_INFINITY);
+
+  const ends = new IntersectionObserver(
+    (entries) => entries.some(({ isIntersecting }) => isIntersecting) && draw(drawn + STEP),
+    { rootMargin: "100% 0px" },
+  );
+  signal.addEventListener("abort", () => ends.disconnect());
+  addEventListener("keydown", (event) => asksForSearch(event) && drawAll(), { signal, capture: true });
+  addEventListener("beforeprint", drawAll, { signal });
+  names.addEventListener("beforematch", drawAll);
+
+  return {
+    shown: (rows) => rows.slice(0, drawn),
+    follow(rows, nameOf, ...last) {
+      const others = rows.slice(drawn);
+      left = others.length;
+      ends.disconnect();
+      if (left > 0) for (const row of last) if (row) ends.observe(row);
+      const text = others.map(nameOf).join(" · ");
+      patch(names, html`${left > 0 && html`<p hidden="until-found" data-i18n-skip>${text}</p>`}`);
+    },
+    restart() {
+      drawn = FIRST;
+    },
+  };
+}
