@@ -43,7 +43,8 @@ export interface AnalysisShift {
   dayStatus: "closed" | "open";
   isCurrent: boolean;
   startTime: string;
-  timeCoverage: TimeCoverage;
+  /** A counter that is left out is 0. */
+  timeCoverage: Partial<TimeCoverage>;
 }
 
 export type AnalysisCell = number | string | null;

@@ -7,6 +7,7 @@ import type {
   RankedSheet,
 } from "../../contracts/analysis";
 import type { SummaryMonthPayload } from "../../contracts/summary";
+import { sumCoverage } from "../../lib/domain/analysis";
 import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
@@ -91,7 +92,7 @@ test.each([
   Object.assign(fields, { start_time, end_time });
   const { scopeShifts } = await month();
   const own = scopeShifts.find(({ date, employeeName }) => date === TEST_DATE && employeeName === fields.employee_name);
-  expect(own?.timeCoverage).toMatchObject(expected);
+  expect(own && sumCoverage([own])).toMatchObject(expected);
 });
 
 const at = (location_name: string, starts_at: string) => ({ location_name, starts_at });
@@ -115,7 +116,7 @@ test.each([
   );
   expect(Object.fromEntries(own.map(({ pointName, exits }) => [pointName, exits]))).toEqual(expected);
   expect(sumOf(own, ({ revenue }) => revenue)).toBe(10_001);
-  expect(sumOf(own, ({ timeCoverage }) => timeCoverage.eligibleHours)).toBeCloseTo(end_time ? 10 : 0);
+  expect(sumOf(own, ({ timeCoverage }) => timeCoverage.eligibleHours ?? 0)).toBeCloseTo(end_time ? 10 : 0);
 });
 
 test("a check raises takings and goal at once; one whose exit is gone is named with its day", async () => {

@@ -65,7 +65,7 @@ export function ratio(amount: number, divisor: number): number | null {
 }
 
 function payPerHour(shifts: readonly AnalysisShift[], { eligibleHours }: TimeCoverage): number | null {
-  const timed = shifts.filter(({ timeCoverage }) => timeCoverage.eligible > 0);
+  const timed = shifts.filter(({ timeCoverage }) => (timeCoverage.eligible ?? 0) > 0);
   return ratio(
     sumOf(timed, ({ photoSalary }) => photoSalary),
     eligibleHours,
@@ -108,6 +108,15 @@ function sheetOf(city: City, month: string) {
   } as const;
 }
 
+/**
+ * As it travels: a busy month has three thousand of these records, and most counters of one exit are 0. Its rate is no
+ * part of any sum.
+ */
+function travelling(shift: AnalysisShift): AnalysisShift {
+  const counted = Object.entries(shift.timeCoverage).filter(([counter, value]) => value && counter !== "rate");
+  return { ...shift, timeCoverage: Object.fromEntries(counted) };
+}
+
 export function monthSheet(city: City, month: string): AnalysisSheet {
   const todayDate = businessDate(city);
   const worked = new Map(workedDays(city, payrollRange(month, "month")).map((day) => [day.date, day]));
@@ -135,8 +144,8 @@ export function monthSheet(city: City, month: string): AnalysisSheet {
     headers: DAY_HEADERS,
     rows,
     todayDate,
-    scopeShifts,
-    scopePointShifts: [...worked.values()].flatMap(({ pointShifts }) => pointShifts),
+    scopeShifts: scopeShifts.map(travelling),
+    scopePointShifts: [...worked.values()].flatMap(({ pointShifts }) => pointShifts.map(travelling)),
     addonCompany: sumOf(days, (day) => day.addonCompany),
   };
 }
