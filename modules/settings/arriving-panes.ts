@@ -119,7 +119,9 @@ export function createArrivingPanes(host: Host): ArrivingPanes {
       const pane = PANES[tab];
       const isMissing = pane !== undefined && !isHere(tab);
       paint(place, isMissing ? skeletonHtml(4) : html``);
-      if (pane && (isMissing || !begun.has(tab))) void stay?.track(arrive(tab, pane, show));
+      if (!pane || (begun.has(tab) && !isMissing)) return;
+      const arrival = arrive(tab, pane, show);
+      stay?.track(arrival);
     },
   };
 }
