@@ -44,6 +44,23 @@ export function configurePasting(): void {
   });
 }
 
+/** A clipboard can be read only at the moment of the paste. What comes before the part that places it is pasted again then. */
+function keepEarlyPaste({ target, clipboardData, defaultPrevented }: ClipboardEvent): void {
+  const files = [...(clipboardData?.files ?? [])];
+  if (!files.length || defaultPrevented || clipboardData?.getData("text/plain")) return;
+  void latePage.then(() => {
+    const again = new DataTransfer();
+    for (const file of files) again.items.add(file);
+    target?.dispatchEvent(new ClipboardEvent("paste", { clipboardData: again, bubbles: true, cancelable: true }));
+  });
+}
+
 expose({
-  bindClipboardScreenshotUploads: () => void latePage.then(() => globalThis.TarkelClipboardUploads?.bind()),
+  bindClipboardScreenshotUploads() {
+    document.addEventListener("paste", keepEarlyPaste);
+    void latePage.then(() => {
+      document.removeEventListener("paste", keepEarlyPaste);
+      globalThis.TarkelClipboardUploads?.bind();
+    });
+  },
 });
