@@ -42,3 +42,19 @@ test("a colleague's close puts the server's sum back, also where the typed one w
   expect(textOf("dialog[open]")).toContain("Вера Зимина — 900");
   await vi.waitFor(() => expect(takings.value).toBe(""));
 });
+
+test("who comes back to the day finds its checks as they were left, and then what has come since", async () => {
+  const { server, open } = await mountScreen("today", "manager");
+  const feed = () => find("#betaChecksContent");
+  await expect.poll(() => feed().textContent).toContain("Софья Лунина");
+  const [row] = feed().children;
+  await open("tasks");
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 7777 });
+  const held = server.switches.hold({ path: /^\/api\/checks\?/ });
+  const opened = open("today", false);
+  await held.hit;
+  expect(feed().children[0]).toBe(row);
+  held.off();
+  await opened;
+  await expect.poll(() => feed().textContent?.replace(/\s/g, "")).toContain("7777");
+});

@@ -17,7 +17,8 @@ export function beginDisplay(context: WorkdayContext, live: boolean, readIsCurre
   const preview = previous ? staysOnScreen(previous, state) : false;
 
   const { profile } = state;
-  const workday = owners.merge.captureWorkdayReadContext();
+  // Without the route: who comes back to the day finds it as it was left, until the new reply is there.
+  const workday = owners.merge.captureWorkdayReadContext(false);
   // Not tied to the live tick: what a tick has shown stays when the tick ends.
   const routeRender = bridge.captureWorkdayChecksReadContext(false);
   const acknowledged = context.getWorkdayAckGeneration();
