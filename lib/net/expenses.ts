@@ -2,6 +2,7 @@ import type { ExpenseKind } from "../../contracts/expenses";
 import type { Reply } from "../../contracts/reply";
 import { errorMessage, isRecord } from "../parse";
 import { type Transport, USUAL_LIMIT_MS, withQuery } from "./api";
+import { takeText } from "./reply-text";
 import { withinLimit, withRetries } from "./request";
 
 const TRIES = 3;
@@ -16,9 +17,10 @@ export async function fetchExpenses(
 ): Promise<Reply> {
   const url = withQuery("/api/expenses", { city, kind, ...pageQuery });
   try {
-    const reply: unknown = await withinLimit(USUAL_LIMIT_MS, stop, async (signal) =>
-      (await withRetries(transport.request, url, { cache: "no-store", signal }, TRIES)).json(),
+    const text = await withinLimit(USUAL_LIMIT_MS, stop, async (signal) =>
+      takeText(await withRetries(transport.request, url, { cache: "no-store", signal }, TRIES)),
     );
+    const reply: unknown = JSON.parse(text);
     return isRecord(reply) ? reply : { ok: false, error: "Некорректный ответ расходов" };
   } catch (error) {
     return { ok: false, items: [], total: 0, _error: errorMessage(error, "Некорректный ответ расходов") };

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { peekText } from "../net/reply-text";
 import { asText } from "../parse";
 import { heldHost, mountForTest } from "./ground.fixture";
 import { createRead, type ReadOptions } from "./read";
@@ -66,6 +67,15 @@ test("a quiet reload neither decodes the same text nor paints the same data", as
   await answered(read.refresh(), { rows: "b" });
   await answered(read.load(), { rows: "b" });
   expect(painted).toEqual(["a", "b", "b"]);
+});
+
+test("a reply that the layers below have decoded is not decoded again", async () => {
+  const { host } = heldHost();
+  const response = Response.json({ ok: true, rows: "a" });
+  host.transport.request = async () => response;
+  await peekText(response);
+  const read = createRead(host, { url: () => "/api/rows", parse: ({ rows }) => rows, failure: "" });
+  expect([await read.load(), read.data, response.bodyUsed]).toEqual([true, "a", false]);
 });
 
 test("a quiet reload that an edit interrupts leaves the change for the next one", async () => {

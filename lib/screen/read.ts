@@ -18,6 +18,7 @@ import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { decodeReply, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
 import { liveSig } from "../net/live-signature";
+import { takeText } from "../net/reply-text";
 import { withinLimit, withRetries } from "../net/request";
 import { asNumber, errorMessage, parseJson } from "../parse";
 import { type ReadMode, type ReadStatus, showReadNotice } from "./read-notice";
@@ -165,7 +166,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       const second = options.alongside?.(signal);
       const response = await (options.tries ? withRetries(send, url, init, options.tries) : send(url, init));
       // A line that breaks in the middle of the body has only the browser's English words for it.
-      const text = await response.text().catch(() => "");
+      const text = await takeText(response).catch(() => "");
       if (!options.complete || !response.ok) return { response, text };
       const reply = decodeReply(text, response.status);
       return { response, text: reply.ok ? JSON.stringify(await options.complete(reply, signal, await second)) : text };
