@@ -58,9 +58,12 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
   return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));
 }
 
-/** Whether the element takes up a place in the layout; anything under a hidden parent does not. */
+/**
+ * Whether the element takes up a place in the layout; anything under a hidden parent does not. Measuring it would lay out
+ * the whole page, at every change of the route.
+ */
 export function isRendered(element: Element | null | undefined): boolean {
-  return Boolean(element?.getClientRects().length);
+  return element?.checkVisibility() === true;
 }
 
 /**
