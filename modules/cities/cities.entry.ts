@@ -199,13 +199,16 @@ export default defineEntry({
       return city && writes.change(city, { method: method as "PATCH", body: body as object });
     }
 
-    bindCityEvents({
-      getState: () => host.state,
-      askConfirm: host.confirm,
-      showToast: host.toast,
-      cityRequest,
-      queueCityOfficeRentSave: rent.queue,
-    } as Parameters<typeof bindCityEvents>[0]);
+    bindCityEvents(
+      {
+        getState: () => host.state,
+        askConfirm: host.confirm,
+        showToast: host.toast,
+        cityRequest,
+        queueCityOfficeRentSave: rent.queue,
+      } as Parameters<typeof bindCityEvents>[0],
+      host.signal,
+    );
     bindActions(host, elements.cityList, {
       click: { action: act },
       input: { "city-rent": (_value, field) => rent.queue(field) },

@@ -92,7 +92,7 @@ export function syncShareholders(row: ParentNode): void {
   }
 }
 
-export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>): void {
+export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: AbortSignal): void {
   const state = bridge.getState();
 
   function cityOf({ dataset }: HTMLInputElement): Record<string, unknown> {
@@ -154,14 +154,19 @@ export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>): void {
     bridge.showToast(holder.nameSaved(username, isKnown), isKnown ? "success" : "info");
   }
 
-  delegate("change", "#settingsPage", [
-    field(".city-admin-input", changeAdminShare),
-    field(RENT_FIELDS, (input) => bridge.queueCityOfficeRentSave(input, { immediate: true })),
-    field(".city-regional-director-tg", (input) => changeUsername(input, DIRECTOR)),
-    field(DIRECTOR.toggle, (toggle) => switchShare(toggle, DIRECTOR)),
-    field(DIRECTOR.share, (input) => changeShare(input, DIRECTOR)),
-    field(".city-regional-tg", (input) => changeUsername(input, REGIONAL)),
-    field(REGIONAL.toggle, (toggle) => switchShare(toggle, REGIONAL)),
-    field(REGIONAL.share, (input) => changeShare(input, REGIONAL)),
-  ]);
+  delegate(
+    "change",
+    "#settingsPage",
+    [
+      field(".city-admin-input", changeAdminShare),
+      field(RENT_FIELDS, (input) => bridge.queueCityOfficeRentSave(input, { immediate: true })),
+      field(".city-regional-director-tg", (input) => changeUsername(input, DIRECTOR)),
+      field(DIRECTOR.toggle, (toggle) => switchShare(toggle, DIRECTOR)),
+      field(DIRECTOR.share, (input) => changeShare(input, DIRECTOR)),
+      field(".city-regional-tg", (input) => changeUsername(input, REGIONAL)),
+      field(REGIONAL.toggle, (toggle) => switchShare(toggle, REGIONAL)),
+      field(REGIONAL.share, (input) => changeShare(input, REGIONAL)),
+    ],
+    signal,
+  );
 }
