@@ -60,10 +60,11 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
 
 /**
  * Whether the element takes up a place in the layout; anything under a hidden parent does not. Measuring it would lay out
- * the whole page, at every change of the route.
+ * the whole page, at every change of the route, so only browsers that cannot tell otherwise do that: iPhones up to 2023.
  */
 export function isRendered(element: Element | null | undefined): boolean {
-  return element?.checkVisibility() === true;
+  if (!element) return false;
+  return element.checkVisibility?.() ?? element.getClientRects().length > 0;
 }
 
 /**

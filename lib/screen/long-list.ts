@@ -6,6 +6,7 @@
  *   patchList(rows, list.shown(people).map(rowHtml));
  *   list.follow(people, ({ name }) => name, rows.lastElementChild);
  */
+import { isRendered } from "../dom/dom";
 import { html } from "../dom/html";
 import { patch } from "../dom/patch";
 
@@ -31,7 +32,7 @@ export function createLongList(page: Element, repaint: () => void, signal: Abort
   names.style.display = "contents";
 
   function draw(count: number): void {
-    if (left === 0 || !page.checkVisibility()) return;
+    if (left === 0 || !isRendered(page)) return;
     drawn = count;
     repaint();
   }

@@ -1,4 +1,5 @@
 // How Home writes sums, days and names.
+import type { CityRecord } from "../../contracts/city";
 import type { MyDayTeamRow } from "../../contracts/home";
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
@@ -6,22 +7,23 @@ import { cityFacts } from "../../lib/domain/city";
 import { formatDayOfMonth, isIsoDate } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { photoUrlOf } from "../../lib/domain/people";
+import { oncePerRecord } from "../../lib/once";
 import { avatarHtml } from "../../lib/screen/look/person";
 
 /** A sum never borrows the current city's sign: it names its currency. */
 export type Money = (amount: number | null | undefined, currencyCode: string) => string;
 
-/** Written as the cities of that currency write it; «—» for a figure that is not known. */
+/** By currency. Its first city decides. */
+const localesIn = oncePerRecord((cities: readonly CityRecord[]) => {
+  const facts = cities.map(({ code }) => cityFacts(cities, code)).reverse();
+  return new Map(facts.map(({ currency, locale }) => [currency, locale]));
+});
+
+/** Written as the cities of that currency write it, once these are known; «—» for a figure that is not. */
 export function moneyOf({ state }: Pick<Host, "state">): Money {
-  const localeIn = new Map<string, string>();
-  // The first city of a currency decides.
-  for (const { code } of state.cities.toReversed()) {
-    const { currency, locale } = cityFacts(state.cities, code);
-    localeIn.set(currency, locale);
-  }
   return (amount, currencyCode) => {
     if (typeof amount !== "number" || !Number.isFinite(amount)) return "—";
-    return formatAmount(amount, currencyCode, localeIn.get(currencyCode) ?? "ru-RU");
+    return formatAmount(amount, currencyCode, localesIn(state.cities).get(currencyCode) ?? "ru-RU");
   };
 }
 

@@ -1,7 +1,7 @@
 /** The day list of «Сводка»: which days are open, what their drawers hold, and today's row in sight. */
 import type { DirectorDay } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
-import { isNarrowScreen } from "../../../lib/dom/dom";
+import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -52,7 +52,7 @@ export function createDays(director: Director): Part {
   /** A laptop's list scrolls by itself, so the figures above it stay where they are. */
   function bringTodayIntoSight(): void {
     const row = dirbList.querySelector(".dirb-trow.is-today");
-    if (!row?.checkVisibility()) return;
+    if (!row || !isRendered(row)) return;
     isTodayOwed = false;
     if (isNarrowScreen()) row.scrollIntoView({ block: "center", behavior: "instant" });
     else centreRow(row);

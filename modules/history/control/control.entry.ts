@@ -1,6 +1,7 @@
 // The critical changes on the workday and in the inventory, with the dialogs that show, review and take back a change.
 import type { AuditEvent } from "../../../contracts/history";
 import { defineEntry } from "../../../lib/define-entry";
+import { isRendered } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
@@ -56,7 +57,7 @@ export default defineEntry({
     const review = createReviewDialog(host, writes, readAgain);
     const undo = createUndo(host, writes);
 
-    const isOnScreen = (kind: StripKind) => strips[kind].element()?.checkVisibility() === true;
+    const isOnScreen = (kind: StripKind) => isRendered(strips[kind].element());
 
     function readAgain(): void {
       for (const kind of ["inventory", "workday"] as const) if (isOnScreen(kind)) void strips[kind].load(true, true);

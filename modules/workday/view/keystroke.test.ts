@@ -35,6 +35,12 @@ test("the new checks of a tick are painted with its day, or by themselves when t
   expect(leaveToTick()).toBe(false);
 });
 
+test("a tick that is overtaken leaves its debt to the next, for which the same checks are nothing new", async () => {
+  void paintedOnce(() => new Promise(() => leaveToTick()));
+  await paintedOnce(async () => {});
+  expect(paint).toHaveBeenCalledTimes(1);
+});
+
 test("news waits for a pause in typing, a press ends it, and nobody types so long that no news comes", async () => {
   const [field, button] = document.querySelectorAll<HTMLElement>("input, button");
   const type = () => field?.dispatchEvent(new Event("focusin", { bubbles: true }));

@@ -92,7 +92,8 @@ export function noteRepaint(): void {
 
 /** A new check changes the feed, and with the day's reply the takings: the same cards and figures. */
 export async function paintedOnce<Result>(read: () => Promise<Result>): Promise<Result> {
-  const own = { isOwed: false };
+  // One that overtakes another also paints what that one has left out.
+  const own = { isOwed: tick?.isOwed ?? false };
   tick = own;
   const end = () => {
     if (tick !== own) return;
