@@ -38,6 +38,8 @@ export interface Tab {
   readonly label: string;
   /** It shows no month, so none is offered to choose. */
   readonly hasNoMonth?: boolean;
+  /** It asks for `previousSheet`. */
+  readonly comparesMonths?: boolean;
   /** The city whose changes reload it, empty for the whole network's; the chosen city's unless said. */
   liveCity?(): string;
   /** Asked at every paint, so that a withdrawn right takes the tab away. */

@@ -4,10 +4,10 @@ import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { patch } from "../../lib/dom/patch";
 import { isMonthIso } from "../../lib/domain/calendar";
-import { withQuery } from "../../lib/net/api";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { revealOpenTab } from "../../lib/screen/look/open-tab";
+import { mergePaints } from "../../lib/screen/merged-paint";
 import { createRead } from "../../lib/screen/read";
 import { freshnessText } from "../../lib/screen/read-notice";
 import { createChecksDialog } from "./checks/dialog";
@@ -15,7 +15,7 @@ import type { Analysis, TabId } from "./context";
 import { barHtml } from "./frame";
 import { createInsightsRead } from "./month/insights";
 import { createPrevious } from "./month/previous";
-import { parseSheet, SHEET_FAILED } from "./month/sheet";
+import { parseSheet, SHEET_FAILED, sheetUrl } from "./month/sheet";
 import { createTabs, rememberedTab, rememberTab } from "./tabs";
 import "./analysis.css";
 
@@ -37,9 +37,10 @@ export default defineScreen({
     /** Once only: whoever then looks through the other tabs is not pulled back. */
     let revealed: TabId | undefined;
 
-    const insights = createInsightsRead(host, month, repaint);
+    const painter = mergePaints(repaint);
+    const insights = createInsightsRead(host, month, painter.soon);
     const sheet = createRead(host, {
-      url: () => (state.summaryCity ? withQuery("/api/analysis", { city: city.code(), month: month() }) : undefined),
+      url: () => (state.summaryCity ? sheetUrl(city.code(), month()) : undefined),
       parse: (reply) =>
         parseSheet(reply, {
           city: city.code(),
@@ -47,19 +48,16 @@ export default defineScreen({
           month: month(),
           businessDate: city.businessDate(),
         }),
-      paint(data) {
-        repaint();
-        // Its goal and its checks are of the same day as the sheet, so they follow its every change.
-        if (data) void insights.refresh();
-      },
-      onNews: repaint,
+      // Its goal and its checks are of the same day as the sheet, so they follow its every change.
+      paint: (data) => data && void insights.refresh(),
+      onNews: painter.soon,
       notice: () => elements.analysisNotice,
       skeletonLines: 8,
       ignoresSyncTime: true,
       failure: SHEET_FAILED,
     });
 
-    const previous = createPrevious(host, month, repaint);
+    const previous = createPrevious(host, month, painter.soon);
     const analysis: Analysis = {
       host,
       page: elements.analysisPage,
@@ -72,7 +70,7 @@ export default defineScreen({
       insightsStatus: () => insights.status,
       reloadInsights: () => insights.reload(),
       openTab: chooseTab,
-      repaint,
+      repaint: painter.now,
     };
     const tabs = createTabs(analysis);
     const sourceChecks = createChecksDialog(host);
@@ -107,15 +105,20 @@ export default defineScreen({
     async function confirmed(read: Promise<boolean>): Promise<boolean> {
       const isFresh = await read;
       if (isFresh) confirmedAt = Date.now();
+      painter.settle();
       if (stay) paintBar();
       return isFresh;
     }
 
     function load(visit: Visit): Promise<boolean> {
-      const own = openTab()?.read;
+      const { read: own, comparesMonths } = openTab() ?? {};
       elements.analysisNotice.classList.toggle("is-aside", Boolean(own));
       insights.belongTo(visit);
-      return confirmed((own ?? sheet).load(visit));
+      const loaded = confirmed((own ?? sheet).load(visit));
+      // They travel beside the month, which waits for neither.
+      if (!own) void insights.load();
+      if (comparesMonths) previous.sheet();
+      return loaded;
     }
 
     /** Another city or month: nothing that was chosen within the last one holds. */
@@ -124,7 +127,7 @@ export default defineScreen({
       confirmedAt = 0;
       previous.askAgain();
       for (const tab of tabs) tab.reset?.();
-      repaint();
+      painter.now();
       return load(visit);
     }
 
@@ -137,14 +140,14 @@ export default defineScreen({
     function chooseTab(id: TabId): unknown {
       state._ajSeg = id;
       rememberTab(id);
-      repaint();
+      painter.now();
       return stay && load(stay);
     }
 
     async function reload(context: LiveReloadContext): Promise<boolean> {
       const own = openTab()?.read;
       if (own) return confirmed(own.refresh(context));
-      if (previous.askAgain()) repaint();
+      if (previous.askAgain()) painter.now();
       const isFresh = await confirmed(sheet.refresh(context));
       // A plan of a day and a check without an exit change what it tells, but not the sheet.
       if (isFresh && !insights.status.loading) void insights.refresh();

@@ -187,6 +187,7 @@ export function createDays(analysis: Analysis): Tab {
   return {
     id: "days",
     label: "Дни",
+    comparesMonths: true,
     reset() {
       filter = NO_FILTER;
       openDay = undefined;

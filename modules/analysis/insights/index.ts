@@ -117,6 +117,7 @@ export function createInsights(analysis: Analysis): Tab {
 
   return {
     id: "insights",
+    comparesMonths: true,
     label: "Инсайты",
     paint(place) {
       const sheet = analysis.sheet();

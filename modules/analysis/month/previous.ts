@@ -1,9 +1,8 @@
 import type { Host } from "../../../contracts/host";
 import { addMonthsIso } from "../../../lib/domain/calendar";
-import { withQuery } from "../../../lib/net/api";
 import { createRead } from "../../../lib/screen/read";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
-import { type MonthSheet, parseSheet, SHEET_FAILED } from "./sheet";
+import { type MonthSheet, parseSheet, SHEET_FAILED, sheetUrl } from "./sheet";
 
 /**
  * The month before the chosen one. It is read when a tab first asks, and only once: a comparison that cannot be made is
@@ -16,7 +15,7 @@ export function createPrevious(
 ): { sheet(): MonthSheet | undefined; status(): ReadStatus; askAgain(): boolean } {
   const { city } = host;
   const before = () => addMonthsIso(month(), -1);
-  const url = () => withQuery("/api/analysis", { city: city.code(), month: before() });
+  const url = () => sheetUrl(city.code(), before());
   const read = createRead(host, {
     url,
     parse: (reply) =>

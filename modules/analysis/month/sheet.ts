@@ -1,9 +1,13 @@
 import type { AnalysisCell, AnalysisShift, TimeCoverage } from "../../../contracts/analysis";
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
+import { withQuery } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { shiftsOfTable } from "./shift-table";
 
 export const SHEET_FAILED = "Не удалось загрузить анализ выбранного города.";
+
+export const sheetUrl = (city: string, month: string) => withQuery("/api/analysis", { city, month, compact: "1" });
 
 /** The columns of a month's sheet by their places. Only the full sheet shows the headers. */
 export const COLUMN = {
@@ -132,6 +136,10 @@ export function parseSheet(
       timeCoverage: isRecord(row.timeCoverage) ? row.timeCoverage : undefined,
     });
   });
+  const { shifts, pointShifts } = shiftsOfTable(reply.shiftTable) ?? {
+    shifts: parseShifts(reply.scopeShifts),
+    pointShifts: parseShifts(reply.scopePointShifts),
+  };
   return {
     month: asked.month,
     cityTitle: asText(city.title) || asked.cityTitle,
@@ -139,8 +147,8 @@ export function parseSheet(
     headers: Array.isArray(reply.headers) ? reply.headers.map(asText) : [],
     days: rows.filter(({ date }) => date),
     total: rows.find(({ date }) => !date)?.cells,
-    shifts: parseShifts(reply.scopeShifts),
-    pointShifts: parseShifts(reply.scopePointShifts),
+    shifts,
+    pointShifts,
     addonCompany: asNumber(reply.addonCompany),
   };
 }
