@@ -38,6 +38,11 @@ it("the month agrees with its journal and with the summary", async () => {
   expect([journalSum("takings"), journalSum("net")]).toEqual(shown);
 });
 
+it("asks nothing while no city is known: the usual one may not be this person's", async () => {
+  const { server } = await mountScreen("analysis", "manager2", { city: "" });
+  expect(server.switches.requests({ path: /^\/api\/analysis/ })).toEqual([]);
+});
+
 it("a check from elsewhere raises the takings and the goal, and the open day stays open", async () => {
   const { server, reload } = await mountScreen("analysis", "manager");
   const before = numberIn(tile("Сбор за месяц"));

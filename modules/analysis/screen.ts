@@ -115,8 +115,10 @@ export default defineScreen({
       elements.analysisNotice.classList.toggle("is-aside", Boolean(own));
       insights.belongTo(visit);
       const loaded = confirmed((own ?? sheet).load(visit));
+      // Until a city is known, the usual one stands in, and a refusal of its reads would erase what the device has saved.
+      if (own || !state.summaryCity) return loaded;
       // They travel beside the month, which waits for neither.
-      if (!own) void insights.load();
+      void insights.load();
       if (comparesMonths) previous.sheet();
       return loaded;
     }
