@@ -8,6 +8,18 @@ export function publish<Module extends object>(name: `Tarkel${string}`, module: 
   return published;
 }
 
+/**
+ * For what a module of the page does as it loads. All of them run as one script, so what throws there would take every
+ * later module with it.
+ */
+export function startPart(start: () => void): void {
+  try {
+    start();
+  } catch (error) {
+    reportError(error);
+  }
+}
+
 export function requireBridge<Bridge>(moduleName: string, bridge: Bridge): Bridge {
   if (typeof bridge !== "object" || !bridge) throw new TypeError(`${moduleName}.bind requires an application bridge`);
   return bridge;

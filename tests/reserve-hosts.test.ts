@@ -56,6 +56,9 @@ test("the banner stands clear of the sidebar and leads to the open screen on the
   await page.locator('.nav-item[data-route="tasks"]').click();
   // A trial click fails on whatever lies under another element.
   await page.getByText("Маршрут Яндекса").click({ trial: true, timeout: 10_000 });
+  await page.locator('.nav-item[data-route="settings"]').click();
+  await expect(page.getByRole("link", { name: "Открыть основной" })).toHaveAttribute("href", /\/start\?route=primary#/);
+  await page.locator('.nav-item[data-route="tasks"]').click();
   await page.route(`${HOSTS.primaryOrigin}/**`, (route) => route.fulfill({ contentType: "text/html", body: "" }));
   await page.getByRole("link", { name: "Основной маршрут" }).click();
   await expect(page).toHaveURL(`${HOSTS.primaryOrigin}/#tasks`);

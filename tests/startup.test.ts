@@ -77,6 +77,24 @@ test("a lost style sheet is asked for again, and a lost script says so at once",
   await expect(page.locator("[data-boot-phase]")).toHaveText("Загрузка интерфейса", { timeout: 15_000 });
 });
 
+test("a module of the page that fails as it starts does not take the others with it", async ({ app }) => {
+  app.expectError(/no sidebar/);
+  const page = await app.device("manager");
+  await page.addInitScript(() => {
+    const usual = matchMedia;
+    globalThis.matchMedia = (query) => {
+      const list = usual.call(window, query);
+      const fail = () => {
+        throw new Error("no sidebar");
+      };
+      return query === "(min-width: 1101px)" ? Object.defineProperty(list, "matches", { get: fail }) : list;
+    };
+  });
+  await page.goto("/#tasks");
+  await app.booted(page);
+  await expect(page.locator("#tasksPage")).toBeVisible();
+});
+
 test("a first screen that does not load gives way to the summary", async ({ app }) => {
   app.switches.refuse({ path: /settings\.css/ }, 500);
   app.expectError(/failed to load route module/);

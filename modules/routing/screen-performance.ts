@@ -1,4 +1,4 @@
-import { publish } from "../../lib/publish";
+import { publish, startPart } from "../../lib/publish";
 import { readSession, writeSession } from "../../lib/storage";
 
 /**
@@ -159,7 +159,7 @@ export const screenPerformance = publish("TarkelScreenPerformance", {
   clear,
 });
 
-if (readSession(SWITCH_KEY) === "1") screenPerformance.enable();
+if (readSession(SWITCH_KEY) === "1") startPart(screenPerformance.enable);
 
 declare global {
   var TarkelScreenPerformance: typeof screenPerformance | undefined;

@@ -3,6 +3,7 @@
 import { closest } from "../../lib/dom/dom";
 import { icon } from "../../lib/dom/icon";
 import { paint } from "../../lib/dom/paint";
+import { startPart } from "../../lib/publish";
 import { arrangeLinks, routeOf, sidebarLinks } from "./sidebar/links";
 import { readSidebarPrefs, SIDEBAR_KEY, type SidebarPrefs, sidebarPrefs, writeSidebarPrefs } from "./sidebar/prefs";
 
@@ -94,4 +95,4 @@ addEventListener("storage", ({ key }) => key === SIDEBAR_KEY && applyStored());
 addEventListener("tarkel-user-prefs-hydrated", applyStored, true);
 tablet.addEventListener("change", followWidth);
 laptop.addEventListener("change", followWidth);
-applySidebar();
+startPart(applySidebar);

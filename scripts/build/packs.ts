@@ -4,6 +4,8 @@ import { posix } from "node:path";
 export const PAGE_PACK = "page";
 /** The screen that must open soonest. Its share of the ground travels without the rest. */
 const SOONEST = "workday";
+/** What that screen shares with others. It needs nothing but the page, which has always run before it comes. */
+export const GROUND_PACK = "lib";
 /** What the page runs only after its first frame. */
 export const LATE_PAGE_PACK = "page-late";
 
@@ -31,6 +33,6 @@ function packFor(file: string, users: readonly string[]): string {
   // It comes to everybody a moment later anyway.
   if (first === LATE_PAGE_PACK && !file.startsWith("lib/")) return first;
   if (file.startsWith("modules/")) return [first, ...others.map((id) => id.split(".").at(-1))].join("~");
-  if (users.includes(SOONEST)) return "lib";
+  if (users.includes(SOONEST)) return GROUND_PACK;
   return file.startsWith("lib/screen/") ? posix.dirname(file).split("/").slice(0, 3).join("-") : "lib-more";
 }

@@ -1,16 +1,16 @@
-// The page's script and the entries' scripts. Each puts the files that others import into `TarkelModules`, as
-// functions that evaluate the file at the first call; so the scripts of an entry may arrive in any order.
+// The page's script, the entries' scripts and what these share. The page's and the ground's run as a whole when they
+// arrive, an entry's when it is opened, and of the others each module when it is first asked for. So the scripts of an
+// entry may arrive in any order.
 // What a file only imports by `later(() => import("./part"), "name")` is shipped apart, for after the first frame.
-import { readFileSync } from "node:fs";
-import { relative } from "node:path";
-import { build, type Plugin } from "esbuild";
+import { build, transform } from "esbuild";
 import type { BuiltEntry } from "../../contracts/screen";
 import { COMPILE_AHEAD } from "../../lib/net/compile-ahead";
 import { moduleUrl, sheetUrl } from "../../lib/net/module-files";
 import { errorMessage } from "../../lib/parse";
 import type { FoundEntry } from "./entries";
+import { createExchange, type Imports } from "./exchange";
 import { drawnIconShapes, usedIconShapes } from "./icons";
-import { assignPacks, LATE_PAGE_PACK, PAGE_PACK } from "./packs";
+import { assignPacks, GROUND_PACK, LATE_PAGE_PACK, PAGE_PACK } from "./packs";
 import type { Site } from "./site";
 import type { Source } from "./sources";
 
@@ -24,13 +24,11 @@ export interface ScriptInputs {
   define: Record<string, string>;
 }
 
+/** Tells the loader, and makes the place for what the scripts share. */
+const hasArrived = (pack: string) => `(self.TarkelModules ??= {})["${pack}"] = () => {};`;
+
 /** Besides the page: the entries that run much of their code before their first frame. */
 const COMPILED_AHEAD: readonly string[] = ["workday"];
-
-/** For each file, the files that its import specifiers lead to. */
-type Imports = Map<string, Map<string, string>>;
-
-const LATE_IMPORT = /=> import\("([^"]+)"\)/g;
 
 interface Reach {
   /** What a root needs before it runs. */
@@ -61,40 +59,6 @@ async function trace(site: Site, root: string, imports: Imports): Promise<Reach 
   }
 }
 
-function takeFromOtherPacks(pack: string, packs: ReadonlyMap<string, string>, imports: Imports): Plugin {
-  /** The scripts and the sheets that a late file needs. */
-  function filesFor(target: string): [scripts: string[], sheets: string[]] {
-    const needed = new Set([target]);
-    for (const file of needed) for (const next of imports.get(file)?.values() ?? []) needed.add(next);
-    const packsOf = (files: string[]) =>
-      [...new Set(files.flatMap((file) => packs.get(file) ?? []))].filter((each) => each !== PAGE_PACK);
-    return [packsOf([...needed]), packsOf([...needed].filter((file) => file.endsWith(".css")))];
-  }
-
-  return {
-    name: "other-packs",
-    setup(bundler) {
-      bundler.onLoad({ filter: /\.ts$/, namespace: "file" }, ({ path }) => {
-        const text = readFileSync(path, "utf8");
-        if (!text.includes("=> import(")) return undefined;
-        const targets = imports.get(relative(".", path).replaceAll("\\", "/"));
-        const contents = text.replace(LATE_IMPORT, (_import, specifier: string) => {
-          const target = targets?.get(specifier) ?? "";
-          return `=> TarkelLatePart(${JSON.stringify([target, ...filesFor(target)]).slice(1, -1)})`;
-        });
-        return { contents, loader: "ts" };
-      });
-      bundler.onResolve({ filter: /./ }, ({ importer, path: specifier }) => {
-        const path = imports.get(relative(".", importer).replaceAll("\\", "/"))?.get(specifier);
-        return path && packs.get(path) !== pack ? { path: `${path}#`, namespace: "other-pack" } : undefined;
-      });
-      bundler.onLoad({ filter: /./, namespace: "other-pack" }, ({ path }) => ({
-        contents: path.endsWith(".css#") ? "" : `module.exports = TarkelModules["${path.slice(0, -1)}"]()`,
-      }));
-    },
-  };
-}
-
 /** Builds the scripts and their sheets, and answers with what the page was told of the entries. */
 export async function addScripts(site: Site, { pageScripts, lateScripts, entries, sources, define }: ScriptInputs) {
   const imports: Imports = new Map();
@@ -120,34 +84,17 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
       site.report(`${path} is an entry and may not be imported; move what is shared out of it`);
   }
 
-  const wantedElsewhere = new Set(
-    [...imports].flatMap(([file, targets]) => [...targets.values()].filter((to) => packs.get(to) !== packs.get(file))),
-  );
-
-  function bundlePack(pack: string, ownCode = "", options = {}): Promise<void> {
-    // In the order of evaluation, which is also the order of the sheets.
-    const offered = [...packs.keys()].filter((file) => packs.get(file) === pack && wantedElsewhere.has(file));
-    const lines = offered.map((file) => `TarkelModules["${file}"] = () => require("./${file}");`);
-    // The pack's own name tells the loader that it has arrived.
+  const exchange = createExchange(imports, packs, sources);
+  function bundlePack(pack: string, lines: readonly string[], options = {}): Promise<void> {
     return site.bundle(moduleUrl(pack), {
-      stdin: {
-        contents: [`(self.TarkelModules ??= {})["${pack}"] = () => {};`, ...lines, ownCode].join("\n"),
-        resolveDir: ".",
-      },
-      plugins: [takeFromOtherPacks(pack, packs, imports)],
+      stdin: { contents: lines.join("\n"), resolveDir: "." },
+      plugins: [exchange.takeFor(pack)],
       define,
       ...options,
     });
   }
 
   const allPageFiles = new Set([...pageFiles, ...(users.get(LATE_PAGE_PACK) ?? [])]);
-  /** As with separate tags, a module that throws while it loads does not take the later ones with it. */
-  const run = (scripts: readonly string[]) =>
-    scripts
-      .filter((root) => reach.get(root))
-      .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`)
-      .join("\n");
-
   const ofPage = (files: ReadonlySet<string>) =>
     sources.filter(({ path }) => files.has(path) || path.startsWith("page/"));
   const without = (shapes: object, others: object) =>
@@ -156,31 +103,46 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
   const firstIcons = drawnIconShapes(ofPage(pageFiles));
   const lateIcons = without(pageIcons, firstIcons);
 
-  function bundleEntry({ id, path, markup, sheet }: FoundEntry): Promise<void> {
+  async function bundleEntry({ id, path, markup, sheet }: FoundEntry): Promise<void> {
     const files = [...filesOf(path), ...lateFilesOf(path)];
     const own = sources.filter((source) => files.includes(source.path));
     const texts = [...own, { path, text: markup }];
     const icons = { ...without(usedIconShapes(texts), pageIcons), ...without(drawnIconShapes(texts), firstIcons) };
-    const evaluate = `() => [require("./${path}").default${sheet ? `, require("./${sheet}")` : ""}][0]`;
-    const parcel = `{ ...${JSON.stringify({ markup, icons })}, evaluate: ${evaluate} }`;
-    return bundlePack(
-      id,
-      `(self.TarkelParcels ??= {})["${id}"] = ${parcel};`,
-      COMPILED_AHEAD.includes(id) ? { banner: { js: COMPILE_AHEAD } } : {},
-    );
+    const place = `TarkelParcels["${id}"]`;
+    const parcel = `(self.TarkelParcels ??= {})["${id}"] = ${JSON.stringify({ markup, icons })};`;
+    const { code } = await transform(`${hasArrived(id)} ${parcel}`, { minify: true, charset: "utf8" });
+    const ahead = COMPILED_AHEAD.includes(id) ? `${COMPILE_AHEAD}\n` : "";
+    const lines = [
+      `import entry from "./${path}";`,
+      sheet ? `import "./${sheet}";` : "",
+      ...exchange.offerAll(id),
+      `${place}.evaluate = () => entry;`,
+    ];
+    // The modules run in a function of their own: other scripts that they need may come later than this one.
+    await bundlePack(id, lines, {
+      format: "esm",
+      banner: { js: `${ahead}${code}${place}.evaluate=(()=>{"use strict";` },
+      footer: { js: `return ${place}.evaluate()});` },
+    });
   }
 
+  const runLate = lateScripts
+    .filter((root) => reach.get(root))
+    .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`);
   const latePage = `TarkelModules["${LATE_PAGE_PACK}"] = () => {
     TarkelIcons?.add(${JSON.stringify(lateIcons)});
     TarkelIcons?.hydrate();
-    ${run(lateScripts)}
+    ${runLate.join("\n")}
   }`;
   const shared = [...new Set(packs.values())].filter((pack) => !sound.some(({ id }) => id === pack));
   await Promise.all([
     ...sound.map(bundleEntry),
     ...shared
       .filter((pack) => pack !== PAGE_PACK)
-      .map((pack) => bundlePack(pack, pack === LATE_PAGE_PACK ? latePage : "")),
+      .map((pack) => {
+        const offers = pack === GROUND_PACK ? exchange.offerAll(pack) : exchange.offerEach(pack);
+        return bundlePack(pack, [hasArrived(pack), ...offers, pack === LATE_PAGE_PACK ? latePage : ""]);
+      }),
   ]);
 
   const built = sound.map(({ id, area, path, lists }): BuiltEntry => {
@@ -199,7 +161,8 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
     ...[...latePacks].filter((pack) => pack !== PAGE_PACK && pack !== LATE_PAGE_PACK),
     LATE_PAGE_PACK,
   ];
-  await bundlePack(PAGE_PACK, run(pageScripts), {
+  const runPage = pageScripts.filter((root) => reach.get(root)).map((root) => `import "./${root}";`);
+  await bundlePack(PAGE_PACK, [...runPage, hasArrived(PAGE_PACK), ...exchange.offerAll(PAGE_PACK)], {
     define: {
       ...define,
       __LATE_PAGE_SCRIPTS__: JSON.stringify(JSON.stringify(latePageScripts)),

@@ -2,7 +2,7 @@ import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { globals } from "../../../lib/globals";
 import { loadScript } from "../../../lib/net/load-script";
 import { changePrefs, readPrefs } from "../../../lib/prefs";
-import { publish } from "../../../lib/publish";
+import { publish, startPart } from "../../../lib/publish";
 import { showPageThrough, sourceText, translateTree } from "./page-translation";
 import { dictionaryFile, type ForeignLanguage, LANGUAGES, type Language, type Texts } from "./phrases";
 import { createTranslator, type Translate } from "./translator";
@@ -87,7 +87,7 @@ export const i18n = publish("TarkelI18n", {
 });
 
 if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", applyStoredLanguage);
-else applyStoredLanguage();
+else startPart(applyStoredLanguage);
 addEventListener("tarkel-user-prefs-hydrated", applyStoredLanguage, true);
 addEventListener("online", ensureDictionary);
 

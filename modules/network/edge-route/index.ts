@@ -1,14 +1,17 @@
 // The innermost layer of the request chain. The same client is served from the primary address and from two
 // reserve hosts that can carry less; this module makes up for the difference.
+import { warnOnFailure } from "../../../lib/async";
 import { holdWhileWriting } from "../../../lib/net/account-change";
 import { takeEarlyRead } from "../../../lib/net/early-reads";
+import { later } from "../../../lib/net/later";
 import { publish } from "../../../lib/publish";
 import { HOSTS } from "../../../lib/settings";
 import { ACCOUNT_HAS_CHANGED, isForeignWrite } from "./account-fence";
 import { isRefused, type Route } from "./allowed-writes";
 import { createEdgeFetch, waitForBody } from "./edge-fetch";
-import { FALLBACK_ORIGIN, mountFallbackBanner, mountRouteCard } from "./notices";
 import { guardOtherSenders } from "./other-senders";
+
+const mountFallbackBanner = later(() => import("./notices"), "mountFallbackBanner");
 
 const RESERVE_ROUTES: Record<string, Route> = { [HOSTS.mediaCdnHost]: "cdn", [HOSTS.gatewayHost]: "gateway" };
 
@@ -19,20 +22,19 @@ const kind = isFallback ? "yandex" : "primary";
 const platformFetch = fetch.bind(globalThis);
 globalThis.fetch = createEdgeFetch(route, (...request) => takeEarlyRead(...request) ?? platformFetch(...request));
 document.documentElement.dataset.tarkelRoute = kind;
-mountRouteCard(isFallback);
 guardOtherSenders(
   (method, url) =>
     (isForeignWrite(method, url) && ACCOUNT_HAS_CHANGED) ||
     (isRefused(route, method, url) && "Резервный маршрут работает только на чтение"),
 );
 holdWhileWriting();
-if (isFallback) mountFallbackBanner();
+if (isFallback) warnOnFailure("[network] no banner", mountFallbackBanner);
 
 const edgeRoute = publish("TarkelEdgeRoute", {
   kind,
   isFallback,
   primaryOrigin: HOSTS.primaryOrigin,
-  fallbackOrigin: FALLBACK_ORIGIN,
+  fallbackOrigin: `https://${HOSTS.mediaCdnHost}`,
   waitForBody,
 });
 

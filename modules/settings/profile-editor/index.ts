@@ -4,6 +4,7 @@ import { keepProfileGround } from "../offline-ground";
 import type { ProfileBridge } from "./bridge";
 import { renderProfileChip, renderProfileCities } from "./identity";
 import { createPersonalForm } from "./personal-form";
+import { renderRouteCard } from "./route-card";
 import { bindSignInForm, LOGIN_WRITE, PASSWORD_WRITE, showLogin } from "./sign-in-forms";
 
 let bridge: ProfileBridge;
@@ -30,6 +31,7 @@ function showProfileForm(): void {
   bindProfileEditorEvents();
   personal.show();
   showLogin(bridge);
+  renderRouteCard();
   keepProfileGround(bridge.host);
 }
 
