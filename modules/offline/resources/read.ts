@@ -1,7 +1,8 @@
 import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offline-resources";
 import type { Reply } from "../../../contracts/reply";
+import { createTextMemo, peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
-import { asRecord, asText } from "../../../lib/parse";
+import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { canRead, type Guard, host, isPresentActor, outbox, personalScope, presentPerson } from "../operations/host";
 import { lifetimeUntil } from "../operations/leases";
 import { isTransportFailure } from "../operations/read";
@@ -11,12 +12,15 @@ import { noticeGone, noticeVersion } from "./document-changes";
 import { isLeaseEnd } from "./forms";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 import { resourcePath } from "./paths";
-import { cached, mutate, readId, reserve } from "./rows";
+import { cached, mutate, readId, reserveList } from "./rows";
 import { isOfflineTask, listTasks } from "./task-view";
 
 const WARM_RETRY_MS = 2000;
 
-type Save = Awaited<ReturnType<typeof reserve>>;
+/** Only for the device, which takes a copy. The managers' list, their own, and a page of documents. */
+const parsed = createTextMemo<unknown>(3);
+
+type Save = Awaited<ReturnType<typeof reserveList>>;
 
 /** Through the reads of the command engine, which keep the leases for deletions, reminders, rules and templates. */
 const send: typeof fetch = (input, init) =>
@@ -85,12 +89,16 @@ async function whereStorable<Result>(work: Promise<Result>): Promise<Result | un
   });
 }
 
-async function keep(kind: ResourceListKind, path: string, value: Reply, holds: Guard, save?: Save): Promise<void> {
+async function keep(
+  { kind, path, text, value }: { kind: ResourceListKind; path: string; text: string; value: Reply },
+  holds: Guard,
+  save?: Save,
+): Promise<void> {
   if (kind === "documents") await noticeVersion(path, value, holds);
   const leaseEnd = await leaseEndOf(kind, path, value);
   if (!save || !isLeaseEnd(leaseEnd) || !holds()) return;
   const lifetime = lifetimeUntil(leaseEnd);
-  await save({ kind, path, value, ...lifetime });
+  await save(text, { kind, path, value, ...lifetime });
   const owner = { resourceScope: personalScope(), ...presentPerson() };
   await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);
 }
@@ -101,7 +109,7 @@ async function readThrough(
   init: RequestInit | undefined,
   holds: Guard,
 ): Promise<Response> {
-  const save = await whereStorable(reserve(readId(kind, path), holds));
+  const save = await whereStorable(reserveList(readId(kind, path), holds));
   const response = await ask(address, init, async () => {
     const row = holds() && (await cached(kind, path));
     return row && holds() ? asSavedReply(row) : undefined;
@@ -111,14 +119,14 @@ async function readThrough(
     if (kind === "documents") await whereStorable(noticeGone(path, response.status));
     return response;
   }
-  const copy = response.clone();
-  const reply = asRecord(await copy.json().catch(() => null));
+  const text = await peekText(response).catch(() => "");
+  const reply = asRecord(parsed(text, () => parseJson(text)));
   if (reply.ok !== true || "offlineSavedAt" in reply || !holds()) return response;
   if (isForSomebodyElse(kind, reply)) {
     outbox().pwaDistrustIdentity();
     throw new Error("Ответ относится к другому аккаунту или набору прав. Локальные данные сохранены");
   }
-  await whereStorable(keep(kind, path, reply, holds, save));
+  await whereStorable(keep({ kind, path, text, value: reply }, holds, save));
   return response;
 }
 

@@ -66,14 +66,57 @@ export async function mutate<Row extends object | undefined>(
   return changed;
 }
 
+/** From the clock, so that a row that was dropped and begun anew cannot come to the same number. */
+const nextRevision = (old?: { revision?: number }) => Math.max((old?.revision ?? 0) + 1, Date.now());
+
 /**
  * Marks a row before its request leaves, and answers the function that saves the result. That saves nothing once a
  * later request has marked the row or the row was dropped; meanwhile the old content stays usable.
  */
 export async function reserve(id: string, holds: Guard): Promise<(content: object) => Promise<unknown>> {
-  // From the clock, so that a row that was dropped and begun anew cannot come to the same number.
-  const next = (old?: { revision?: number }) => ({ ...old, revision: Math.max((old?.revision ?? 0) + 1, Date.now()) });
-  const { revision } = await mutate(id, next, holds);
+  const { revision } = await mutate(id, (old) => ({ ...old, revision: nextRevision(old) }), holds);
   const own = { schema: 1, revision, resourceScope: personalScope() };
   return (content) => mutate(id, (old) => (old?.revision === revision ? { ...content, ...own } : undefined), holds);
+}
+
+/** Of a list's newest request. Apart from the list, which is long; under its id, so that both are dropped together. */
+interface Turn {
+  revision: number;
+  /** The request whose reply the device holds. */
+  kept?: number;
+}
+
+/** A list that only repeats the stored one renews its time no more often than this. */
+const RENEWAL_GAP_MS = 30_000;
+const REMEMBERED_LISTS = 4;
+/** What this page has stored last of each: a live list comes every few seconds, mostly as it came before. */
+const lastStored = new Map<string, { text: string; savedAt: number; revision: number }>();
+
+/** The same for a list, of which `text` is the reply. */
+export async function reserveList(id: string, holds: Guard) {
+  const turnId = `${id}|turn`;
+  const { revision } = await mutate(turnId, (old) => ({ ...old, revision: nextRevision(old) }), holds);
+  const resourceScope = personalScope();
+
+  return async function save<Content extends Lifetime>(text: string, content: Content): Promise<void> {
+    const last = lastStored.get(id);
+    const age = content.savedAt - (last?.savedAt ?? 0);
+    const repeats = last?.text === text && age >= 0 && age < RENEWAL_GAP_MS;
+    const isWritten = await transact("readwrite", async (store, read) => {
+      const turn = await read<Turn | undefined>(store.get(turnId));
+      demand(holds, NOT_SAVED);
+      if (turn?.revision !== revision) return false;
+      // Another tab may have stored another list since.
+      if (repeats && turn.kept === last.revision && (await read(store.getKey(id))) !== undefined) return false;
+      store.put({ ...content, schema: 1, revision, resourceScope, id });
+      store.put({ id: turnId, revision, kept: revision });
+      return true;
+    });
+    demand(holds);
+    if (!isWritten) return;
+    lastStored.delete(id);
+    lastStored.set(id, { text, savedAt: content.savedAt, revision });
+    const [oldest] = lastStored.keys();
+    if (oldest && lastStored.size > REMEMBERED_LISTS) lastStored.delete(oldest);
+  };
 }

@@ -47,6 +47,22 @@ test.each(["manager", "photographer"])(
   },
 );
 
+test("a list that repeats itself is not written again, until it changes or the device has lost it", async () => {
+  const { tasks } = await startDevice();
+  const put = vi.spyOn(IDBObjectStore.prototype, "put");
+  async function readAndCount(): Promise<number> {
+    put.mockClear();
+    await pwa().pwaTaskRead("/api/tasks");
+    return put.mock.calls.filter(([row]) => row.id.startsWith("resource-read|") && "value" in row).length;
+  }
+  expect([await readAndCount(), await readAndCount()]).toEqual([1, 0]);
+  present(tasks[0]).title = "Чужая правка";
+  expect([await readAndCount(), await readAndCount()]).toEqual([1, 0]);
+  const { pwaTransact, PWA } = pwa();
+  await pwaTransact(PWA.SNAPSHOTS, "readwrite", ({ store }) => void store(PWA.SNAPSHOTS).clear());
+  expect(await readAndCount()).toBe(1);
+});
+
 test("a chain goes on after a fresh list shows what its first command made", async () => {
   const { shown, command, setOnline, switches, applied } = await offlineWithTask();
   const first = await command("take");
