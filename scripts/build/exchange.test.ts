@@ -2,16 +2,16 @@ import { expect, it } from "vitest";
 import { createExchange } from "./exchange";
 
 it.each([
-  ['import { cut, type Size } from "../lib/cut";', "export const cut = 1;", "{ cut: cut_0 }"],
+  ['import { cut, type Size } from "../lib/cut";', "export const cut = 1;", /\{ \w{5}: cut_0 \}/],
   [
     'import {\n  cut as halve,\n} from "../lib/cut";\nexport { join } from "../lib/cut";',
     "",
-    "{ cut: cut_0,join: join_0 }",
+    /\{ \w{5}: cut_0,\w{5}: join_0 \}/,
   ],
-  ['import * as cutting from "../lib/cut";', "", "all_0"],
-  ['const cut = later(() => import("../lib/cut"), "cut");', "", "all_0"],
+  ['import * as cutting from "../lib/cut";', "", /TarkelModules\["lib\/cut.ts"\] = \(\) => all_0;/],
+  ['const cut = later(() => import("../lib/cut"), "cut");', "", /TarkelModules\["lib\/cut.ts"\] = \(\) => all_0;/],
   // The value at the time of the import would be an old one.
-  ['import { cut } from "../lib/cut";', "export let cut: Knife;", "all_0"],
+  ['import { cut } from "../lib/cut";', "export let cut: Knife;", /TarkelModules\["lib\/cut.ts"\] = \(\) => all_0;/],
 ])("a script offers the others what they take by %j", (text, offered, shared) => {
   const exchange = createExchange(
     new Map([["modules/a.ts", new Map([["../lib/cut", "lib/cut.ts"]])]]),
@@ -23,7 +23,8 @@ it.each([
       { path: "modules/a.ts", text },
       { path: "lib/cut.ts", text: offered },
     ],
+    new Set(["page"]),
   );
-  expect(exchange.offerAll("page").join()).toContain(`TarkelModules["lib/cut.ts"] = () => (${shared});`);
+  expect(exchange.offerAll("page").join()).toMatch(shared);
   expect(exchange.offerAll("a")).toEqual([]);
 });

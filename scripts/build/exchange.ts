@@ -1,4 +1,7 @@
-// How the scripts share their modules. Each puts what others take from it into `TarkelModules`, by source file.
+// How the scripts share their modules. One that runs as a whole puts what others take from it into `TarkelShared`, each
+// under a short key that follows from its file and name alone: a page may still be open when newer scripts arrive. What is
+// taken as a module stands in `TarkelModules`, by source file.
+import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { relative } from "node:path";
 import type { Plugin } from "esbuild";
@@ -11,6 +14,20 @@ export type Imports = Map<string, Map<string, string>>;
 const LATE_IMPORT = /=> import\("([^"]+)"\)/g;
 const STATEMENT = /^(?:import|export) (type )?([^;"]*?)(?: from )?"([^"]+)";$/gm;
 
+/** Gives every name of every file its key. Two equal ones are as good as impossible, and would be two values for one name. */
+function createKeys() {
+  const owners = new Map<string, string>();
+  return (file: string, name: string): string => {
+    const owner = `${file}:${name}`;
+    const digest = createHash("sha256").update(owner).digest("base64");
+    const key = digest.replace(/[^a-z]/gi, "").slice(0, 5);
+    const other = owners.get(key) ?? owner;
+    if (other !== owner) throw new Error(`${owner} and ${other} have the same key; rename one`);
+    owners.set(key, owner);
+    return key;
+  };
+}
+
 /** The names that a source takes from that import; nothing when it may take any. */
 function namesTaken(text: string, specifier: string): string[] | undefined {
   const clauses = [...text.matchAll(STATEMENT)].flatMap(([, isType, clause = "", from]) =>
@@ -21,7 +38,14 @@ function namesTaken(text: string, specifier: string): string[] | undefined {
   return items.map((item) => item.trim()).flatMap((item) => /^(?!type )\w+/.exec(item) ?? []);
 }
 
-export function createExchange(imports: Imports, packs: ReadonlyMap<string, string>, sources: readonly Source[]) {
+export function createExchange(
+  imports: Imports,
+  packs: ReadonlyMap<string, string>,
+  sources: readonly Source[],
+  /** The scripts that run as a whole. */
+  wholePacks: ReadonlySet<string>,
+) {
+  const keyOf = createKeys();
   const texts = new Map(sources.map(({ path, text }) => [path, text]));
   const takings = [...imports].flatMap(([file, targets]) =>
     [...targets].flatMap(([specifier, target]) => {
@@ -57,33 +81,36 @@ export function createExchange(imports: Imports, packs: ReadonlyMap<string, stri
 
   /** A page that stays open over an update may lack a new function: then the entry fails to open, not in the middle. */
   function orFail(file: string, name: string): string {
-    const isFunction = new RegExp(`^export (async )?function ${name}\\b`, "m").test(texts.get(file) ?? "");
-    return isFunction ? `${name} = TarkelIsOutdated` : name;
+    return new RegExp(`^export (async )?function ${name}\\b`, "m").test(texts.get(file) ?? "")
+      ? " = TarkelIsOutdated"
+      : "";
   }
 
   function taken(file: string, pack: string): string {
     if (file.endsWith(".css")) return "";
-    const names = namesOf(file, pack)?.map((name) => orFail(file, name));
-    const module = `TarkelModules["${file}"]()`;
-    return names ? `export var { ${names} } = ${module}` : `module.exports = ${module}`;
+    const names = namesOf(file, pack);
+    if (!names) return `module.exports = TarkelModules["${file}"]()`;
+    const isShared = wholePacks.has(packs.get(file) ?? "") && namesOf(file);
+    const members = names.map((name) => `${isShared ? keyOf(file, name) : name}: ${name}${orFail(file, name)}`);
+    return `export var { ${members} } = ${isShared ? "TarkelShared" : `TarkelModules["${file}"]()`}`;
   }
 
   return {
     /** For a script whose modules are evaluated one by one, when somebody first asks for them. */
     offerEach: (pack: string) => offered(pack).map((file) => `TarkelModules["${file}"] = () => require("./${file}");`),
     /** For one that runs as a whole. Its modules need no wrapping, which makes it smaller and quicker. */
-    offerAll: (pack: string) =>
-      offered(pack).map((file, index) => {
+    offerAll(pack: string): string[] {
+      const shared: string[] = [];
+      const lines = offered(pack).map((file, index) => {
         if (file.endsWith(".css")) return `import "./${file}";`;
         const names = namesOf(file);
-        const [clause, value] = names
-          ? [
-              `{ ${names.map((name) => `${name} as ${name}_${index}`)} }`,
-              `{ ${names.map((name) => `${name}: ${name}_${index}`)} }`,
-            ]
-          : [`* as all_${index}`, `all_${index}`];
-        return `import ${clause} from "./${file}"; TarkelModules["${file}"] = () => (${value});`;
-      }),
+        if (!names) return `import * as all_${index} from "./${file}"; TarkelModules["${file}"] = () => all_${index};`;
+        shared.push(...names.map((name) => `${keyOf(file, name)}: ${name}_${index}`));
+        return `import { ${names.map((name) => `${name} as ${name}_${index}`)} } from "./${file}";`;
+      });
+      if (shared.length) lines.push(`Object.assign((self.TarkelShared ??= {}), { ${shared} });`);
+      return lines;
+    },
     takeFor: (pack: string): Plugin => ({
       name: "other-packs",
       setup(bundler) {

@@ -84,7 +84,12 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
       site.report(`${path} is an entry and may not be imported; move what is shared out of it`);
   }
 
-  const exchange = createExchange(imports, packs, sources);
+  const exchange = createExchange(
+    imports,
+    packs,
+    sources,
+    new Set([PAGE_PACK, GROUND_PACK, ...sound.map(({ id }) => id)]),
+  );
   function bundlePack(pack: string, lines: readonly string[], options = {}): Promise<void> {
     return site.bundle(moduleUrl(pack), {
       stdin: { contents: lines.join("\n"), resolveDir: "." },

@@ -1,10 +1,13 @@
 import { sleep } from "../../../lib/async";
+import { later } from "../../../lib/net/later";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
 import { hearServerClock } from "../../../lib/net/server-clock";
 import { refuseForeignRequest } from "./account-fence";
 import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
-import { createCommandTunnel } from "./command-tunnel";
+
+/** Only one of the reserve hosts needs it. */
+const createCommandTunnel = later(() => import("./command-tunnel"), "createCommandTunnel");
 
 const READ_LIMIT_MS = 15_000;
 const RETRY_PAUSE_MS = 350;
@@ -36,7 +39,16 @@ function readOnlyReply(): Response {
 }
 
 export function createEdgeFetch(route: Route, platformFetch: typeof fetch): typeof fetch {
-  const tunnel = createCommandTunnel(platformFetch);
+  let tunnel: ReturnType<typeof createCommandTunnel> | undefined;
+
+  async function sendThroughTunnel(...request: Parameters<Awaited<NonNullable<typeof tunnel>>>): Promise<Response> {
+    tunnel ??= createCommandTunnel(platformFetch);
+    // Its script may be lost on the way. The next write asks for it anew.
+    tunnel.catch(() => {
+      tunnel = undefined;
+    });
+    return (await tunnel)(...request);
+  }
 
   async function readWithOneRetry(input: RequestInfo | URL, init: RequestInit | undefined, caller?: AbortSignal) {
     const attempt = () =>
@@ -64,7 +76,7 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
     const refusal = refuseForeignRequest(method, ownUrl);
     if (refusal) return refusal;
     if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, ownUrl.pathname)) {
-      return tunnel(ownUrl, input, init);
+      return sendThroughTunnel(ownUrl, input, init);
     }
     if (isRefused(route, method, ownUrl)) return readOnlyReply();
     return isSafeRead(method, ownUrl.pathname) ? readWithOneRetry(input, init, signal) : platformFetch(input, init);

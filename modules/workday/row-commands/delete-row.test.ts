@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import { ANNA, KIRILL, startEvening, VERA } from "../workday.fixture";
-import { describeDependencies } from "./delete-row";
+import { describeDependencies } from "./cancel-shift";
 
 test("a row that was never sent goes at once, without a question", async () => {
   const { open, clock } = startEvening();

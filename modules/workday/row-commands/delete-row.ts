@@ -1,68 +1,15 @@
-import type { DangerOptions } from "../../../contracts/dialogs";
-import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { parseMoney } from "../../../lib/domain/money";
-import { asNumber, asRecord } from "../../../lib/parse";
-import { TEST_IDENTITY } from "../../../lib/settings";
+import { later } from "../../../lib/net/later";
 import type { WorkdayContext } from "../context";
-import { describeTakings, postTimed, showNotice } from "../writes";
+import { describeTakings, showNotice } from "../writes";
 import type { SaveQueue } from "./save-queue";
 
-const LINKED_RECORDS = ["linked_addons", "linked_day_plan", "linked_plan", "linked_hiring"];
-
-/** What still hangs on a shift whose deletion was refused. */
-export function describeDependencies(reply: Reply, formatMoney: (amount: number) => string): string {
-  const linked = asRecord(reply.dependencies);
-  const count = (name: string) => asNumber(linked[name]);
-  const total = count("postedTotalMinor") / 100;
-  const posted = count("postedSales");
-  return [
-    count("issuedQty") && `выдано товара: ${count("issuedQty")} шт.`,
-    count("sales") && `допродаж: ${count("sales")}`,
-    posted && (total ? `проведено продаж: ${posted} на ${formatMoney(total)}` : `проведено продаж: ${posted}`),
-    count("checks") && `чеков: ${count("checks")}`,
-    count("activeChecks") && `активных чеков: ${count("activeChecks")}`,
-    (linked.durationMinutes ?? null) !== null && `длительность: ${count("durationMinutes")} мин.`,
-  ]
-    .filter(Boolean)
-    .join(" · ");
-}
-
-function isTestShift(row: WorkdayRow): boolean {
-  return [row.employee, row.telegram].some((text) => text.toLowerCase().replace(/^@/, "") === TEST_IDENTITY);
-}
+const cancelShift = later(() => import("./cancel-shift"), "cancelShift");
 
 /** A row that the server never saw goes at once. A saved shift goes only with a reason and the server's word. */
 export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   const { bridge, state, owners } = context;
-  const nameOf = (row: WorkdayRow) => row.employee || "без имени";
   const deletedIds = new Set<string>();
-
-  function ordinaryQuestion(row: WorkdayRow): DangerOptions {
-    return {
-      title: `Удалить выход «${nameOf(row)}»?`,
-      detail: `Сбор ${bridge.formatMoney(parseMoney(row.revenue))}. Действие останется в истории.`,
-      okText: "Удалить выход",
-    };
-  }
-
-  const testQuestion: DangerOptions = {
-    title: `Отменить тестовый выход ${TEST_IDENTITY}?`,
-    detail:
-      "Выход исчезнет из рабочего списка. Исходный выход, чеки и история применения плана сохранятся. Подтверди, что это тестовый выход. Сервер проверит нулевые суммы и отсутствие действующих чеков, начислений и защищённых денежных связей.",
-    okText: "Отменить выход",
-  };
-
-  function linkedQuestion(row: WorkdayRow, refusal: Reply): DangerOptions {
-    const linked = describeDependencies(refusal, bridge.formatMoney);
-    const facts = linked ? `Связанные данные: ${linked}.` : "У выхода есть защищённые связанные записи.";
-    return {
-      title: `Отменить тестовый выход «${nameOf(row)}»?`,
-      detail: `${facts} Подтверди, что это нулевой тестовый выход. Исходный выход, чеки и история сохранятся. Сервер не разрешит отмену при действующих чеках, начислениях или защищённых денежных связях.`,
-      okText: "Отменить выход",
-    };
-  }
 
   function removeLocalRow(row: WorkdayRow): void {
     owners.editor.checkpoint();
@@ -71,46 +18,6 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
     state.rows = state.rows.filter((other) => other !== row);
     owners.drafts.persistDraft();
     context.render({ persistDraft: false });
-  }
-
-  /** Nothing when the operator stepped back or the row is no longer the one they meant. */
-  async function askAndCancel(row: WorkdayRow, question: DangerOptions, asTest: boolean, isCurrent: StillCurrent) {
-    const decision = await bridge.askDangerAction(question);
-    if (!decision) return undefined;
-    return queue.withSavesHeld(row, async () => {
-      if (!isCurrent()) return undefined;
-      context.writeRuntime("deleteRow");
-      const shift = `/api/work-day/shift/${encodeURIComponent(row.savedId ?? "")}`;
-      const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
-      const { response, data } = asTest
-        ? await postTimed(context, `${shift}/cancel-test`, purge)
-        : await postTimed(context, `${shift}/cancel`, decision);
-      return isCurrent() ? { isCancelled: response.ok && data.ok !== false, asTest, data } : undefined;
-    });
-  }
-
-  async function cancelShift(row: WorkdayRow, isCurrent: StillCurrent): Promise<boolean> {
-    const mayPurge = state.profile?.can_approve === true;
-    const isTest = mayPurge && isTestShift(row);
-    let result = await askAndCancel(row, isTest ? testQuestion : ordinaryQuestion(row), isTest, isCurrent);
-    if (result && !result.isCancelled && mayPurge && !isTest && LINKED_RECORDS.includes(result.data.code ?? "")) {
-      result = await askAndCancel(row, linkedQuestion(row, result.data), true, isCurrent);
-    }
-    if (!result) return false;
-    const { isCancelled, asTest, data } = result;
-    if (!isCancelled) {
-      const refusal = data.error || (asTest ? "Тестовый выход не отменён" : "Удаление выхода отклонено сервером");
-      const linked = describeDependencies(data, bridge.formatMoney);
-      bridge.showToast(linked ? `${refusal} — ${linked}` : refusal, "error");
-      return false;
-    }
-    const revision = data.revision ?? data.day_revision ?? asRecord(data.day).revision;
-    if (typeof revision === "number") state.dayRevision = revision;
-    owners.merge.noteAcknowledgedWrite();
-    removeLocalRow(row);
-    context.showSaveState("saved");
-    if (asTest) bridge.showToast("Выход отменён. Исходные записи и история сохранены", "success");
-    return true;
   }
 
   /**
@@ -155,7 +62,7 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       state.rows.includes(row) &&
       row.savedId === savedId;
     try {
-      return isCurrent() && (await cancelShift(row, isCurrent));
+      return isCurrent() && (await cancelShift({ context, queue, row, isCurrent, removeLocalRow }));
     } catch (error) {
       if (isCurrent()) throw error;
       return false;

@@ -1,0 +1,111 @@
+// A saved shift is cancelled by the server, for a reason that the operator gives.
+import type { DangerOptions } from "../../../contracts/dialogs";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Reply } from "../../../contracts/reply";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { parseMoney } from "../../../lib/domain/money";
+import { asNumber, asRecord } from "../../../lib/parse";
+import { TEST_IDENTITY } from "../../../lib/settings";
+import type { WorkdayContext } from "../context";
+import { postTimed } from "../writes";
+import type { SaveQueue } from "./save-queue";
+
+interface Cancellation {
+  context: WorkdayContext;
+  queue: SaveQueue;
+  row: WorkdayRow;
+  isCurrent: StillCurrent;
+  removeLocalRow(row: WorkdayRow): void;
+}
+
+const LINKED_RECORDS = ["linked_addons", "linked_day_plan", "linked_plan", "linked_hiring"];
+
+/** What still hangs on a shift whose deletion was refused. */
+export function describeDependencies(reply: Reply, formatMoney: (amount: number) => string): string {
+  const linked = asRecord(reply.dependencies);
+  const count = (name: string) => asNumber(linked[name]);
+  const total = count("postedTotalMinor") / 100;
+  const posted = count("postedSales");
+  return [
+    count("issuedQty") && `выдано товара: ${count("issuedQty")} шт.`,
+    count("sales") && `допродаж: ${count("sales")}`,
+    posted && (total ? `проведено продаж: ${posted} на ${formatMoney(total)}` : `проведено продаж: ${posted}`),
+    count("checks") && `чеков: ${count("checks")}`,
+    count("activeChecks") && `активных чеков: ${count("activeChecks")}`,
+    (linked.durationMinutes ?? null) !== null && `длительность: ${count("durationMinutes")} мин.`,
+  ]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+function isTestShift(row: WorkdayRow): boolean {
+  return [row.employee, row.telegram].some((text) => text.toLowerCase().replace(/^@/, "") === TEST_IDENTITY);
+}
+
+export async function cancelShift({ context, queue, row, isCurrent, removeLocalRow }: Cancellation): Promise<boolean> {
+  const { bridge, state, owners } = context;
+  const name = row.employee || "без имени";
+
+  function ordinaryQuestion(): DangerOptions {
+    return {
+      title: `Удалить выход «${name}»?`,
+      detail: `Сбор ${bridge.formatMoney(parseMoney(row.revenue))}. Действие останется в истории.`,
+      okText: "Удалить выход",
+    };
+  }
+
+  const testQuestion: DangerOptions = {
+    title: `Отменить тестовый выход ${TEST_IDENTITY}?`,
+    detail:
+      "Выход исчезнет из рабочего списка. Исходный выход, чеки и история применения плана сохранятся. Подтверди, что это тестовый выход. Сервер проверит нулевые суммы и отсутствие действующих чеков, начислений и защищённых денежных связей.",
+    okText: "Отменить выход",
+  };
+
+  function linkedQuestion(refusal: Reply): DangerOptions {
+    const linked = describeDependencies(refusal, bridge.formatMoney);
+    const facts = linked ? `Связанные данные: ${linked}.` : "У выхода есть защищённые связанные записи.";
+    return {
+      title: `Отменить тестовый выход «${name}»?`,
+      detail: `${facts} Подтверди, что это нулевой тестовый выход. Исходный выход, чеки и история сохранятся. Сервер не разрешит отмену при действующих чеках, начислениях или защищённых денежных связях.`,
+      okText: "Отменить выход",
+    };
+  }
+
+  /** Nothing when the operator stepped back or the row is no longer the one they meant. */
+  async function askAndCancel(question: DangerOptions, asTest: boolean) {
+    const decision = await bridge.askDangerAction(question);
+    if (!decision) return undefined;
+    return queue.withSavesHeld(row, async () => {
+      if (!isCurrent()) return undefined;
+      context.writeRuntime("deleteRow");
+      const shift = `/api/work-day/shift/${encodeURIComponent(row.savedId ?? "")}`;
+      const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
+      const { response, data } = asTest
+        ? await postTimed(context, `${shift}/cancel-test`, purge)
+        : await postTimed(context, `${shift}/cancel`, decision);
+      return isCurrent() ? { isCancelled: response.ok && data.ok !== false, asTest, data } : undefined;
+    });
+  }
+
+  const mayPurge = state.profile?.can_approve === true;
+  const isTest = mayPurge && isTestShift(row);
+  let result = await askAndCancel(isTest ? testQuestion : ordinaryQuestion(), isTest);
+  if (result && !result.isCancelled && mayPurge && !isTest && LINKED_RECORDS.includes(result.data.code ?? "")) {
+    result = await askAndCancel(linkedQuestion(result.data), true);
+  }
+  if (!result) return false;
+  const { isCancelled, asTest, data } = result;
+  if (!isCancelled) {
+    const refusal = data.error || (asTest ? "Тестовый выход не отменён" : "Удаление выхода отклонено сервером");
+    const linked = describeDependencies(data, bridge.formatMoney);
+    bridge.showToast(linked ? `${refusal} — ${linked}` : refusal, "error");
+    return false;
+  }
+  const revision = data.revision ?? data.day_revision ?? asRecord(data.day).revision;
+  if (typeof revision === "number") state.dayRevision = revision;
+  owners.merge.noteAcknowledgedWrite();
+  removeLocalRow(row);
+  context.showSaveState("saved");
+  if (asTest) bridge.showToast("Выход отменён. Исходные записи и история сохранены", "success");
+  return true;
+}
