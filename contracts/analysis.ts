@@ -47,47 +47,6 @@ export interface AnalysisShift {
   timeCoverage: Partial<TimeCoverage>;
 }
 
-/**
- * An exit of a `ShiftTable`. The first eight are places in its `texts`, then the counters of `timeCoverage` follow the sums.
- * Zeros at the end are left out.
- */
-export type PackedShift = [
-  date?: number,
-  employeeName?: number,
-  employeeKey?: number,
-  pointName?: number,
-  pointKey?: number,
-  level?: number,
-  dayStatus?: number,
-  startTime?: number,
-  revenue?: number,
-  exits?: number,
-  photoSalary?: number,
-  internSalary?: number,
-  plan?: number,
-  total?: number,
-  eligible?: number,
-  eligibleRevenue?: number,
-  eligibleHours?: number,
-  isCurrent?: number,
-  excluded?: number,
-  excludedRevenue?: number,
-  open?: number,
-  missing?: number,
-  invalid?: number,
-];
-
-/** A busy month's exits, in a tenth of the letters. */
-export interface ShiftTable {
-  /** Every name, date and time once. */
-  texts: string[];
-  rows: PackedShift[];
-  /** So many of the first rows are `scopeShifts`. */
-  exits: number;
-  /** `scopePointShifts`, by their rows. */
-  points: number[];
-}
-
 export type AnalysisCell = number | string | null;
 
 export interface AnalysisDayRow {
@@ -121,11 +80,6 @@ export interface AnalysisSheet extends Sheet<AnalysisDayRow> {
   scopePointShifts: AnalysisShift[];
   /** What add-on sales have left in the cash desk: it is in the net, and in no takings. */
   addonCompany: number;
-}
-
-/** The same with `compact=1`. A server that knows only the long form answers that, and the screen reads both. */
-export interface CompactSheet extends Omit<AnalysisSheet, "scopeShifts" | "scopePointShifts"> {
-  shiftTable: ShiftTable;
 }
 
 /**

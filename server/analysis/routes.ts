@@ -10,7 +10,7 @@ import { coordinateRoutes } from "./coordinates";
 import { hiringRoutes } from "./hiring";
 import { monthInsights } from "./insights";
 import { cityLeague } from "./league";
-import { BY_PERSON, BY_POINT, compactSheet, monthSheet, rankedSheet } from "./sheets";
+import { BY_PERSON, BY_POINT, monthSheet, rankedSheet } from "./sheets";
 
 const cityRead = { who: isManagement, find: namedCity };
 
@@ -22,8 +22,7 @@ function monthIn(city: City, month: unknown): string {
 export const routes = [
   read("GET /api/analysis", {
     ...cityRead,
-    reply: ({ input }, { city }) =>
-      (input.compact === "1" ? compactSheet : monthSheet)(city, monthIn(city, input.month)),
+    reply: ({ input }, { city }) => monthSheet(city, monthIn(city, input.month)),
   }),
   read("GET /api/points-analysis", {
     ...cityRead,

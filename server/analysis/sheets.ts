@@ -5,7 +5,6 @@ import type {
   AnalysisDayRow,
   AnalysisSheet,
   AnalysisShift,
-  CompactSheet,
   RankedSheet,
   TimeCoverage,
 } from "../../contracts/analysis";
@@ -18,7 +17,6 @@ import { twoDigits } from "../../lib/text";
 import { cityDays } from "../director/city-month";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
-import { shiftTable } from "./shift-table";
 import { type WorkedDay, workedDays } from "./shifts";
 
 /** The saved copies know the columns by these very words. */
@@ -119,7 +117,7 @@ function travelling(shift: AnalysisShift): AnalysisShift {
   return { ...shift, timeCoverage: Object.fromEntries(counted) };
 }
 
-function monthWithShifts(city: City, month: string) {
+export function monthSheet(city: City, month: string): AnalysisSheet {
   const todayDate = businessDate(city);
   const worked = new Map(workedDays(city, payrollRange(month, "month")).map((day) => [day.date, day]));
   const days = cityDays(city, month).filter(({ exits, expense }) => exits > 0 || expense !== 0);
@@ -141,26 +139,15 @@ function monthWithShifts(city: City, month: string) {
     const timeCoverage = sumCoverage(scopeShifts);
     rows.push({ date: "", isTotal: true, timeCoverage, cells: dayCells("Итого", scopeShifts, net) });
   }
-  const addonCompany = sumOf(days, (day) => day.addonCompany);
   return {
-    sheet: { ...sheetOf(city, month), headers: DAY_HEADERS, rows, todayDate, addonCompany },
-    scopeShifts,
-    scopePointShifts: [...worked.values()].flatMap(({ pointShifts }) => pointShifts),
-  };
-}
-
-export function monthSheet(city: City, month: string): AnalysisSheet {
-  const { sheet, scopeShifts, scopePointShifts } = monthWithShifts(city, month);
-  return {
-    ...sheet,
+    ...sheetOf(city, month),
+    headers: DAY_HEADERS,
+    rows,
+    todayDate,
     scopeShifts: scopeShifts.map(travelling),
-    scopePointShifts: scopePointShifts.map(travelling),
+    scopePointShifts: [...worked.values()].flatMap(({ pointShifts }) => pointShifts.map(travelling)),
+    addonCompany: sumOf(days, (day) => day.addonCompany),
   };
-}
-
-export function compactSheet(city: City, month: string): CompactSheet {
-  const { sheet, scopeShifts, scopePointShifts } = monthWithShifts(city, month);
-  return { ...sheet, shiftTable: shiftTable(scopeShifts, scopePointShifts) };
 }
 
 function clockOf(hours: number): string {

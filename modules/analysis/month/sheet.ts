@@ -3,11 +3,10 @@ import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { withQuery } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { shiftsOfTable } from "./shift-table";
 
 export const SHEET_FAILED = "Не удалось загрузить анализ выбранного города.";
 
-export const sheetUrl = (city: string, month: string) => withQuery("/api/analysis", { city, month, compact: "1" });
+export const sheetUrl = (city: string, month: string) => withQuery("/api/analysis", { city, month });
 
 /** The columns of a month's sheet by their places. Only the full sheet shows the headers. */
 export const COLUMN = {
@@ -136,10 +135,6 @@ export function parseSheet(
       timeCoverage: isRecord(row.timeCoverage) ? row.timeCoverage : undefined,
     });
   });
-  const { shifts, pointShifts } = shiftsOfTable(reply.shiftTable) ?? {
-    shifts: parseShifts(reply.scopeShifts),
-    pointShifts: parseShifts(reply.scopePointShifts),
-  };
   return {
     month: asked.month,
     cityTitle: asText(city.title) || asked.cityTitle,
@@ -147,8 +142,8 @@ export function parseSheet(
     headers: Array.isArray(reply.headers) ? reply.headers.map(asText) : [],
     days: rows.filter(({ date }) => date),
     total: rows.find(({ date }) => !date)?.cells,
-    shifts,
-    pointShifts,
+    shifts: parseShifts(reply.scopeShifts),
+    pointShifts: parseShifts(reply.scopePointShifts),
     addonCompany: asNumber(reply.addonCompany),
   };
 }

@@ -63,7 +63,7 @@ export const EXACT_READS: Readonly<Record<string, PolicyRow>> = {
   "/api/expenses/pending-all": ["Расходы на согласовании"],
   "/api/expenses/approved-all": ["Согласованные расходы", "from to city kind q category author office limit cursor"],
   "/api/summary": ["Сводка города", "city month"],
-  "/api/analysis": ["Аналитика города", "city month compact"],
+  "/api/analysis": ["Аналитика города", "city month"],
   "/api/points-analysis": ["Аналитика точек", "city month"],
   "/api/staff-analysis": ["Аналитика команды", "city month"],
   "/api/obzvon-summary": ["Обзвон", "city"],
