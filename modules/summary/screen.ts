@@ -167,7 +167,7 @@ export default defineScreen({
     return {
       open(visit) {
         presentation.enter();
-        cities.clear();
+        cities.beginVisit();
         return show(visit, businessMonth());
       },
       cityChanged: (visit) => show(visit, month()),

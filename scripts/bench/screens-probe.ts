@@ -32,8 +32,12 @@ function hasSkeleton(): boolean {
   return [...skeletons].some((skeleton) => skeleton.checkVisibility());
 }
 
+/** A clock that counts down never stands, and is no part of the data. */
+const RUNNING_CLOCK = "[data-duel-countdown]";
+
 function changesText({ type, target, addedNodes, removedNodes }: MutationRecord): boolean {
   const holder = target instanceof Element ? target : target.parentElement;
+  if (type === "characterData" && holder?.closest(RUNNING_CLOCK)) return false;
   const hasText = type === "characterData" || [...addedNodes, ...removedNodes].some((node) => node.textContent?.trim());
   return hasText && Boolean(holder?.closest(OPEN_SCREEN));
 }

@@ -5,13 +5,17 @@ import { sumOf } from "../../../lib/domain/money";
 import { expensesOf } from "../../../server/expenses/records";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { amountIn, find, findAll, textOf } from "../summary.fixture";
+import { amountIn, find, findAll, MONTH_READ, textOf } from "../summary.fixture";
 
 const rowOf = (date: string) => find(`#sumbList tr[data-date="${date}"]`);
 const drawerOf = (date: string) => find(`#sumbList [data-key="${date} drawer"]`);
 const cellOf = (date: string, figure: string) => find(`[data-cell="${date} ${figure}"]`);
 const toggle = (date: string) => userEvent.click(find("[data-sumb-toggle]", rowOf(date)));
 const hasLoaded = () => !textOf("#sumbList").includes("Загружаю");
+
+/** Everybody's place and currency. */
+const race = () =>
+  findAll("[data-sumb-race-city]").map((row) => textOf(".ranked-place", row) + textOf(".ranked-value", row).at(-1));
 
 async function mountCards(login = "manager", city = "severogorsk") {
   const mounted = await mountScreen("summary", login, { city });
@@ -195,8 +199,6 @@ test("only the running decade is forecast, from its days so far", async () => {
 
 test("the race keeps tenge apart from roubles, and a row leads through its card to its city", async () => {
   const { host } = await mountCards("owner");
-  const race = () =>
-    findAll("[data-sumb-race-city]").map((row) => textOf(".ranked-place", row) + textOf(".ranked-value", row).at(-1));
   await expect.poll(race).toEqual(["1₽", "2₽", "3₽", "4₽", "—₸"]);
   const amounts = findAll("#sumbRace .ranked-value").slice(0, 4).map(amountIn);
   expect(amounts).toEqual(amounts.toSorted((one, other) => other - one));
@@ -211,6 +213,16 @@ test("the race keeps tenge apart from roubles, and a row leads through its card 
     [],
     "План ₸",
   ]);
+});
+
+test("whoever comes back soon has the own city read again, and none of the others", async () => {
+  const { server, open, reload } = await mountCards("owner");
+  const monthsRead = () => server.switches.requests(MONTH_READ).length;
+  await expect.poll(race).toContain("4₽");
+  const before = monthsRead();
+  await open("summary");
+  await reload();
+  expect([monthsRead(), race()]).toEqual([before + 2, expect.arrayContaining(["4₽"])]);
 });
 
 test("in a past month the race reads the city that is pressed, and then compares it", async () => {

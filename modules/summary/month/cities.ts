@@ -4,11 +4,20 @@ import { type Month, parseMonth, UNAVAILABLE } from "./model";
 import { MONTH_LIMIT_MS, monthUrl } from "./read";
 
 const READS_AT_ONCE = 4;
+/** Whoever only looks into another screen finds them again: a large network's are forty requests. */
+const KEPT_BETWEEN_VISITS_MS = 5 * 60_000;
 
 /** One month of every city that has been read: for the race, and to show a city at once when it is chosen. */
 export function createCityMonths(host: Host) {
   const months = new Map<string, Month>();
+  /** When each was read. */
+  const readAt = new Map<string, number>();
   let run: AbortController | undefined;
+
+  function keep(data: Month): void {
+    months.set(data.city, data);
+    readAt.set(data.city, Date.now());
+  }
 
   function get(city: string, month: string): Month | undefined {
     const known = months.get(city);
@@ -19,7 +28,7 @@ export function createCityMonths(host: Host) {
     const isCurrent = host.capture();
     const answer = await exchange(host.transport, monthUrl(city, month), { cache: "no-store", signal }, MONTH_LIMIT_MS);
     const data = parseMonth(accepted(answer, UNAVAILABLE), city, month);
-    if (isCurrent() && !signal.aborted && !get(city, month)) months.set(city, data);
+    if (isCurrent() && !signal.aborted && !get(city, month)) keep(data);
   }
 
   function stop(): void {
@@ -49,8 +58,15 @@ export function createCityMonths(host: Host) {
     get,
     warm,
     stop,
-    keep: (data: Month) => void months.set(data.city, data),
+    keep,
     drop: (city: string) => void months.delete(city),
     clear: () => months.clear(),
+    /** A new visit begins. Its own city is read at once, and shows nothing older until then. */
+    beginVisit(): void {
+      const oldest = Date.now() - KEPT_BETWEEN_VISITS_MS;
+      for (const city of [...months.keys()]) {
+        if (city === host.city.code() || (readAt.get(city) ?? 0) < oldest) months.delete(city);
+      }
+    },
   };
 }
