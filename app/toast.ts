@@ -38,6 +38,10 @@ export function withdrawToast(message: string): void {
 /** Entering the top layer anew puts the message above whatever has opened since. */
 function bringToFront(toast: HTMLElement): void {
   toast.togglePopover?.(false);
+  show(toast);
+}
+
+function show(toast: HTMLElement): void {
   toast.togglePopover?.(true);
   requestAnimationFrame(() => placeToast(toast));
 }
@@ -74,7 +78,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   toast.textContent = message;
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === kind);
   toast.classList.add("visible");
-  bringToFront(toast);
+  show(toast);
   toast.addEventListener("click", hideToast);
   if (kind === "success" && !onHome) globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 

@@ -97,7 +97,6 @@ export function createBridge(mountedHost: Host): WorkdayBridge {
     refreshRevenueChecksBadges,
     renderCheckDeliveryAttention,
     renderChecksMismatch,
-    setTodayHasChecks: (hasChecks) => elements.todayPage.classList.toggle("has-checks", hasChecks),
     workdayCheckEditing: () => document.querySelector("[data-check-row] input") !== null,
     async renderChecksBoard(snapshot, canContinue = () => true) {
       if (canContinue()) renderChecksBoard(snapshot);

@@ -73,7 +73,6 @@ export interface WorkdayBridge
   captureWorkdayChecksReadContext(live?: boolean): ReadContext;
   /** True when the board was painted and `canContinue` still holds. */
   renderChecksBoard(data: DayChecksSnapshot, canContinue?: StillCurrent): Promise<boolean>;
-  setTodayHasChecks(hasChecks: boolean): void;
   /** The amount of a recorded check is being edited in place. */
   workdayCheckEditing(): boolean;
   withPreservedFocus<Result>(repaint: () => Result): Result;
@@ -168,6 +167,7 @@ export interface DraftPlanOwner {
   hasMeaningfulDraft(scope?: WorkdayScope): boolean;
   /** Never throws: a full storage warns once and stops nothing. */
   persistDraft(scope?: WorkdayScope): void;
+  followOtherTabs(scope: WorkdayScope): void;
   saveDraft(): void;
   /** Stores the draft in 250 ms. */
   scheduleSave(): void;

@@ -34,11 +34,13 @@ test("a colleague's close puts the server's sum back, also where the typed one w
   const card = [...document.querySelectorAll(".beta-row")].find((row) => row.textContent?.includes("Вера Зимина"));
   const takings = card?.querySelector<HTMLInputElement>('[data-field="revenue"]');
   if (!takings) throw new Error("Nobody's takings are on the page");
-  const frames = vi.spyOn(globalThis, "requestAnimationFrame").mockReturnValue(0);
+  const waiting: FrameRequestCallback[] = [];
+  const frames = vi.spyOn(globalThis, "requestAnimationFrame").mockImplementation((frame) => waiting.push(frame));
   await userEvent.fill(takings, "900");
   await server.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
   await reload();
   frames.mockRestore();
+  for (const frame of waiting) requestAnimationFrame(frame);
   expect(textOf("dialog[open]")).toContain("Вера Зимина — 900");
   await vi.waitFor(() => expect(takings.value).toBe(""));
 });

@@ -1,7 +1,7 @@
 // The workday: one city's business day, kept between the operator's hands, the device and the server.
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Visit } from "../../contracts/screen";
-import { warnOnFailure } from "../../lib/async";
+import { sleep, warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { globals } from "../../lib/globals";
 import { publish } from "../../lib/publish";
@@ -19,8 +19,27 @@ import { paintedOnce, typingPause } from "./view/keystroke";
 import { refreshPlanCard } from "./view/plan-card";
 import { restartWeatherLine } from "./view/weather-line";
 
-function showChanges(force = false): void {
-  warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", force, { quiet: true }));
+/** Every check and every sum moves the cursor, and the history comes whole: a busy evening shares one read. */
+const HISTORY_GAP_MS = 5000;
+
+const history = { readAt: 0, isOutdated: false, isDue: false };
+
+function showChanges(): void {
+  const { isOutdated } = history;
+  history.isOutdated = false;
+  warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", isOutdated, { quiet: true }));
+}
+
+async function showChangesSoon(canContinue: () => boolean): Promise<void> {
+  if (history.isDue) return;
+  history.isDue = true;
+  await sleep(history.readAt + HISTORY_GAP_MS - Date.now());
+  await typingPause();
+  history.isDue = false;
+  // Who has left meanwhile gets them with the next visit.
+  if (!canContinue()) return;
+  history.readAt = Date.now();
+  showChanges();
 }
 
 async function load(): Promise<void> {
@@ -44,7 +63,8 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
     async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
   );
   if (!applied || !canContinue()) return false;
-  if (moved || cursorPrimed) showChanges(moved);
+  history.isOutdated ||= moved;
+  if (moved || cursorPrimed) void showChangesSoon(canContinue);
   refreshPlanCard(canContinue);
   return true;
 }

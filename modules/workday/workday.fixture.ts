@@ -145,7 +145,6 @@ export function startEvening() {
       updateFinanceMetrics: nothing,
       updateDayStatusBadge: nothing,
       presenceTouch: nothing,
-      setTodayHasChecks: nothing,
       renderWorkdayMetrics: nothing,
       updateWorkdayLabels: nothing,
       updateWorkdayHistoryButtons: nothing,

@@ -1,5 +1,5 @@
 import { sleep } from "../../lib/async";
-import type { Device, Tab } from "./device";
+import { CPU_SLOWDOWN, type Device, type Tab } from "./device";
 import { heldMemory, metrics } from "./memory";
 
 const TYPED_ROWS = 5;
@@ -24,6 +24,12 @@ export function median(values: readonly number[]): number {
 
 export async function metric({ send }: Tab, name: string): Promise<number> {
   return (await metrics(send))(name);
+}
+
+/** Preparations at full speed, measures on the slow device and line. */
+export async function setSpeed({ line }: Device, { send }: Tab, isFast: boolean): Promise<void> {
+  line.makeFast(isFast);
+  await send("Emulation.setCPUThrottlingRate", { rate: isFast ? 1 : CPU_SLOWDOWN });
 }
 
 async function untilServer(holds: () => boolean, what: string): Promise<void> {
@@ -118,6 +124,11 @@ export async function typing(device: Device, tab: Tab) {
 
 /** The main thread's time for a tick that reads the whole day, from its first request to its paint. */
 export async function ticks(device: Device, tab: Tab) {
+  // The browser still fetches the other screens' files, which is no part of a tick. The line stays as it is:
+  // what is on its way would be overtaken.
+  await tab.send("Emulation.setCPUThrottlingRate", { rate: 1 });
+  await tab.ask("untilFilesKept");
+  await tab.send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
   await sleep(REST_MS);
   await tab.ask("takeTicksOver");
 
@@ -144,8 +155,7 @@ export async function memory({ send }: Tab) {
 
 /** An hour's ticks back to back and unthrottled. As by the clock, every third reads the day; a check comes every 18 s. */
 export async function hour(device: Device, tab: Tab) {
-  device.line.makeFast();
-  await tab.send("Emulation.setCPUThrottlingRate", { rate: 1 });
+  await setSpeed(device, tab, true);
   const samples = [await memory(tab)];
   const rounds = TICKS_IN_HOUR / 3;
   for (let round = 1; round <= rounds; round++) {

@@ -2,8 +2,8 @@
 // in memory when all of them are visited again and again.
 import { sleep } from "../../lib/async";
 import { CURSOR_ROUTES } from "../../modules/live/cadence";
-import { CPU_SLOWDOWN, type Device, type Login, openDevice, type Tab } from "./device";
-import { median, memory, metric, open } from "./measures";
+import { type Device, type Login, openDevice, type Tab } from "./device";
+import { median, memory, metric, open, setSpeed } from "./measures";
 
 const ROUNDS = 10;
 /** The two in which the openings are timed; then everything has been seen that a first visit leaves behind. */
@@ -26,12 +26,6 @@ export interface Screens {
   times: ScreenTimes[];
   /** After the first round of visits, in the middle and after the last. */
   memory: Memory[];
-}
-
-/** Preparations at full speed, measures on the slow device and line. */
-async function setSpeed({ line }: Device, tab: Tab, isFast: boolean): Promise<void> {
-  line.makeFast(isFast);
-  await tab.send("Emulation.setCPUThrottlingRate", { rate: isFast ? 1 : CPU_SLOWDOWN });
 }
 
 /** The started app on a later day: every screen's files are on the device, and the server has made up its history. */

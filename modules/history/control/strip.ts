@@ -52,8 +52,7 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
   const read = createRead<Feed>(host, {
     url,
     parse: parseFeed,
-    paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     failure: "История недоступна",
   });
 
@@ -135,7 +134,8 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
         ? `Инвентаризация · ${host.city.title()}`
         : `Рабочий день · ${host.city.title()} · ${formatBusinessDate(state.date)}`,
     async load(isForced = false, isQuiet = false): Promise<boolean> {
-      repaint();
+      // A quiet read says nothing until it brings news, but the day may have got its id meanwhile.
+      if (!isQuiet || made?.dayId !== state.dayId) repaint();
       const isFresh = read.data && !read.status.failure && Date.now() - readAt < FRESH_MS;
       if (!isForced && isFresh) return true;
       const isRead = await (isQuiet && read.data ? read.refresh() : isForced ? read.reload() : read.load());

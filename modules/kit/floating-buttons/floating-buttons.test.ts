@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { nextPaint } from "../../../lib/dom/first-frame";
+import { globals } from "../../../lib/globals";
 import { floatingButtonsRuntime } from ".";
 
 const KEY = "tarkel:floating-position:v1:contextFab";
@@ -99,4 +101,19 @@ test("steps aside from the check action, hides when there is no room, and comes 
   location.hash = "#summary";
   await expect.poll(() => button.getAttribute("style")).toBe("");
   expect([corner(), button.tabIndex, KEY in localStorage]).toEqual([HOME, 0, false]);
+});
+
+test("measures the page only once nobody types", async () => {
+  showPage("right: 0; bottom: 0; width: 300px; height: 60px");
+  const fewFrames = async () => {
+    for (let frame = 0; frame < 5; frame++) await nextPaint();
+  };
+  // The observer of sizes tells of each new element once.
+  await fewFrames();
+  Reflect.set(globals, "lastLiveEditAt", Number.POSITIVE_INFINITY);
+  document.body.appendChild(document.createElement("dialog")).showModal();
+  await fewFrames();
+  expect(corner()).toEqual({ left: 1370, top: 782 });
+  Reflect.set(globals, "lastLiveEditAt", 0);
+  await expect.poll(corner).toEqual(HOME);
 });

@@ -1,5 +1,6 @@
 import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
+import { globals } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
 import { anchorQuickMenu, avoid, checkActions } from "./avoidance";
 import { startGestures } from "./gestures";
@@ -15,6 +16,8 @@ interface FloatingButtons {
   reset(id?: string): void;
 }
 
+const TYPING_PAUSE_MS = 700;
+
 const LAUNCHER_IDS = ["teamChatDockLauncher", "contextFab"];
 
 function withAncestors(element: Element | null): Element[] {
@@ -29,6 +32,7 @@ function start(): void {
   const sizes = new ResizeObserver(() => schedule(true));
   let measured = new Set<Element>();
   let frame: { reposition: boolean } | undefined;
+  let pause: ReturnType<typeof setTimeout> | undefined;
 
   function syncAsAsked(): void {
     const asked = frame;
@@ -64,6 +68,13 @@ function start(): void {
     anchorQuickMenu(launchers.get("contextFab"));
   }
 
+  /** The figures that follow a key move no button, and to measure here would hold up the next key. */
+  function settleAfterTyping(): void {
+    pause = undefined;
+    if (Date.now() - globals.lastLiveEditAt < TYPING_PAUSE_MS) pause = setTimeout(settleAfterTyping, TYPING_PAUSE_MS);
+    else settle();
+  }
+
   function sync(reposition = true): void {
     // The splash's removal is a change of the page, and brings us here again.
     if (isBooting()) return;
@@ -71,7 +82,8 @@ function start(): void {
     syncPageMarks();
     for (const element of LAUNCHER_IDS.map((id) => document.getElementById(id))) if (element) attach(element);
     if (reposition) for (const launcher of launchers.values()) launcher.restore();
-    settle();
+    if (reposition) settle();
+    else if (pause === undefined) settleAfterTyping();
   }
 
   function reset(id?: string): void {

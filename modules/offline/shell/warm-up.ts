@@ -6,7 +6,7 @@ import { askForBatch } from "./batch";
 
 const FIRST_WAIT_MS = 1500;
 const WHILE_BUSY_MS = 2000;
-const AFTER_REFUSAL_MS = 30_000;
+const AFTER_FAILURE_MS = 30_000;
 const IDLE_PATIENCE_MS = 3000;
 /** Somebody who types needs the processor, and the line for the saves. */
 const AFTER_KEY_MS = 2000;
@@ -45,7 +45,8 @@ async function runBatch(): Promise<number | undefined> {
   const isPhotographer = host().getState().profile?.role === "employee";
   const batch = await askForBatch(worker, PWA_STATIC_VERSION, cursor, isPhotographer);
   failures = batch?.ok ? 0 : failures + 1;
-  if (!batch?.ok) return batch && AFTER_REFUSAL_MS;
+  // A worker that a busy device kept from answering in time answers later.
+  if (!batch?.ok) return AFTER_FAILURE_MS;
   cursor = batch.nextCursor;
   if (batch.done) markReady();
   return 1;

@@ -38,7 +38,6 @@ function handleShortfallTap(event: Event): void {
 
 export function wireCheckDelivery(): void {
   elements.checkDeliveryAttention.addEventListener("click", handleChecksBoardClick);
-  elements.checksBoard.addEventListener("click", handleChecksBoardClick);
   elements.checksMismatch.addEventListener("click", handleChecksBoardClick);
   elements.betaChecks.addEventListener("click", handleAdminCheckEdit);
   wireReviewDialog();

@@ -3,7 +3,6 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { nameKey } from "../../../lib/domain/checks";
 import { parseMoney } from "../../../lib/domain/money";
 import { fallsShortOfChecks } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
@@ -41,13 +40,6 @@ function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): 
   </li>`;
 }
 
-function markPhotographerChips(shortfalls: readonly Shortfall[]): void {
-  const names = shortfalls.flatMap(({ row }) => dayCheckItemsForRow(row).map((check) => nameKey(check.employeeName)));
-  for (const chip of elements.checksByPhotog.children ?? []) {
-    chip.classList.toggle("is-mismatch", names.includes(nameKey(chip.querySelector("b")?.textContent)));
-  }
-}
-
 export function renderChecksMismatch(): void {
   const shortfalls = state._dayChecksFuzzy?.length ? state.rows.flatMap(shortfallOf) : [];
   const mayAlign = mayEdit();
@@ -55,7 +47,6 @@ export function renderChecksMismatch(): void {
     <ul>${shortfalls.map((shortfall) => shortfallHtml(shortfall, mayAlign))}</ul>`;
   elements.checksMismatch.toggleAttribute("hidden", !shortfalls.length);
   patch(elements.checksMismatch, shortfalls.length ? queue : html``);
-  markPhotographerChips(shortfalls);
 }
 
 /** The cards draw their own marks from the same figures. */

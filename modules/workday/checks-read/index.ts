@@ -3,7 +3,6 @@ import type { DayChecksReadStatus, DayChecksSnapshot } from "../../../contracts/
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ChecksReadOptions } from "../../../contracts/globals/workday";
 import type { Reply } from "../../../contracts/reply";
-import { paintText } from "../../../lib/dom/paint";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import type { Timer, WorkdayContext } from "../context";
@@ -64,12 +63,6 @@ function create(context: WorkdayContext) {
     context.clearTimer(retryTimer);
   }
 
-  /** The cards and the feed show the checks; the classic board only keeps their elements. */
-  function hideClassicBoard(): void {
-    const board = context.elements.checksBoard;
-    if (board && !board.hidden) board.hidden = true;
-  }
-
   function repaint(): void {
     try {
       context.bridge.renderBetaView({ checksOnly: true });
@@ -127,12 +120,9 @@ function create(context: WorkdayContext) {
 
   function showFailure(read: ChecksRead): void {
     const { display } = read;
-    const { checksEmpty } = context.elements;
     paintedContextKey = "";
     display.status = "error";
     if (!display.preview || !display.previewCurrent()) context.bridge.clearWorkdayChecks();
-    paintText(checksEmpty, "Не удалось загрузить чеки… повторяю");
-    checksEmpty?.toggleAttribute("hidden", false);
     context.state._workdayChecksReadStatus = display;
     repaint();
     context.clearTimer(retryTimer);
@@ -212,10 +202,8 @@ function create(context: WorkdayContext) {
     }: ChecksReadOptions = typeof options === "object" ? options : { live: options };
     const callerContinues = () => !signal?.aborted && (canContinue?.() ?? true);
     if (state.bootHalted || !state.profile?.role || !callerContinues()) return false;
-    hideClassicBoard();
     if (!showsOneDay(state) || !bridge.currentCity() || !isIsoDate(state.date)) {
       invalidateChecksRequest();
-      bridge.setTodayHasChecks(false);
       return false;
     }
 

@@ -1,8 +1,8 @@
-import type { CheckItem, DayChecksEvent, PhotographerChecksTotal } from "../../../contracts/checks";
+import type { CheckItem, DayChecksEvent } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { checkSourceMeta, pluralChecks } from "../../../lib/domain/checks";
+import { checkSourceMeta } from "../../../lib/domain/checks";
 
 type Money = (amount: number) => string;
 
@@ -45,33 +45,6 @@ export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed
     <b class="bc-amount" data-check-amount><span class="check-figure">${money(item.amount)}</span></b>
     ${deletionNote(item)}${actions(item, dayClosed && "Закрыт", mayEdit)}
   </div>`;
-}
-
-export function checksTable(items: readonly CheckItem[], { money, dayClosed, mayEdit }: CheckLook): Html {
-  const rows = items.map(
-    (item) => html`<tr class="${item.voided && "check-is-voided"}" data-check-row="${item.id}">
-      <td>${item.time}</td>
-      <td class="is-text">${typed(item.employeeName || "—")}${deletionNote(item)}</td>
-      <td class="is-text">${sourceBadge(item.source, item.sourceLabel)}</td>
-      <td data-check-amount><span class="check-figure">${money(item.amount)}</span></td>
-      <td>${actions(item, dayClosed && "День закрыт", mayEdit)}</td>
-    </tr>`,
-  );
-  return html`<table class="table">
-    <thead><tr><th>Время</th><th class="is-text">Фотограф</th><th class="is-text">Источник</th><th>Сумма</th><td></td></tr></thead>
-    <tbody>${rows}</tbody>
-  </table>`;
-}
-
-export function summaryText(items: readonly CheckItem[], total: string): string {
-  const count = items.filter((item) => !item.voided).length;
-  const summary = `${count} ${pluralChecks(count)} · ${total}`;
-  if (count < items.length) return `${summary} · удалено ${items.length - count}`;
-  return count ? summary : "";
-}
-
-export function photographerChip({ name, amount, count }: PhotographerChecksTotal, money: Money): Html {
-  return html`<span class="chip checks-chip"><b data-i18n-skip>${name}</b> ${money(amount)} · ${count} ${pluralChecks(count)}</span>`;
 }
 
 function person(name: string, fallback: string): Html {

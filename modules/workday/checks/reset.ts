@@ -1,6 +1,4 @@
-import { html } from "../../../lib/dom/html";
-import { paint, paintText } from "../../../lib/dom/paint";
-import { elements, state } from "../page";
+import { state } from "../page";
 
 function forgetChecks(): void {
   state._checksSig = "";
@@ -10,13 +8,6 @@ function forgetChecks(): void {
   state._dayChecksByEmpId = new Map();
   state._dayChecksItemsByName = new Map();
   state._dayChecksItemsByEmpId = new Map();
-
-  elements.todayPage.classList.toggle("has-checks", false);
-  paint(elements.checksBody, html``);
-  paint(elements.checksByPhotog, html``);
-  paintText(elements.checksSummary, "");
-  paintText(elements.checksEmpty, "Не удалось загрузить чеки… повторяю");
-  elements.checksEmpty.toggleAttribute("hidden", false);
 }
 
 /** Checks that still belong to the day on screen stay as a preview until the next read replaces them. */

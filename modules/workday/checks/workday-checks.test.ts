@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { blankRow } from "../../../lib/domain/workday-row";
 import { indexChecks } from "./indexes";
-import { checkLine, eventRow, summaryText } from "./markup";
+import { checkLine, eventRow } from "./markup";
 import { matchRow } from "./matching";
 import { minutesSince, sinceBadge } from "./since";
 
@@ -157,15 +157,6 @@ describe("what is written", () => {
     ],
   ])("the line of the check %j", (more, dayClosed, text) => {
     expect(words(checkLine(check("<b>Анна</b>", 500, more), true, { money, dayClosed }))).toBe(text);
-  });
-
-  test("the summary counts only active checks", () => {
-    const [active, voided] = [check("Анна", 500), check("Анна", 700, { voided: true })];
-    expect([[], [active, active], [voided]].map((items) => summaryText(items, "Σ"))).toEqual([
-      "",
-      "2 чека · Σ",
-      "0 чеков · Σ · удалено 1",
-    ]);
   });
 
   test.each([

@@ -140,6 +140,12 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     return isStored;
   }
 
+  /** After a read that changed nothing here: only another tab may have written meanwhile. */
+  function followOtherTabs(scope: WorkdayScope): void {
+    const isOwn = lastWrite?.content !== undefined && store.read(storageKey(scope)) === lastWrite.text;
+    if (!isOwn) persistDraft(scope);
+  }
+
   function saveDraft(): void {
     if (!persistDraft()) return;
     const written = lastWrite;
@@ -196,6 +202,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     hasStoredDraft: (scope = defaultScope()) => Boolean(store.read(storageKey(scope))),
     hasMeaningfulDraft,
     persistDraft,
+    followOtherTabs,
     saveDraft,
     scheduleSave,
     cancelDraftSave,

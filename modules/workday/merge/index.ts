@@ -86,8 +86,7 @@ function create(context: WorkdayContext): MergeOwner {
     const wasClosed = state.dayClosedPersisted;
     const wasAtRest = entry.status === "ready" && entry.snapshotOwnerCurrent();
     const isRepeated = wasAtRest && isHeldAlready(entry, reply);
-    // Another tab may have written into the common draft meanwhile.
-    if (isRepeated) void bridge.nextPaint().then(() => owners.drafts.persistDraft(entry.scope));
+    if (isRepeated) void bridge.nextPaint().then(() => owners.drafts.followOtherTabs(entry.scope));
     else admitDay(context, reply, entry.scope);
     owners.reads.admitDayDuels(reply, entry.scope, duelGeneration);
     if (!isRepeated) {
