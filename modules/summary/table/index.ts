@@ -37,10 +37,13 @@ export function createTable(summary: Summary, cells: Cells): Part {
     patch(editor, columnEditorHtml(offered, prefs));
     const isChanged = patch(table, month ? tableHtml(month, shown, cells) : html``);
     if (!month) centredAt = undefined;
-    else if (centres && (isChanged || centredAt === undefined)) {
-      centreRow(table.querySelector(".is-today"));
-      centredAt = scrolled();
-    }
+    // Once the other parts are painted, too: each layout then serves the frame.
+    else if (centres && (isChanged || centredAt === undefined)) queueMicrotask(centre);
+  }
+
+  function centre(): void {
+    centreRow(table.querySelector(".is-today"));
+    centredAt = scrolled();
   }
 
   function stopCentring(): void {
