@@ -1,3 +1,4 @@
+import { NARROW_SCREEN } from "../../lib/dom/dom";
 import { drawnIcons, iconKey } from "../../lib/dom/icon";
 import { publish } from "../../lib/publish";
 
@@ -56,10 +57,11 @@ function hydrate(root: ParentNode | null = document): void {
   else root?.querySelectorAll(PLACEHOLDER).forEach(replacePlaceholder);
 }
 
-/** For the first frame: most icons stand in dialogs and menus that nobody has opened. */
+/** For the first frame: most icons stand in dialogs and menus that nobody has opened, and a laptop has no tab bar. */
 function hydrateShown(): void {
+  const unseen = `[hidden], dialog:not([open])${matchMedia(NARROW_SCREEN).matches ? "" : ", .bottom-tabbar"}`;
   for (const placeholder of document.querySelectorAll(PLACEHOLDER)) {
-    if (!placeholder.closest("[hidden], dialog:not([open])")) replacePlaceholder(placeholder);
+    if (!placeholder.closest(unseen)) replacePlaceholder(placeholder);
   }
 }
 

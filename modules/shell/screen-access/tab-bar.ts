@@ -1,4 +1,5 @@
 import type { Html } from "../../../contracts/html";
+import { isBooting } from "../../../lib/dom/first-frame";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import type { Rights } from "./rights";
@@ -32,5 +33,6 @@ export function renderTabBar(bar: HTMLElement, rights: Rights, openRoute: string
   bar.innerHTML = html`${tabs}${hasMore && MORE}`.markup;
   document.body.classList.toggle("has-tabbar-menu", hasMore);
   bar.querySelector("[data-mobile-more]")?.addEventListener("click", openDrawer);
-  globalThis.TarkelIcons?.hydrate(bar);
+  // The start-up draws the first screen's icons itself, and a laptop shows no bar.
+  if (!isBooting()) globalThis.TarkelIcons?.hydrate(bar);
 }
