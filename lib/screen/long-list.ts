@@ -10,9 +10,6 @@ import { isRendered } from "../dom/dom";
 import { html } from "../dom/html";
 import { patch } from "../dom/patch";
 
-const FIRST = 40;
-const STEP = 100;
-
 function asksForSearch({ code, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return code === "F3" || (code === "KeyF" && (ctrlKey || metaKey));
 }
@@ -25,8 +22,22 @@ export interface LongList {
   restart(): void;
 }
 
-export function createLongList(page: Element, repaint: () => void, signal: AbortSignal): LongList {
-  let drawn = FIRST;
+interface Portions {
+  first: number;
+  step: number;
+  /** How near the window, in its heights, the end may come before more is drawn. */
+  ahead: number;
+}
+
+const USUAL: Portions = { first: 40, step: 100, ahead: 1 };
+
+export function createLongList(
+  page: Element,
+  repaint: () => void,
+  signal: AbortSignal,
+  { first, step, ahead } = USUAL,
+): LongList {
+  let drawn = first;
   let left = 0;
   const names = page.appendChild(document.createElement("div"));
   names.style.display = "contents";
@@ -39,8 +50,8 @@ export function createLongList(page: Element, repaint: () => void, signal: Abort
   const drawAll = () => draw(Number.POSITIVE_INFINITY);
 
   const ends = new IntersectionObserver(
-    (entries) => entries.some(({ isIntersecting }) => isIntersecting) && draw(drawn + STEP),
-    { rootMargin: "100% 0px" },
+    (entries) => entries.some(({ isIntersecting }) => isIntersecting) && draw(drawn + step),
+    { rootMargin: `${ahead * 100}% 0px` },
   );
   signal.addEventListener("abort", () => ends.disconnect());
   addEventListener("keydown", (event) => asksForSearch(event) && drawAll(), { signal, capture: true });
@@ -58,7 +69,7 @@ export function createLongList(page: Element, repaint: () => void, signal: Abort
       patch(names, html`${left > 0 && html`<p hidden="until-found" data-i18n-skip>${text}</p>`}`);
     },
     restart() {
-      drawn = FIRST;
+      drawn = first;
     },
   };
 }

@@ -27,5 +27,7 @@ export interface WeekView {
   selected: ReadonlySet<string> | undefined;
   /** The slots with a command that is still on this device. */
   waiting: ReadonlySet<string>;
+  /** Those of a day that are drawn: a busy day goes on far below the window. */
+  shown(entries: readonly ShiftSlot[]): readonly ShiftSlot[];
   employeeOf(name: string): EmployeeRosterEntry | undefined;
 }

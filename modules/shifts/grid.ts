@@ -4,8 +4,10 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { nameKey } from "../../lib/domain/checks";
+import { datesOfWeek } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
+import { createLongList } from "../../lib/screen/long-list";
 import type { Presentation } from "../../lib/screen/look/presentation";
 import { readStored, writeStored } from "../../lib/storage";
 import type { Board, WeekView } from "./context";
@@ -15,8 +17,11 @@ import { createTiles } from "./tiles";
 import { shiftColsInnerHtml, shiftTableInnerHtml } from "./views/classic";
 import { sfbColsInnerHtml, sfbFocusHtml } from "./views/day-cards";
 import { type Layout, weekBarHtml } from "./views/week-bar";
+import { dayEntries } from "./week";
 
 const HIGHLIGHT_MS = 1200;
+/** Of each day, in lines across the week: somewhat more than a laptop's window shows. */
+const PORTIONS = { first: 12, step: Number.POSITIVE_INFINITY, ahead: 0.25 };
 
 type OpenEditor = (date: string, time: string, id?: string) => void;
 
@@ -39,8 +44,10 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
   const layouts = new Map<string, string | null>();
   const layoutKey = () => (presentation.isBoard() ? "tq:sfbView" : "tq:shiftView");
   const layout = (): Layout => ((layouts.get(layoutKey()) ?? readStored(layoutKey())) === "grid" ? "grid" : "cols");
+  const lines = createLongList(page, board.repaint, host.signal, PORTIONS);
   let selected: Set<string> | undefined;
   let scrolledFor = "";
+  let shownWeek = "";
 
   function viewOf(): WeekView | undefined {
     const week = board.week();
@@ -52,6 +59,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
       slots: week.slots.map(commands.withProposedStatus),
       selected,
       waiting: board.writes.waitingSlotIds(),
+      shown: lines.shown,
       employeeOf: (name) => people.get(nameKey(name)),
     };
   }
@@ -60,6 +68,23 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     const columns = presentation.isBoard() ? sfbColsInnerHtml : shiftColsInnerHtml;
     const days = layout() === "grid" ? shiftTableInnerHtml(view) : columns(view);
     return html`${presentation.isBoard() && sfbFocusHtml(view)}${days}`;
+  }
+
+  /** The rest of the longer days waits until one of them is scrolled near its end. */
+  function followDays(view: WeekView | undefined): void {
+    const isInColumns = view && layout() === "cols";
+    const days = isInColumns
+      ? datesOfWeek(view.monday).map((date) => ({ date, entries: dayEntries(view.slots, date) }))
+      : [];
+    const longest = Math.max(0, ...days.map(({ entries }) => entries.length));
+    const across = Array.from({ length: longest }, (_unused, line) =>
+      days.flatMap(({ entries }) => entries[line]?.name ?? []),
+    );
+    const cut = days.filter(({ entries }) => lines.shown(entries).length < entries.length);
+    const ends = cut.map(({ date }) =>
+      elements.shiftGrid.querySelector(`.shift-day[data-key="${date}"] > .shift-day-body > :last-child`),
+    );
+    lines.follow(across, (names) => names.join(" · "), ...ends);
   }
 
   /** Once per city, week and view. After that the scroll is the person's. */
@@ -85,6 +110,9 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
   }
 
   function paint(monday: string): void {
+    const week = `${host.city.code()}|${monday}`;
+    if (week !== shownWeek) lines.restart();
+    shownWeek = week;
     for (const id of selected ?? []) if (!board.slotById(id)) selected?.delete(id);
     const view = viewOf();
     const isTiles = presentation.isBoard();
@@ -97,6 +125,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     patch(elements.shiftSwitch, presentation.html());
     patch(elements.shiftWeeks, weekBarHtml({ monday, today: host.city.today(), isTiles, layout: layout() }));
     patch(elements.shiftGrid, view ? contentHtml(view) : html``);
+    followDays(view);
     if (isTiles) tiles.paint(view);
     else globals.layoutSweep("shifts");
     if (view) scrollToToday(view);

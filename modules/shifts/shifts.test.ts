@@ -256,3 +256,19 @@ test("an unchanged reload touches nothing, and a colleague's booking arrives wit
   await reload();
   expect(textOf(`[data-chip][data-date="${SUNDAY}"]`)).toContain("нет тел.");
 });
+
+test("a day longer than the window draws its first lines; scrolling near their end brings the rest", async () => {
+  const { server, reload } = await mountScreen("shifts", "manager");
+  const before = all(`[data-chip][data-date="${SUNDAY}"]`).length;
+  for (let number = 1; number <= 30; number++) {
+    const entry = { city, name: `Гость ${number}`, slot_date: SUNDAY, slot_time: "12:00" };
+    await server.api("admin").post(SAVE.path, entry);
+  }
+  scrollTo(0, 0);
+  await reload();
+  const drawn = () => all(`[data-chip][data-date="${SUNDAY}"]`);
+  expect([drawn().length, textOf("[hidden=until-found]")]).toEqual([12, expect.stringContaining("Гость 30")]);
+  drawn().at(-1)?.scrollIntoView();
+  await expect.poll(() => drawn().length).toBe(before + 30);
+  expect(all("[hidden=until-found]")).toEqual([]);
+});

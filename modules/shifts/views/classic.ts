@@ -20,7 +20,7 @@ export function addToDayHtml({ selected }: WeekView, date: string, weekday: numb
 export function shiftColsInnerHtml(view: WeekView): Html {
   const columns = datesOfWeek(view.monday).map((date, weekday) => {
     const entries = dayEntries(view.slots, date);
-    const chips = entries.map((slot) => classicChipHtml(view, slot, { withTime: true }));
+    const chips = view.shown(entries).map((slot) => classicChipHtml(view, slot, { withTime: true }));
     return html`<section class="${classes("shift-day", date === view.today && "is-today")}" data-key="${date}">
       <header class="shift-day-head"><div class="shift-day-title">
         ${dayNameHtml(date, weekday)}${entries.length > 0 && html`<b>${entries.length}</b>`}${addToDayHtml(view, date, weekday)}

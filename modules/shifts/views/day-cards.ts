@@ -58,7 +58,7 @@ function bodyHtml(view: WeekView, date: string, entries: readonly ShiftSlot[]): 
   const empty = !add
     ? html`<p class="note">—</p>`
     : buttonHtml({ label: "Записать", icon: "plus", isSmall: true, marks: add });
-  return html`<div class="shift-day-body"${marksHtml(add || {})}>${entries.length ? entries.map((slot) => sfbChipHtml(view, slot)) : empty}</div>`;
+  return html`<div class="shift-day-body"${marksHtml(add || {})}>${entries.length ? view.shown(entries).map((slot) => sfbChipHtml(view, slot)) : empty}</div>`;
 }
 
 export function sfbColsInnerHtml(view: WeekView): Html {
