@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { SummaryMonthPayload } from "../../../contracts/summary";
 import { sumOf } from "../../../lib/domain/money";
+import { globals } from "../../../lib/globals";
 import { expensesOf } from "../../../server/expenses/records";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -223,6 +224,12 @@ test("whoever comes back soon has the own city read again, and none of the other
   await open("summary");
   await reload();
   expect([monthsRead(), race()]).toEqual([before + 2, expect.arrayContaining(["4₽"])]);
+
+  // Something was entered since.
+  Reflect.set(globals, "lastLiveEditAt", Date.now());
+  await open("summary");
+  await expect.poll(monthsRead).toBe(before + 2 + race().length);
+  Reflect.set(globals, "lastLiveEditAt", 0);
 });
 
 test("in a past month the race reads the city that is pressed, and then compares it", async () => {

@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import { globals } from "../../../lib/globals";
 import { accepted, exchange } from "../../../lib/net/api";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
 import { MONTH_LIMIT_MS, monthUrl } from "./read";
@@ -13,6 +14,14 @@ export function createCityMonths(host: Host) {
   /** When each was read. */
   const readAt = new Map<string, number>();
   let run: AbortController | undefined;
+  let place = host.city.code();
+
+  /** In the city that is left as in the one that is entered, the person may write from any screen. */
+  function notePlace(): void {
+    for (const city of [place, host.city.code()]) readAt.delete(city);
+    place = host.city.code();
+  }
+  addEventListener("tarkel:city-changed", notePlace, { signal: host.signal });
 
   function keep(data: Month): void {
     months.set(data.city, data);
@@ -61,9 +70,12 @@ export function createCityMonths(host: Host) {
     keep,
     drop: (city: string) => void months.delete(city),
     clear: () => months.clear(),
-    /** A new visit begins. Its own city is read at once, and shows nothing older until then. */
+    /**
+     * A new visit begins. Its own city is read at once, and shows nothing older until then. Whoever has entered something
+     * since, be it a sum or a rate for all cities, has to find it in every figure.
+     */
     beginVisit(): void {
-      const oldest = Date.now() - KEPT_BETWEEN_VISITS_MS;
+      const oldest = Math.max(Date.now() - KEPT_BETWEEN_VISITS_MS, globals.lastLiveEditAt);
       for (const city of [...months.keys()]) {
         if (city === host.city.code() || (readAt.get(city) ?? 0) < oldest) months.delete(city);
       }
