@@ -95,7 +95,9 @@ test("what a widget asks for opens once, after the sign-in too, and leaves the r
   app,
 }) => {
   const cards = (page: Page) => page.locator(".beta-row");
-  const before = await cards(await app.open("manager", { route: "today" })).count();
+  const day = await app.open("manager", { route: "today" });
+  await expect(cards(day).first()).toBeVisible();
+  const before = await cards(day).count();
   const { page } = await openInAndroidApp(app, "manager", {
     launch: { wopen: "exit", wcity: "severogorsk", keep: "1" },
   });

@@ -16,10 +16,13 @@ async function chooseInSettings(page: Page, language: string, currency: string):
   await page.locator(".nav-item[data-route=today]").click();
 }
 
-/** Every text and translated attribute of the side panel and the workday, with its blanks. */
+/**
+ * Every text and translated attribute of the side panel and the workday, with its blanks. Without the strip of changes, which
+ * is read a while after each of them.
+ */
 function wordsOf(page: Page): Promise<string[]> {
   return page
-    .locator(".sidebar *, [data-route-page=today] *")
+    .locator(".sidebar *, [data-route-page=today] :not(#workdayChangeStrip, #workdayChangeStrip *)")
     .evaluateAll(
       (elements, names) =>
         elements.flatMap((element) => [
