@@ -10,6 +10,8 @@ const VERA = "Вера Зимина";
 
 async function openDay(app: App, login = "manager"): Promise<Page> {
   const page = await app.open(login, { route: "today" });
+  // The checks come first, and the form offers only who is on a card.
+  await expect(page.locator(".beta-row").first()).toBeVisible();
   await expect(page.locator(".beta-checks-summary")).toContainText("54 чека");
   return page;
 }
