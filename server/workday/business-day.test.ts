@@ -80,6 +80,14 @@ test("a commit is applied whole or not at all", async () => {
   });
 });
 
+test("no day is saved without a shift that has nothing but a bonus", async () => {
+  const { post, read } = openWorkday();
+  const shifts = (await read()).shifts.map(({ id }) => ({ id }));
+  await post("/api/work-day/shift", { client_key: "bonus", employee_name: "Новичок", bonus: 500 });
+  expect((await post("/api/work-day/commit", { shifts })).status).toBe(422);
+  expect((await read()).shifts).toHaveLength(shifts.length + 1);
+});
+
 test("a closed day keeps its money until an approver reopens it, and still takes receipts and the report", async () => {
   const { server, api, post, read, shiftOf } = openWorkday();
   const { id, employee_id } = await shiftOf("Анна Ветрова");

@@ -22,9 +22,9 @@ import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDa
 import { workDayFinance } from "./finance";
 import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
-import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
+import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
-import { cancelShift, createShift } from "./shifts";
+import { cancelShift, createShift, hasMoney } from "./shifts";
 import { businessDayTrail, shiftTrail } from "./trails";
 
 export function deletedShifts(day: Day): DeletedWorkShift[] {
@@ -96,9 +96,7 @@ function readShiftList(day: Day, items: readonly Body[]) {
     return { shift, fields };
   });
   const dropped = liveShifts(day).filter((stored) => !listed.some(({ shift }) => shift === stored));
-  const earning = dropped.find(
-    (shift) => shift.fields.revenue || activeChecks(day, shift).length || postedSales(shift).length,
-  );
+  const earning = dropped.find((shift) => hasMoney(day, shift));
   if (earning) throw new Refusal(422, `В списке нет выхода «${nameOf(earning)}», а у него есть деньги. Обнови день.`);
   return { listed, dropped };
 }

@@ -114,6 +114,11 @@ function dependenciesOf(day: Day, shift: Shift) {
   };
 }
 
+export function hasMoney(day: Day, shift: Shift): boolean {
+  const { revenue, bonus } = shift.fields;
+  return revenue > 0 || bonus > 0 || activeChecks(day, shift).length > 0 || postedSales(shift).length > 0;
+}
+
 /** Its checks leave the money with it and stay in the list as deleted. */
 export function cancelShift(author: Author, day: Day, shift: Shift, reason: string): void {
   const summary = `удалён выход «${nameOf(shift)}» (${reason})`;
@@ -159,8 +164,8 @@ function demandNoAddons(day: Day, shift: Shift): void {
 function demandZeroTestShift(day: Day, shift: Shift, body: Body): void {
   if (body.is_test !== true) throw new Refusal(400, "Подтверди, что это тестовый выход");
   demandRevision(body.expected_revision, day.revision, "День изменён другим пользователем. Проверь данные и повтори.");
-  const dependencies = dependenciesOf(day, shift);
-  if (shift.fields.revenue || shift.fields.bonus || dependencies.activeChecks || dependencies.postedSales) {
+  if (hasMoney(day, shift)) {
+    const dependencies = dependenciesOf(day, shift);
     throw new Refusal(409, "У выхода есть деньги: отменить его как тестовый нельзя", { dependencies });
   }
 }
