@@ -47,16 +47,16 @@ export function createUploader(host: Host) {
   const attach = createCommand(host, { failure: "Сервер не подтвердил сохранение файла", limitMs: UPLOAD_LIMIT_MS });
   /** By the file as picked, so its prepared copy goes under the same key. */
   const expenseFileKeys = new WeakMap<File, string>();
-  const parcels = new WeakMap<File, Parcel>();
+  const parcels = new WeakMap<File, Promise<Parcel>>();
   /** Those that wait for their expense. */
   const held = new WeakMap<File, Parcel>();
 
-  /** From here on the file is on the device, whatever becomes of the page. */
-  async function pack(expenseId: string, source: File): Promise<Parcel> {
+  async function makeParcel(expenseId: string, source: File): Promise<Parcel> {
     const path = filesPath(expenseId);
     const waiting = held.get(source);
     if (waiting?.kept) {
-      await waiting.kept.moveTo(path, { expenseId });
+      // Where the device's storage fails, it stays under the creation's key, by which the server finds the expense as well.
+      await waiting.kept.moveTo(path, { expenseId }).catch(() => undefined);
       held.delete(source);
       return Object.assign(waiting, { path });
     }
@@ -73,6 +73,12 @@ export function createUploader(host: Host) {
     } catch (error) {
       parcel.unkept = errorMessage(error);
     }
+    return parcel;
+  }
+
+  /** After this the file is on the device, whatever becomes of the page. */
+  function pack(expenseId: string, source: File): Promise<Parcel> {
+    const parcel = makeParcel(expenseId, source);
     parcels.set(source, parcel);
     return parcel;
   }
@@ -159,7 +165,10 @@ export function createUploader(host: Host) {
     finbUploadFilesFor,
     hold,
     letGo,
-    /** The person no longer wants it attached. */
-    takeBack: async (file: File) => parcels.get(file)?.kept?.drop(),
+    /** The person no longer wants it attached, perhaps while it is still being stored. */
+    async takeBack(file: File): Promise<void> {
+      const parcel = await parcels.get(file)?.catch(() => undefined);
+      await parcel?.kept?.drop();
+    },
   };
 }

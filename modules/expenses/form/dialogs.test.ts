@@ -167,14 +167,17 @@ test("a receipt that is taken out while another is sent waits nowhere and never 
   expect(added()).toMatchObject([{ files: ["1.pdf"] }]);
 });
 
-test("a dialog closed during the create still announces it and attaches its files, and spares the next one", async () => {
+test.each([
+  ["during the create", CREATE],
+  ["before it has left", { method: "GET", path: "/api/expenses" }],
+])("a dialog closed %s still announces it and attaches its files, and spares the next one", async (_when, request) => {
   const { added, toasts, switches, host } = await mountDialogs();
   const notices: unknown[] = [];
   onExpenseNotice((notice) => notices.push(notice), host.signal);
   await globals.openExpenseDialog();
   type({ amount: "300" });
   drop([pdf("первый.pdf")]);
-  const held = switches.holdReply(CREATE);
+  const held = switches.holdReply(request);
   press();
   press();
   await held.hit;

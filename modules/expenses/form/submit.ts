@@ -85,11 +85,13 @@ export function createSubmit(host: Host, uploader: ExpenseUploader) {
     view: SubmitView,
   ): Promise<Outcome | undefined> {
     const { files } = draft;
+    // Closing the form takes nothing back: nobody would learn that the expense was never sent.
+    const isCurrent = () => !view.isShown() || view.isUnchanged();
     async function holdFiles(): Promise<boolean> {
       await uploader.hold(draft.editId || `local-${draft.clientKey}`, files);
-      return view.isUnchanged();
+      return isCurrent();
     }
-    const written = await writeEntry(draft, values, { isCurrent: view.isUnchanged, leaving: holdFiles });
+    const written = await writeEntry(draft, values, { isCurrent, leaving: holdFiles });
     if (written !== "unchanged" && written?.kind !== "accepted") {
       if (!mayHaveArrived(draft)) await uploader.letGo(files, "drop");
       return written;
