@@ -7,12 +7,14 @@ import {
   ZERO_AMOUNT,
 } from "../../lib/domain/expenses";
 import { MAX_AMOUNT } from "../../lib/domain/money";
+import { isRecord } from "../../lib/parse";
+import type { RequestCall } from "../ground/call";
 import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
-import type { Author, City } from "../ground/world";
+import type { City } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, listedExpenses, namedExpense } from "./records";
 import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply } from "./trail";
@@ -44,14 +46,19 @@ function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"
   return waitsAgain ? "pending" : record.approval;
 }
 
-/** What waits on a locked date is left waiting, so that it cannot hold up the rest. */
-function approveAll(author: Author, cities: readonly City[]): ApproveAllReply {
+/**
+ * What waits on a locked date is left waiting, so that it cannot hold up the rest. With `amounts`, by the expenses' ids, only
+ * those are approved that still have the sum that was seen.
+ */
+function approveAll(call: RequestCall, cities: readonly City[]): ApproveAllReply {
+  const { amounts } = call.input;
+  const isMeant = ({ id, amount }: Expense) => !isRecord(amounts) || amounts[id] === amount;
   const waiting = cities.flatMap((city) =>
     listedExpenses(city)
-      .filter(({ approval, date }) => approval === "pending" && !isMoneyLocked(city, date))
+      .filter((record) => record.approval === "pending" && !isMoneyLocked(city, record.date) && isMeant(record))
       .map((record) => ({ city, record })),
   );
-  for (const found of waiting) decideExpense(author, found, "approved");
+  for (const found of waiting) decideExpense(call, found, "approved");
   return { ok: true, approved: waiting.length };
 }
 

@@ -105,8 +105,10 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     return isAccepted;
   }
 
-  async function approveAtOnce(path: string, body: object, items: readonly QueueItem[]): Promise<void> {
-    const outcome = await post(path, body, items, "approved");
+  async function approveAtOnce(path: string, scope: object, items: readonly QueueItem[]): Promise<void> {
+    // Nobody has seen what came or changed since the queue was read. It stays there.
+    const amounts = Object.fromEntries(items.map(({ id, amount }) => [id, amount]));
+    const outcome = await post(path, { ...scope, amounts }, items, "approved");
     if (!succeeded(outcome, (why) => `Не удалось одобрить: ${why}`) || outcome.kind !== "accepted") return;
     host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`);
     await reread();

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { globals } from "../../../lib/globals";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
+import { expensesOf } from "../../../server/expenses/records";
+import { cityByCode } from "../../../server/ground/rights";
 import { DECISION, find, findAll, mountQueue, press, QUEUE_READ, shownIds, textOf } from "../approvals.fixture";
 import { fetchPdfCopy } from "../pdf-copy";
 import { isOverdue } from "./items";
@@ -119,15 +121,18 @@ test("a selection includes what the filter hides, and what failed stays selected
   expect(findAll(".apvb-card-picked").map(({ dataset }) => dataset.id)).toEqual(["c"]);
 });
 
-test("a city and then all cities are approved at once", async () => {
-  const { toasts } = await mountQueue();
+test("a city and then all cities are approved at once, but no sum that nobody has seen", async () => {
+  const { server, toasts } = await mountQueue();
   find("[data-apvb-city=primorsk]").click();
+  const raised = expensesOf(cityByCode(server.world, "primorsk")).find(({ id }) => id === "a");
+  Object.assign(raised ?? {}, { amount: 9000 });
   expect(await confirmed()).toBe("Одобрить все ожидающие расходы в Приморск (2)?");
-  await expect.poll(shownIds).toBe("[c] d");
+  await expect.poll(shownIds).toBe("[a] c d");
+  expect(textOf("[data-id=a]")).toContain("9 000 ₽");
   find("[data-apvb-approve-all]").click();
   await confirmed();
   await expect.poll(() => textOf("#approvalsBetaBoard .empty strong")).toBe("Всё одобрено");
-  expect([toasts, find("#approvalsNavBadge").hidden]).toEqual([["Одобрено: 2", "Одобрено: 2"], true]);
+  expect([toasts, find("#approvalsNavBadge").hidden]).toEqual([["Одобрено: 1", "Одобрено: 3"], true]);
 });
 
 test("an observer sees the queue and has neither buttons nor keys", async () => {
