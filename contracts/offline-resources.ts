@@ -13,7 +13,6 @@ export interface ResourceSnapshot {
   path: string;
   value: Reply;
   resourceScope: string;
-  revision: number;
   savedAt: number;
   expiresAt: number;
 }

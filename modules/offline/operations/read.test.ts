@@ -22,17 +22,27 @@ test("a leased reply is answered again under any spelling of its query, but only
   await expect(read(`${POSTS}&a=1`)).rejects.toThrow(TypeError);
 });
 
-test("the open day and its history, read by turns, are stored once while they stay the same", async () => {
-  const { engine, read } = await openDevice();
+test("replies that repeat themselves are stored once, but again after another tab has stored a different one", async () => {
+  const { engine, outbox, read } = await openDevice();
   const stored = vi.fn();
   addEventListener("tarkel:offline-operation-read-updated", stored);
-  const day = `/api/work-day?city=${city}&date=${TEST_DATE}`;
-  for (const path of [day, `/api/audit?city=${city}`, day, `/api/audit?city=${city}`]) {
+  const paths = [`/api/work-day?city=${city}&date=${TEST_DATE}`, `/api/audit?city=${city}`, POSTS];
+  for (const path of [...paths, ...paths]) {
     await read(path);
     expect(await engine.whenReadSaved(path)).toBe(true);
   }
   removeEventListener("tarkel:offline-operation-read-updated", stored);
-  expect(stored).toHaveBeenCalledTimes(2);
+  expect(stored).toHaveBeenCalledTimes(3);
+
+  const copy = async () => (await engine.snapshots()).find(({ path }) => path === POSTS);
+  const [kept, turn] = [await copy(), Date.now() + 1000];
+  await outbox.pwaTransact(outbox.PWA.SNAPSHOTS, "readwrite", ({ store }) => {
+    store(outbox.PWA.SNAPSHOTS).put({ ...kept, value: { ...kept?.value, items: [] } });
+    store(outbox.PWA.SNAPSHOTS).put({ id: `${kept?.id}|turn`, newest: turn, kept: turn });
+  });
+  await read(POSTS);
+  await engine.whenReadSaved(POSTS);
+  expect((await copy())?.value.items).toHaveLength(1);
 });
 
 test("the reply that came just before the network went is there for the very next read", async () => {

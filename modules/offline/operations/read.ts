@@ -1,8 +1,10 @@
 import type { OperationRead } from "../../../contracts/offline-operations";
+import type { Reply } from "../../../contracts/reply";
 import { domain, pathName } from "../../../lib/domain/offline-catalogue";
-import { createTextMemo, peekText } from "../../../lib/net/reply-text";
+import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
 import { asRecord, parseJson } from "../../../lib/parse";
+import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
 import { canRead, type Guard, guard, personalScope } from "./host";
 import { isLease } from "./leases";
 import { holdRead, invalidateIfKept, invalidatePath, keepRead, newRead, pathOf, savedReads } from "./store";
@@ -12,8 +14,6 @@ const ONLINE_ONLY =
   /^\/api\/(team-chat(?!\/(rooms|bootstrap)$)(\/.*)?|inventory\/(model-files|[^/]+\/files)\/[^/]+|inventory-audit\/files\/[\w-]{1,120})$/;
 const ARENA_TRIES = 3;
 const IDLE_WAIT_MS = 150;
-/** As many as one tick of the workday brings. */
-const REMEMBERED_TEXTS = 4;
 const AUDIT_FEED = "/api/audit";
 
 const loadAuditPages = () => import("./audit-pages");
@@ -26,11 +26,9 @@ interface Save {
 /** Per path, the read that started last and the save of the reply that came last. */
 const latestReads = new Map<string, symbol>();
 const latestSaves = new Map<string, Save>();
-/** Only for what goes to the device, which takes a copy: a read that is held in memory is handed out as it is. */
-let parsed = createTextMemo<unknown>(REMEMBERED_TEXTS);
 
 export function forgetReads(): void {
-  parsed = createTextMemo(REMEMBERED_TEXTS);
+  forgetCopies();
   latestReads.clear();
   latestSaves.clear();
 }
@@ -67,7 +65,8 @@ async function keep(path: string, response: Response, holds: Guard, isForDevice:
   const text = /json/.test(response.headers.get("Content-Type") ?? "") ? await peekText(response) : "";
   const mayCount = /"offline(Operations|SavedAt)"/.test(text);
   if (mayCount) await quietMoment();
-  const reply = asRecord(mayCount && (isForDevice ? parsed(text, () => parseJson(text)) : parseJson(text)));
+  // A read that is held in memory is handed out as it is.
+  const reply: Reply = mayCount ? (isForDevice ? parsedForCopy(text) : asRecord(parseJson(text))) : {};
   if (!holds() || Object.hasOwn(reply, "offlineSavedAt")) return false;
   if (reply.ok !== true || !isLease(reply.offlineOperations)) {
     await invalidateIfKept(path, holds);

@@ -4,6 +4,8 @@ import { domain } from "../../../lib/domain/offline-catalogue";
 import { globals } from "../../../lib/globals";
 import { ownUrl } from "../../../lib/net/request";
 import { isRecord } from "../../../lib/parse";
+import type { OpenTransaction } from "../outbox/database";
+import { putCopy } from "../outbox/live-copies";
 import { canWrite, demand, type Guard, guard, outbox, personalScope, presentPerson } from "./host";
 import { OPERATION_IDENTITY_ID } from "./identity";
 import { alive, type Lifetime, lifetimeUntil } from "./leases";
@@ -11,22 +13,12 @@ import { alive, type Lifetime, lifetimeUntil } from "./leases";
 /** The engine's rows on the device: saved reads, the identity that they were saved under, and form drafts. */
 
 const HELD_LIMIT = 100;
-/**
- * The open day and its history are read every few seconds. No command is laid into these copies, and neither goes back
- * to what it was: an equal text says that nothing has changed.
- */
-const REPEATED_READS = /^\/api\/(work-day|audit)\?/;
-/** A screen has one of each, and the day before may still be on its way. */
-const REMEMBERED_READS = 4;
-/** A reply that only repeats the stored copy renews its time no more often than this. */
-const RENEWAL_GAP_MS = 30_000;
 
 /** Invalidated copies, out of sight even before the store has deleted them. */
 const hidden = new Set<string>();
 /** Live replies read while offline access is off. Commands stand on them; they are never answered as copies. */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
-const lastKept = new Map<string, OperationRead>();
 
 /** One spelling for one read: the query sorted by name. Nothing for another origin. */
 export function pathOf(input: RequestInfo | URL): string | undefined {
@@ -43,18 +35,24 @@ function look<Result>(ask: (store: IDBObjectStore) => IDBRequest<Result>): Promi
   return pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => read(ask(store(PWA.SNAPSHOTS))));
 }
 
-async function change(holds: Guard, write: (store: IDBObjectStore) => void): Promise<void> {
+async function change<Result>(
+  holds: Guard,
+  write: (store: IDBObjectStore, read: OpenTransaction["read"]) => Result | Promise<Result>,
+): Promise<Result> {
   const { pwaTransact, PWA } = outbox();
-  await pwaTransact(
+  const result = await pwaTransact(
     PWA.SNAPSHOTS,
     "readwrite",
-    ({ store }) => {
+    async ({ store, read }) => {
+      const written = await write(store(PWA.SNAPSHOTS), read);
+      // An error undoes what was written.
       demand(holds);
-      write(store(PWA.SNAPSHOTS));
+      return written;
     },
     "Не удалось сохранить раздел",
   );
   demand(holds);
+  return result;
 }
 
 function announce(path: string, value: Reply | null): void {
@@ -79,38 +77,20 @@ export function newRead(path: string, reply: Reply, leaseEnd: number): Operation
   };
 }
 
-/** Somebody else may have deleted the copy or its identity meanwhile, in another tab too. */
-async function isStoredAlready({ id, value, savedAt }: OperationRead): Promise<boolean> {
-  const kept = lastKept.get(id);
-  const age = savedAt - (kept?.savedAt ?? 0);
-  if (kept?.value !== value || age < 0 || age >= RENEWAL_GAP_MS) return false;
-  if (isRevoked || hidden.has(id) || held.has(id)) return false;
-  const { pwaTransact, PWA } = outbox();
-  const keys = await pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) =>
-    Promise.all([id, OPERATION_IDENTITY_ID].map((key) => read(store(PWA.SNAPSHOTS).getKey(key)))),
-  );
-  return !keys.includes(undefined);
-}
-
-function noteKept(row: OperationRead): void {
-  lastKept.delete(row.id);
-  if (REPEATED_READS.test(row.path)) lastKept.set(row.id, row);
-  const [oldest] = lastKept.keys();
-  if (oldest && lastKept.size > REMEMBERED_READS) lastKept.delete(oldest);
-}
-
 export async function keepRead(row: OperationRead, holds: Guard): Promise<void> {
-  if (await isStoredAlready(row)) return demand(holds);
   const { personalScope, savedAt, expiresAt } = row;
-  await change(holds, (store) => {
-    store.put(row);
-    store.put({ id: OPERATION_IDENTITY_ID, ...presentPerson(), personalScope, savedAt, expiresAt });
+  const isWritten = await change(holds, async (store, read) => {
+    const isNew = await putCopy(store, read, row, row.value);
+    // Another tab may have deleted the identity alone.
+    if (isNew || (await read(store.getKey(OPERATION_IDENTITY_ID))) === undefined) {
+      store.put({ id: OPERATION_IDENTITY_ID, ...presentPerson(), personalScope, savedAt, expiresAt });
+    }
+    return isNew;
   });
   hidden.delete(row.id);
   held.delete(row.id);
   isRevoked = false;
-  noteKept(row);
-  announce(row.path, row.value);
+  if (isWritten) announce(row.path, row.value);
 }
 
 export function holdRead(row: OperationRead): void {
@@ -169,7 +149,7 @@ export function revoke(): Promise<void> {
   held.clear();
   return change(
     () => true,
-    (store) => store.delete(OPERATION_IDENTITY_ID),
+    (store) => void store.delete(OPERATION_IDENTITY_ID),
   );
 }
 

@@ -1,11 +1,12 @@
 import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offline-resources";
 import type { Reply } from "../../../contracts/reply";
-import { createTextMemo, peekText } from "../../../lib/net/reply-text";
+import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
-import { asRecord, asText, parseJson } from "../../../lib/parse";
+import { asRecord, asText } from "../../../lib/parse";
 import { canRead, type Guard, host, isPresentActor, outbox, personalScope, presentPerson } from "../operations/host";
 import { lifetimeUntil } from "../operations/leases";
 import { isTransportFailure } from "../operations/read";
+import { parsedForCopy } from "../outbox/live-copies";
 import { isStorageFailure } from "../outbox/storage-status";
 import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./acting";
 import { noticeGone, noticeVersion } from "./document-changes";
@@ -16,9 +17,6 @@ import { cached, mutate, readId, reserveList } from "./rows";
 import { isOfflineTask, listTasks } from "./task-view";
 
 const WARM_RETRY_MS = 2000;
-
-/** Only for the device, which takes a copy. The managers' list, their own, and a page of documents. */
-const parsed = createTextMemo<unknown>(3);
 
 type Save = Awaited<ReturnType<typeof reserveList>>;
 
@@ -90,7 +88,7 @@ async function whereStorable<Result>(work: Promise<Result>): Promise<Result | un
 }
 
 async function keep(
-  { kind, path, text, value }: { kind: ResourceListKind; path: string; text: string; value: Reply },
+  { kind, path, value }: Pick<ResourceSnapshot, "kind" | "path" | "value">,
   holds: Guard,
   save?: Save,
 ): Promise<void> {
@@ -98,7 +96,7 @@ async function keep(
   const leaseEnd = await leaseEndOf(kind, path, value);
   if (!save || !isLeaseEnd(leaseEnd) || !holds()) return;
   const lifetime = lifetimeUntil(leaseEnd);
-  await save(text, { kind, path, value, ...lifetime });
+  await save({ kind, path, value, ...lifetime });
   const owner = { resourceScope: personalScope(), ...presentPerson() };
   await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);
 }
@@ -119,14 +117,13 @@ async function readThrough(
     if (kind === "documents") await whereStorable(noticeGone(path, response.status));
     return response;
   }
-  const text = await peekText(response).catch(() => "");
-  const reply = asRecord(parsed(text, () => parseJson(text)));
+  const reply: Reply = parsedForCopy(await peekText(response).catch(() => ""));
   if (reply.ok !== true || "offlineSavedAt" in reply || !holds()) return response;
   if (isForSomebodyElse(kind, reply)) {
     outbox().pwaDistrustIdentity();
     throw new Error("Ответ относится к другому аккаунту или набору прав. Локальные данные сохранены");
   }
-  await whereStorable(keep({ kind, path, text, value: reply }, holds, save));
+  await whereStorable(keep({ kind, path, value: reply }, holds, save));
   return response;
 }
 

@@ -1,7 +1,9 @@
 import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offline-resources";
+import type { Reply } from "../../../contracts/reply";
 import { demand, type Guard, guard, outbox, personalScope } from "../operations/host";
 import { alive, type Lifetime } from "../operations/leases";
 import { idsStartingWith, type OpenTransaction } from "../outbox/database";
+import { putCopy, takeTurn } from "../outbox/live-copies";
 
 /** The resources' rows in the snapshot store. Each id starts with the row's sort and the scope that it belongs to. */
 
@@ -49,74 +51,51 @@ export async function liveRows<Row extends ScopedRow>(prefix: string): Promise<R
 export const cached = (kind: ResourceListKind, path: string) => liveRow<ResourceSnapshot>(readId(kind, path));
 export const savedReads = (kind: ResourceListKind) => liveRows<ResourceSnapshot>(readId(kind));
 
-/** Reads and replaces one row in one transaction. When `change` answers nothing, the row stays as it is. */
-export async function mutate<Row extends object | undefined>(
+/** Leaves nothing behind when the account has changed by its end. */
+async function change<Result>(
+  holds: Guard,
+  work: (store: IDBObjectStore, read: OpenTransaction["read"]) => Promise<Result>,
+): Promise<Result> {
+  const result = await transact("readwrite", async (store, read) => {
+    const changed = await work(store, read);
+    demand(holds, NOT_SAVED);
+    return changed;
+  });
+  demand(holds);
+  return result;
+}
+
+/** Reads and replaces one row in one transaction. When `next` answers nothing, the row stays as it is. */
+export function mutate<Row extends object | undefined>(
   id: string,
-  change: (old: { revision?: number } | undefined) => Row,
+  next: (old: { revision?: number } | undefined) => Row,
   holds: Guard,
 ): Promise<Row> {
-  const changed = await transact("readwrite", async (store, read) => {
-    const old = await read(store.get(id));
-    demand(holds, NOT_SAVED);
-    const row = change(old);
+  return change(holds, async (store, read) => {
+    const row = next(await read(store.get(id)));
     if (row) store.put({ ...row, id });
     return row;
   });
-  demand(holds);
-  return changed;
 }
-
-/** From the clock, so that a row that was dropped and begun anew cannot come to the same number. */
-const nextRevision = (old?: { revision?: number }) => Math.max((old?.revision ?? 0) + 1, Date.now());
 
 /**
  * Marks a row before its request leaves, and answers the function that saves the result. That saves nothing once a
  * later request has marked the row or the row was dropped; meanwhile the old content stays usable.
  */
 export async function reserve(id: string, holds: Guard): Promise<(content: object) => Promise<unknown>> {
-  const { revision } = await mutate(id, (old) => ({ ...old, revision: nextRevision(old) }), holds);
+  // From the clock, so that a row that was dropped and begun anew cannot come to the same number.
+  const next = (old?: { revision?: number }) => ({ ...old, revision: Math.max((old?.revision ?? 0) + 1, Date.now()) });
+  const { revision } = await mutate(id, next, holds);
   const own = { schema: 1, revision, resourceScope: personalScope() };
   return (content) => mutate(id, (old) => (old?.revision === revision ? { ...content, ...own } : undefined), holds);
 }
 
-/** Of a list's newest request. Apart from the list, which is long; under its id, so that both are dropped together. */
-interface Turn {
-  revision: number;
-  /** The request whose reply the device holds. */
-  kept?: number;
-}
-
-/** A list that only repeats the stored one renews its time no more often than this. */
-const RENEWAL_GAP_MS = 30_000;
-const REMEMBERED_LISTS = 4;
-/** What this page has stored last of each: a live list comes every few seconds, mostly as it came before. */
-const lastStored = new Map<string, { text: string; savedAt: number; revision: number }>();
-
-/** The same for a list, of which `text` is the reply. */
+/** The same for a live list. */
 export async function reserveList(id: string, holds: Guard) {
-  const turnId = `${id}|turn`;
-  const { revision } = await mutate(turnId, (old) => ({ ...old, revision: nextRevision(old) }), holds);
   const resourceScope = personalScope();
-
-  return async function save<Content extends Lifetime>(text: string, content: Content): Promise<void> {
-    const last = lastStored.get(id);
-    const age = content.savedAt - (last?.savedAt ?? 0);
-    const repeats = last?.text === text && age >= 0 && age < RENEWAL_GAP_MS;
-    const isWritten = await transact("readwrite", async (store, read) => {
-      const turn = await read<Turn | undefined>(store.get(turnId));
-      demand(holds, NOT_SAVED);
-      if (turn?.revision !== revision) return false;
-      // Another tab may have stored another list since.
-      if (repeats && turn.kept === last.revision && (await read(store.getKey(id))) !== undefined) return false;
-      store.put({ ...content, schema: 1, revision, resourceScope, id });
-      store.put({ id: turnId, revision, kept: revision });
-      return true;
-    });
-    demand(holds);
-    if (!isWritten) return;
-    lastStored.delete(id);
-    lastStored.set(id, { text, savedAt: content.savedAt, revision });
-    const [oldest] = lastStored.keys();
-    if (oldest && lastStored.size > REMEMBERED_LISTS) lastStored.delete(oldest);
-  };
+  const turn = await change(holds, (store, read) => takeTurn(store, read, id));
+  return <Content extends Lifetime & { value: Reply }>(content: Content) =>
+    change(holds, (store, read) =>
+      putCopy(store, read, { ...content, schema: 1, resourceScope, id }, content.value, turn),
+    );
 }
