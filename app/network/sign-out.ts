@@ -17,6 +17,9 @@ const ANSWER_PATIENCE_MS = 8000;
 /** Online, what has just been entered is about to be taken. */
 const SENDING_PATIENCE_MS = 3000;
 
+/** Longer than this a press must not seem to do nothing. */
+const SILENCE_MS = 700;
+
 /** Only the server ends a sign-in. The browser's own error page would look like its end, and the next person be this one. */
 async function isServerThere(): Promise<boolean> {
   const ask = (signal: AbortSignal) => fetch(PROFILE_PATH, { cache: "no-store", signal });
@@ -38,21 +41,34 @@ async function untilAllIsSent(): Promise<void> {
 
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
 async function mayLeaveWork(): Promise<boolean> {
-  await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
   const count = await waitAtMost(countWaiting(), WIPE_PATIENCE_MS);
   if (!count) return true;
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
   return globals.askConfirm(question, { okLabel: "Всё равно выйти" });
 }
 
+async function maySignOut(): Promise<boolean> {
+  const notice = setTimeout(() => globals.showToast("Проверяю, всё ли отправлено…"), SILENCE_MS);
+  const isThere = await isServerThere();
+  if (isThere) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
+  clearTimeout(notice);
+  if (isThere) return mayLeaveWork();
+  globals.showToast(NO_SERVER, "warn");
+  return false;
+}
+
 /** Whoever takes the device next must not be able to open this person's figures without a network. */
 export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
+  let isAsking = false;
   document.addEventListener("click", async (event) => {
     const link = closest<HTMLAnchorElement>(event, 'a[href="/logout"]');
     if (!link || event.defaultPrevented) return;
     event.preventDefault();
-    if (!(await isServerThere())) return globals.showToast(NO_SERVER, "warn");
-    if (!(await mayLeaveWork())) return;
+    if (isAsking) return;
+    isAsking = true;
+    const isAllowed = await maySignOut();
+    isAsking = false;
+    if (!isAllowed) return;
     state.bootHalted = true;
     await waitAtMost(Promise.allSettled([forgetSavedAccess(), endPushes()]), WIPE_PATIENCE_MS);
     location.assign(link.href);
