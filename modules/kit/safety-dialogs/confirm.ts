@@ -5,11 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { onClosed } from "./modal";
 
-/** In a question whose "yes" takes something away for good. */
-const DESTROYS = /удал|сброс|отозв|забрать|очист|потер|закро[её]т доступ|закрыть доступ|необратим/i;
-
 let pending: ((answer: boolean) => void) | undefined;
-let generation = 0;
 let wired: HTMLDialogElement | undefined;
 
 function findDialog(): HTMLDialogElement | undefined {
@@ -21,7 +17,6 @@ function answer(yes: boolean): void {
   const resolve = pending;
   if (!resolve) return;
   pending = undefined;
-  generation += 1;
   findDialog()?.close();
   resolve(yes);
 }
@@ -68,14 +63,8 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
   paint(versionsHost, html`${versions.map(versionHtml)}`);
   versionsHost?.toggleAttribute("hidden", !isConflict);
   dialog.classList.toggle("is-conflict", isConflict);
-  dialog.dataset.gen = String(generation);
+  // The focus goes to "cancel", the first of its buttons: whoever presses Enter unread pays, approves and deletes nothing.
   dialog.showModal();
-
-  // The focus opens on "cancel" and stays there when "yes" would destroy something. It moves only after the key
-  // press that asked the question is over.
-  if (danger || DESTROYS.test(message) || isConflict) return;
-  const asked = generation;
-  setTimeout(() => asked === generation && ok?.focus());
 }
 
 /** A new question takes the dialog over; the earlier caller goes on as declined. */

@@ -67,17 +67,18 @@ describe("confirmation", () => {
     expect(await second).toBe(true);
   });
 
-  test("Enter agrees to a harmless question and declines a deletion; Escape declines", async () => {
-    const harmless = askConfirm("Закрыть смену?");
-    await expect.poll(() => document.activeElement?.id).toBe("confirmOkBtn");
+  test("Enter pays and deletes nothing; whoever means it goes on to the other button", async () => {
+    const payment = askConfirm("Отметить выплату 5 000 ₽?", { okLabel: "Выплатить" });
     await userEvent.keyboard("{Enter}");
     const deletion = askConfirm("Удалить чек?");
     await userEvent.keyboard("{Enter}");
-    const clearing = askConfirm("Очистить всю неделю? Будет удалено смен: 3.");
-    await userEvent.keyboard("{Enter}");
     const escaped = askConfirm("Закрыть смену?");
     await userEvent.keyboard("{Escape}");
-    expect(await Promise.all([harmless, deletion, clearing, escaped])).toEqual([true, false, false, false]);
+    const meant = askConfirm("Закрыть смену?");
+    await userEvent.keyboard("{Tab}{Enter}");
+    const news = askConfirm("Чек не сохранён", { notice: true, okLabel: "Понятно" });
+    await userEvent.keyboard("{Enter}");
+    expect(await Promise.all([payment, deletion, escaped, meant, news])).toEqual([false, false, false, true, true]);
   });
 
   test("a conflict shows both versions, and the next question none", async () => {
