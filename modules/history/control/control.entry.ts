@@ -33,6 +33,8 @@ declare global {
   }
 }
 
+const MINUTE_MS = 60_000;
+
 /** What the dialog is open for. */
 type Subject = StripKind | ShownEvent;
 
@@ -57,11 +59,18 @@ export default defineEntry({
     const review = createReviewDialog(host, writes, readAgain);
     const undo = createUndo(host, writes);
 
-    const isOnScreen = (kind: StripKind) => isRendered(strips[kind].element());
+    const shownStrips = () => Object.values(strips).filter(({ element }) => isRendered(element()));
 
     function readAgain(): void {
-      for (const kind of ["inventory", "workday"] as const) if (isOnScreen(kind)) void strips[kind].load(true, true);
+      for (const strip of shownStrips()) void strip.load(true, true);
     }
+
+    /** Without any news «только что» grows old. */
+    function tellTime(): void {
+      if (!document.hidden) for (const strip of shownStrips()) strip.repaint();
+    }
+    const clock = setInterval(tellTime, MINUTE_MS);
+    host.signal.addEventListener("abort", () => clearInterval(clock));
 
     function bodyHtml() {
       const { cities } = host.state;

@@ -1,9 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { AuditFeedReply } from "../../../contracts/history";
 import { shownEvents } from "../../../lib/domain/audit/merge";
 import { globals } from "../../../lib/globals";
-import { TEST_DATE } from "../../../server/in-process";
+import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { openWorkday } from "../../../server/workday/workday.fixture";
 import { find } from "../../../tests/support/board-events";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -43,6 +43,16 @@ test("the strip counts quick saves as one change, and an approver closes it with
     resolved: true,
     reason: "Сверено",
   });
+});
+
+test("how long ago the last change was stays true while nothing happens", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
+  const { server, save, id } = await openDay();
+  await save({ id, revenue: 12_000 });
+  await mountScreen("today", "manager", { server });
+  await expect.poll(strip).toContain("только что");
+  vi.advanceTimersByTime(10 * 60_000);
+  expect(strip()).toContain("10 минут назад");
 });
 
 test("a failed quiet read leaves the changes, a failed repeat says so", async () => {
