@@ -69,6 +69,12 @@ test("a test SMS shows in the history and is delivered there, while unsaved inpu
   expect(textOf("#hiringSmsLog")).toContain("Доставлено");
   await tab("Города", page.getByRole("tabpanel", { name: "Найм" }));
   await expect.element(field("Имя руководителя")).toHaveValue("Вера");
+
+  const provider = textOf("#hiringSmsProvider");
+  await tab("Профиль");
+  await tab("Найм");
+  await expect.poll(() => textOf("#hiringSmsProvider")).toBe(provider);
+  await expect.element(field("Имя руководителя")).toHaveValue("Вера");
 });
 
 test("a city's own text is previewed, guarded against a switch of city, and saved for that city alone", async () => {

@@ -165,5 +165,6 @@ export function createSmsPane(host: Host) {
     change: { "sms-city-select": (_, { value }) => chooseHiringSmsCity(value) },
     input: { "sms-filter": renderHiringSmsSettings },
   });
-  return { load: loadHiringSmsSettings, refresh: read.refresh };
+  // What is typed stays while its person looks at another tab of the settings.
+  return { load: () => read.reload(), refresh: read.refresh };
 }
