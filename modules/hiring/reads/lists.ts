@@ -3,7 +3,6 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { findInSight } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { withQuery } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
@@ -59,12 +58,14 @@ function createList<Data extends List>(
   parse: (reply: Reply) => Data,
   repaint: () => void,
 ): Read<Data> {
+  /** Of hidden pages too: whoever turns to one while its list is on its way must see that it loads. */
+  const notices = [...document.querySelectorAll(`[data-hiring-notice="${kind}"]`)];
   let toldOf: ReadStatus["failure"];
 
   function showStatus(status: ReadStatus): void {
     const { failure, hasData, savedAt } = status;
     const title = kind === "leads" && hasData ? LEADS_KEPT : FAILURES[kind];
-    for (const notice of findInSight(`[data-hiring-notice="${kind}"]`)) {
+    for (const notice of notices) {
       showReadNotice(notice, status, { title, lines: 4, retry: () => read.reload() });
       if (savedAt !== undefined && !failure) paint(notice, savedNoteHtml(savedAt, read.data?.preparation));
     }

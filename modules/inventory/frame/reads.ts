@@ -2,7 +2,6 @@
 import type { Host } from "../../../contracts/host";
 import type { EquipmentReply, RevisionReply, StockReply } from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
-import { findInSight } from "../../../lib/dom/in-sight";
 import { withQuery } from "../../../lib/net/api";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
@@ -26,6 +25,8 @@ interface ListOptions {
 
 export function createReads(host: Host, repaint: () => void) {
   function listRead<Answer>({ name, path, members, failure, outdated }: ListOptions): Read<Answer> {
+    const notice = document.querySelector(`[data-inv-notice="${name}"]`);
+
     function parse(reply: Reply): Answer {
       if (reply.city !== host.city.code() || members.some((member) => typeof reply[member] !== "object"))
         throw new Error(failure);
@@ -34,10 +35,9 @@ export function createReads(host: Host, repaint: () => void) {
 
     /** Quiet failures show too: nobody should count by a list that stands still. */
     function onStatus(status: ReadStatus): void {
-      const place = findInSight(`[data-inv-notice="${name}"]`)[0];
       const told = status.failure && { ...status.failure, mode: "load" as const };
       const title = status.hasData ? outdated : failure;
-      showReadNotice(place, { ...status, failure: told }, { title, lines: undefined, retry: () => read.reload() });
+      showReadNotice(notice, { ...status, failure: told }, { title, lines: undefined, retry: () => read.reload() });
     }
 
     const url = () => (host.city.code() ? path(host.city.code()) : undefined);
