@@ -1,10 +1,7 @@
 import { ELEMENT_KINDS } from "../../lib/dom/element-ids";
 import { isBooting } from "../../lib/dom/first-frame";
 
-/**
- * Puts an entry's markup into the page: a route's page among the screens, `data-mount` where it says, else last.
- * Parts that share a place stand by their `data-mount-order`, whichever entry arrives first.
- */
+/** Puts an entry's markup into the page: a route's page among the screens, `data-mount` where it says, else last. */
 export function mountMarkup(markup: string, elements: PageElements = {}): void {
   const template = Object.assign(document.createElement("template"), { innerHTML: markup });
   for (const part of [...template.content.children]) {
@@ -12,9 +9,7 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
     if (isPage) part.toggleAttribute("hidden", true);
     const place = part.getAttribute("data-mount") ?? (isPage ? "main.screens" : "body");
     const parent = document.querySelector(place) ?? document.body;
-    const order = orderOf(part);
-    const next = (order && [...parent.children].find((other) => orderOf(other) > order)) || null;
-    insertUnfocused(part, () => parent.insertBefore(part, next));
+    appendUnfocused(parent, part);
     // The start-up draws the first screen's icons itself.
     if (!isBooting()) globalThis.TarkelIcons?.hydrate(part);
   }
@@ -25,13 +20,9 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
  * For each `autofocus` that arrives the browser lays the whole page out at once, to see whether it may have the focus. These
  * stand in closed dialogs, which look for theirs when they open.
  */
-function insertUnfocused(part: Element, insert: () => void): void {
+function appendUnfocused(parent: Element, part: Element): void {
   const wanting = part.querySelectorAll("[autofocus]");
   for (const element of wanting) element.removeAttribute("autofocus");
-  insert();
+  parent.append(part);
   for (const element of wanting) element.setAttribute("autofocus", "");
-}
-
-function orderOf(part: Element): number {
-  return Number(part.getAttribute("data-mount-order"));
 }

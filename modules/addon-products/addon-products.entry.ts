@@ -14,7 +14,7 @@ import { parseCatalogue } from "./replies";
 
 declare global {
   interface Globals {
-    /** Shows the tab to those who may use it. The settings' page must be there. */
+    /** Shows the pane to those who may use it. The settings' page must be there. */
     setupAddonProducts(): void | Promise<void>;
     loadAddonProducts(): Promise<unknown> | undefined;
     setAddonProductPhoto(file: File): Promise<void> | undefined;

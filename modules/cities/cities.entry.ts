@@ -21,7 +21,7 @@ import { createCityWrites } from "./writes";
 
 declare global {
   interface Globals {
-    /** Shows the tab to those who may see the cities, and reads them. The settings' page must be there. */
+    /** Reads them for those who may see them. The settings' page must be there. */
     loadAdminCities(): Promise<unknown>;
     /** By id or code, over any screen. */
     openCityAutomation(city: string): Promise<void>;

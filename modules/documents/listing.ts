@@ -81,12 +81,11 @@ function demandProgress(cursor: string, sent: string): void {
 
 interface Options {
   view: View;
-  paint(): void;
   onStatus(status: ReadStatus): void;
   onNews(): void;
 }
 
-export function createListing(host: Host, { view, paint, onStatus, onNews }: Options): Read<Listing> {
+export function createListing(host: Host, { view, onStatus, onNews }: Options): Read<Listing> {
   const transport = driveTransport(host);
 
   function nextOf({ nextCursor }: Pick<Listing, "nextCursor">): string | undefined {
@@ -117,7 +116,6 @@ export function createListing(host: Host, { view, paint, onStatus, onNews }: Opt
       url: () => pageUrl(view),
       parse: parseListing,
       complete: asLongAsShown,
-      paint,
       onStatus,
       onNews,
       failure: "Не удалось загрузить документы",

@@ -68,7 +68,7 @@ export default defineScreen({
     const presentation = createPresentation({ screen: "documents" });
     const picked = createPicked();
     const target = createTarget(host, view, elements);
-    const listing = createListing(host, { view, paint: renew, onStatus: showStatus, onNews: repaint });
+    const listing = createListing(host, { view, onStatus: showStatus, onNews: renew });
     let stay: Visit | undefined;
     let shownCity: string | undefined;
     let figures: Listing | undefined;

@@ -46,8 +46,7 @@ export async function jumpTo(host: Host, notification: ReadableNotification): Pr
   if (state.portalMode) return void (target.kind === "task" && (await globals.openMyTasksDialog(target.id)));
 
   const named = asText(notice.linkRoute).replace(/^#/, "");
-  const hasSystemTab = state.profile?.can_manage_users === true && globals.setupSystemStatus !== undefined;
-  if (!named || (named === SYSTEM_ROUTE && !hasSystemTab)) return;
+  if (!named || (named === SYSTEM_ROUTE && state.profile?.can_manage_users !== true)) return;
   const route = named === SYSTEM_ROUTE ? "settings" : named;
   const city = CITY_ROUTES.includes(route) ? asText(notice.city).trim().toLowerCase() : "";
   const record = named === SYSTEM_ROUTE ? { kind: SYSTEM_ROUTE } : target;

@@ -15,7 +15,7 @@ import { createSharedForm } from "./shared-form";
 
 declare global {
   interface Globals {
-    /** Shows the tab to those who may see the rates, and reads them. The settings' page must be there. */
+    /** Reads them for those who may see them. The settings' page must be there. */
     setupRatesAdmin(): Promise<unknown>;
   }
 }

@@ -25,7 +25,7 @@ const SECTION_LOADS: Readonly<Record<string, readonly [module: string, ...operat
 
 let bridge: TabsBridge;
 let wiredPage: HTMLElement | undefined;
-/** The remembered tab while its button is hidden: a pane's module may show it only after a read. */
+/** The remembered tab while its button is hidden: whether the person has it may be known only after a read. */
 let awaitedTab = "";
 
 function bind(next: TabsBridge): void {
@@ -126,9 +126,8 @@ function wire(page: HTMLElement): void {
   const rights = new MutationObserver(() => {
     if (awaitedTab || !tabNamed(page, activeTab(page))) restoreTab(page, awaitedTab || activeTab(page));
   });
-  // The whole strip: another area may bring a tab of its own later.
   const strip = page.querySelector(".settings-tab")?.parentElement;
-  if (strip) rights.observe(strip, { childList: true, subtree: true, attributeFilter: ["hidden", "disabled"] });
+  if (strip) rights.observe(strip, { subtree: true, attributeFilter: ["hidden", "disabled"] });
 }
 
 function setupSettingsTabs(): void {

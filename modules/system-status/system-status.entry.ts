@@ -19,7 +19,7 @@ import { checksHtml, citiesHtml, componentsHtml, queueHtml, restoreHtml, summary
 
 declare global {
   interface Globals {
-    /** Shows the tab to those who manage the people. The settings' page must be there. */
+    /** Shows the pane to those who manage the people. The settings' page must be there. */
     setupSystemStatus(): void | Promise<void>;
     /** At each opening of the tab. */
     loadSystemStatus(): Promise<unknown> | undefined;

@@ -1,7 +1,6 @@
 import type { InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { asText } from "../../../lib/parse";
-import type { Outcome } from "../../../lib/screen/outcome";
-import { refusal } from "../../../lib/screen/outcome";
+import { type Outcome, refusal } from "../../../lib/screen/outcome";
 import { parseInterview } from "../reads/records";
 import {
   type AttributionCorrection,

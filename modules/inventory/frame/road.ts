@@ -6,8 +6,7 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { operationDomain } from "../../../lib/domain/offline-catalogue";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
-import type { Outcome } from "../../../lib/screen/outcome";
-import { refusal } from "../../../lib/screen/outcome";
+import { type Outcome, refusal } from "../../../lib/screen/outcome";
 
 export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"> {
   /** A name of the offline catalogue: "inventory.move". */

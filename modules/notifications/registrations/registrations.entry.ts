@@ -24,7 +24,7 @@ import "./registrations.css";
 
 declare global {
   interface Globals {
-    /** Shows the tab to those who may see it, and reads its list. The settings' page must be there. */
+    /** Reads the list, whose tab counts what waits. The settings' page must be there. */
     setupRegAdmin(context?: Partial<LiveReloadContext> & { quiet?: boolean }): Promise<boolean | undefined>;
     /** After a decision elsewhere. */
     refreshRegistrations(): Promise<boolean> | undefined;

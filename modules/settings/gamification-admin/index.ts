@@ -143,14 +143,12 @@ function bind(next: Host): void {
   });
 }
 
-/** Runs at every opening of the settings, and starts from the server's record each time. */
+/** Runs when the tab is first opened in a visit, and starts from the server's record each time. */
 async function setupGamifAdmin(): Promise<void> {
-  const [block, tab, form, grid] = ["gamifAdminBlock", "gamifTabBtn", "gamifForm", "gamifGrid"].map((id) =>
-    document.getElementById(id),
-  );
+  const [block, form, grid] = ["gamifAdminBlock", "gamifForm", "gamifGrid"].map((id) => document.getElementById(id));
   if (!block || !form || !grid) return;
   const mayEdit = host.state.profile?.can_approve === true;
-  for (const part of [block, tab]) part?.toggleAttribute("hidden", !mayEdit);
+  block.toggleAttribute("hidden", !mayEdit);
   if (!mayEdit) return;
 
   wireGamifForm(form, grid);
