@@ -28,9 +28,9 @@ function describe(node: ChildNode): Drawn {
   return { key: `${node.nodeName} ${identity ?? ""}`, text: "", attributes, children, node };
 }
 
-function parse(content: Html): DocumentFragment {
+function parse(markup: string): DocumentFragment {
   const template = document.createElement("template");
-  template.innerHTML = content.markup;
+  template.innerHTML = markup;
   return template.content;
 }
 
@@ -42,9 +42,21 @@ export function drawIcons(drawn: Drawn): void {
 }
 
 export function drawnChildren(content: Html): Drawn[] {
-  return Array.from(parse(content).childNodes, describe);
+  return Array.from(parse(content.markup).childNodes, describe);
 }
 
-export function draw(content: Html): Drawn {
-  return describe(parse(content).firstElementChild ?? document.createTextNode(""));
+export interface DrawnItem {
+  key: string;
+  markup: string;
+  root: Drawn;
+}
+
+/** The items are parsed together, since a parser is slow to start. Each has one root. */
+export function drawItems(items: readonly { key: string; content: Html }[]): DrawnItem[] {
+  const { children } = parse(items.map(({ content }) => content.markup).join(""));
+  // One with more roots, or with none, must not shift the others.
+  if (items.length > 1 && items.length !== children.length) return items.flatMap((item) => drawItems([item]));
+  return items.map(({ key, content: { markup } }, place) => {
+    return { key, markup, root: describe(children[place] ?? document.createTextNode("")) };
+  });
 }

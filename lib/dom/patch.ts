@@ -1,7 +1,7 @@
 import type { Html } from "../../contracts/html";
 import { drawnIcons } from "./icon";
 import { PAINTED } from "./paint";
-import { type Drawn, draw, drawIcons, drawnChildren } from "./patch-drawn";
+import { type Drawn, type DrawnItem, drawIcons, drawItems, drawnChildren } from "./patch-drawn";
 import { holdValue, isControl } from "./patch-fields";
 
 /**
@@ -21,11 +21,6 @@ export interface ListItem {
   key: string;
   /** One root element. */
   content: Html;
-}
-
-interface DrawnItem {
-  markup: string;
-  root: Drawn;
 }
 
 // Kept on the element, so that two scripts painting one host agree on what it shows.
@@ -122,20 +117,18 @@ export function patch(host: Element | null | undefined, content: Html): boolean 
   return true;
 }
 
-function redrawn(item: DrawnItem | undefined, content: Html): DrawnItem {
-  if (item?.markup === content.markup) return item;
-  const root = draw(content);
-  if (item?.root.node.nodeName === root.node.nodeName) adopt(item.root, root);
-  else drawIcons(root);
-  return { markup: content.markup, root };
-}
-
 /** For long lists: only an item whose own markup changed is parsed and compared. The host holds nothing else. */
 export function patchList(host: Element | null | undefined, items: readonly ListItem[]): void {
   if (!host) return;
   const before: Map<string, DrawnItem> = Reflect.get(host, LISTED) ?? new Map();
-  const after = new Map(items.map(({ key, content }) => [key, redrawn(before.get(key), content)]));
-  const nodes = [...after.values()].map((item) => item.root.node);
+  const after = new Map(items.map(({ key }) => [key, before.get(key)]));
+  for (const item of drawItems(items.filter(({ key, content }) => before.get(key)?.markup !== content.markup))) {
+    const old = before.get(item.key)?.root;
+    if (old?.node.nodeName === item.root.node.nodeName) adopt(old, item.root);
+    else drawIcons(item.root);
+    after.set(item.key, item);
+  }
+  const nodes = [...after.values()].flatMap((item) => item?.root.node ?? []);
   const kept = new Set(nodes);
   for (const node of [...host.childNodes]) if (!kept.has(node)) node.remove();
   arrange(host, nodes);
