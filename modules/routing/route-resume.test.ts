@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, onTestFinished, test } from "vitest";
 import { RESUME_KEY, readResumeRecord } from "./resume-record";
 import { routeResume } from "./route-resume";
 import { fakeRouterBridge, setAddress } from "./router.fixture";
@@ -52,4 +52,19 @@ test.each([
   expect(bridge.state).toMatchObject(
     resumes ? { summaryCity: "east", dayId: null } : { summaryCity: "west", dayId: 7 },
   );
+});
+
+test("a place below what is drawn so far is reached as the page grows", async () => {
+  const bridge = fakeRouterBridge({ cities, summaryCity: "east", route: "today" });
+  localStorage.setItem(RESUME_KEY, JSON.stringify({ ...left, at: Date.now() }));
+  setAddress("");
+  const list = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => list.remove());
+  list.style.height = `${innerHeight + 100}px`;
+  const resume = routeResume.create();
+  expect(resume.restoreUiResume(bridge)).toBe(true);
+  resume.restoreLoadedPosition(bridge, "today", 0, []);
+  await expect.poll(() => scrollY).toBeGreaterThan(0);
+  list.style.height = "4000px";
+  await expect.poll(() => scrollY).toBe(left.top);
 });

@@ -9,6 +9,7 @@ const SCROLL_KEY = "tarkel-ops:route-scroll:";
 /** The Android app adds these to every launch; any other parameter asks for something of its own. */
 const LAUNCH_PARAMETERS = ["source", "appv"];
 const SECOND_SCROLL_MS = 120;
+const LONGEST_GROWTH_MS = 3000;
 
 function actorOf(bridge: RouterBridge): string | null {
   return bridge.state.bootHalted ? null : bridge.liveResumeProfileKey(bridge.state.profile);
@@ -59,17 +60,28 @@ function create() {
     }
   }
 
-  /** A scroll that is dropped once the person has moved on or taken the page into their own hands. */
-  function fencedScroll(bridge: RouterBridge, route: string, epoch: number, top: number): () => void {
+  /**
+   * A scroll that is dropped once the person has moved on or taken the page into their own hands. It answers whether the
+   * page is still too short for it.
+   */
+  function fencedScroll(bridge: RouterBridge, route: string, epoch: number, top: number): () => boolean {
     const actor = actorOf(bridge);
     const interactionsBefore = interactions;
     return () => {
       const isSameScreen = bridge.routeRenderEpoch === epoch && bridge.state.route === route;
-      if (isSameScreen && actorOf(bridge) === actor && interactions === interactionsBefore) {
-        // With both edges named, a scroll to the very top needs no layout of the half-painted screen.
-        scrollTo({ top, left: 0, behavior: "instant" });
-      }
+      if (!isSameScreen || actorOf(bridge) !== actor || interactions !== interactionsBefore) return false;
+      // With both edges named, a scroll to the very top needs no layout of the half-painted screen.
+      scrollTo({ top, left: 0, behavior: "instant" });
+      return top > 0 && scrollY < top - 1;
     };
+  }
+
+  /** A long list draws its next rows only when their place comes near, so the page grows on the way down. */
+  function scrollWhileGrowing(scroll: () => boolean): void {
+    if (!scroll()) return;
+    const growth = new ResizeObserver(() => scroll() || growth.disconnect());
+    growth.observe(document.body);
+    setTimeout(() => growth.disconnect(), LONGEST_GROWTH_MS);
   }
 
   function restoreUiResume(bridge: RouterBridge): boolean {
@@ -101,7 +113,7 @@ function create() {
     pending = null;
     if (interactions || actor !== actorOf(bridge)) return;
     const scroll = fencedScroll(bridge, route, epoch, top);
-    Promise.allSettled(loads).then(() => requestAnimationFrame(scroll));
+    Promise.allSettled(loads).then(() => requestAnimationFrame(() => scrollWhileGrowing(scroll)));
   }
 
   /** Before the screen is painted: at a change of the history the browser lays out every field of the page. */
@@ -114,7 +126,7 @@ function create() {
     const scroll = fencedScroll(bridge, route, epoch, top);
     scroll();
     // Some screens replace their cards right after they open, which would throw the page back to the top.
-    if (top) setTimeout(scroll, SECOND_SCROLL_MS);
+    if (top) setTimeout(scrollWhileGrowing, SECOND_SCROLL_MS, scroll);
   }
 
   function rememberRouteScroll(route: string): void {
