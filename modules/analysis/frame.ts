@@ -15,6 +15,6 @@ export function barHtml({ tabs, open, month, currentMonth, status }: Bar): Html 
   const choices = tabs.map(({ id, label }) => ({ value: id, label }));
   const stepper = !open?.hasNoMonth && monthChoiceHtml(month, currentMonth);
   if (choices.length < 2) return viewBarHtml({ start: stepper, status });
-  const start = tabsHtml({ label: "Анализ", mark: "data-tab", chosen: open?.id ?? "", choices });
+  const start = tabsHtml({ label: "Вид анализа", mark: "data-tab", chosen: open?.id ?? "", choices });
   return viewBarHtml({ start, status, end: stepper });
 }

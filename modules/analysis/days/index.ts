@@ -61,10 +61,10 @@ export function createDays(analysis: Analysis): Tab {
   let ownPlace: HTMLElement | undefined;
 
   // The screen repaints with every read that begins or ends; the month's fifteen hundred exits are counted once.
-  const selectionOf = forTheSame((sheet: MonthSheet, filter: DaysFilter) => {
+  const selectionOf = forTheSame((sheet: MonthSheet, filter: DaysFilter, currency: string) => {
     const selection = selectDays(sheet, filter);
     const calendar = calendarOf(sheet, selection.days, selection.excluded);
-    return { ...selection, analysis, sheet, filter, calendar, stats: statsOf(selection.days) };
+    return { ...selection, analysis, sheet, filter, currency, calendar, stats: statsOf(selection.days) };
   });
   const viewOf = forTheSame(
     (
@@ -92,7 +92,7 @@ export function createDays(analysis: Analysis): Tab {
 
   /** Each is one element, and is parsed again only when its own markup has changed. */
   function partsOf(sheet: MonthSheet): Record<string, Html | false> {
-    const view = viewOf(selectionOf(sheet, filter), openDay, unfolded);
+    const view = viewOf(selectionOf(sheet, filter, host.city.currency()), openDay, unfolded);
     if (view.days.length === 0) {
       return { filter: filterBarHtml(view), empty: html`<div class="panel">${emptyMonthHtml(sheet)}</div>` };
     }

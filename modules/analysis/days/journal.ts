@@ -118,9 +118,9 @@ const TINTS: Readonly<Record<number, { figure(day: Day): number; most: number }>
 };
 
 /** The sheet as the server sends it, with its own words, but in the city's currency. */
-export function fullSheetHtml({ analysis, sheet, days, filter }: DaysView): Html {
+export function fullSheetHtml({ sheet, days, filter, currency }: DaysView): Html {
   const isWhole = filter.mode === "all" && !filter.scope;
-  const sign = currencySign(analysis.host.city.currency());
+  const sign = currencySign(currency);
   const columns = sheet.headers.map((header, index): LedgerColumn<Day> => {
     const tint = TINTS[index];
     const highest = tint ? Math.max(0, ...days.map(tint.figure)) : 0;

@@ -8,6 +8,8 @@ export interface DaysView extends Selection {
   analysis: Analysis;
   sheet: MonthSheet;
   filter: DaysFilter;
+  /** The city's, in which all sums are written. */
+  currency: string;
   stats: MonthStats;
   calendar: CalendarDay[];
   /** The day whose card is open under the chart. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { AnalysisShift } from "../../../contracts/analysis";
 import { startInProcess } from "../../../server/in-process";
@@ -65,6 +65,24 @@ it("without the insights or the month before, what remains is shown, and «По�
   before.off();
   await reload();
   await expect.poll(() => panelOf("Точки · месяц к месяцу")).not.toBeUndefined();
+});
+
+it("last month, which is still being corrected, is read again once it is five minutes old", async () => {
+  const { server, reload } = await mountScreen(TAB, "manager");
+  fold("people");
+  const comparison = () => panelOf("Точки · месяц к месяцу")?.textContent;
+  await expect.poll(comparison).toContain("%");
+  const before = comparison();
+  const day = { city: "severogorsk", date: "2026-06-02" };
+  const { post } = server.api("owner");
+  expect((await post("/api/work-day/reopen", { ...day, reason: "Нашёлся чек" })).status).toBe(200);
+  const found = { client_key: "found", employee_name: "Вера Зимина", location_name: "Набережная", revenue: 70_000 };
+  expect((await post("/api/work-day/shift", { ...day, ...found })).status).toBe(200);
+  await reload();
+  expect(server.switches.requests(JUNE_READ)).toHaveLength(1);
+  vi.setSystemTime(Date.now() + 301_000);
+  await reload();
+  await expect.poll(comparison).not.toBe(before);
 });
 
 function shift(date: string, revenue: number, rest: Partial<AnalysisShift> = {}): AnalysisShift {

@@ -1,6 +1,7 @@
 // «Месяц»: against the one before, and where it is going.
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { tidyDecimal } from "../../../lib/domain/analysis";
 import { datesOfMonth, monthLabelRu } from "../../../lib/domain/calendar";
 import { STATUS_LABELS } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
@@ -59,7 +60,7 @@ function levelsHtml({ days }: MonthSheet, { exits }: MonthStats): Html {
     value: sumOf(days, ({ levels }) => levels[level]),
   }));
   // The sheet has no column for every level.
-  parts.push({ label: "Другое", value: exits - sumOf(parts, ({ value }) => value) });
+  parts.push({ label: "Другое", value: tidyDecimal(exits - sumOf(parts, ({ value }) => value)) });
   return panelHtml({
     title: "Выходы по уровням",
     icon: "layers",

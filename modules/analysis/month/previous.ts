@@ -4,9 +4,12 @@ import { createRead } from "../../../lib/screen/read";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { type MonthSheet, parseSheet, SHEET_FAILED, sheetUrl } from "./sheet";
 
+/** Last month is still being corrected. */
+const KEPT_MS = 5 * 60_000;
+
 /**
- * The month before the chosen one. It is read when a tab first asks, and only once: a comparison that cannot be made is
- * left out, and a failing server is not asked again with every repaint.
+ * The month before the chosen one. It is read when a tab first asks, and then not with every repaint: a comparison that
+ * cannot be made is left out.
  */
 export function createPrevious(
   host: Host,
@@ -30,25 +33,28 @@ export function createPrevious(
     failure: SHEET_FAILED,
   });
   let asked = "";
+  let askedAt = 0;
   return {
     sheet() {
       if (asked !== url()) {
         asked = url();
+        askedAt = Date.now();
         // Not inside the painting that asks: a read repaints as it starts.
-        queueMicrotask(() => void read.load());
+        queueMicrotask(() => void (read.data ? read.refresh() : read.load()));
       }
       return read.data;
     },
     status: () => read.status,
     /**
-     * A new visit or a live change does: what is missing, or only the device's copy, may have become available. True where
-     * the next painting will ask.
+     * A new visit or a live change does, for what is missing, only the device's copy, or old. True where the next painting
+     * will ask.
      */
     askAgain() {
       const { hasData, savedAt } = read.status;
-      const isMissing = asked !== "" && (!hasData || savedAt !== undefined);
-      if (isMissing) asked = "";
-      return isMissing;
+      const isOld = !hasData || savedAt !== undefined || Date.now() - askedAt > KEPT_MS;
+      const asksAgain = asked !== "" && isOld;
+      if (asksAgain) asked = "";
+      return asksAgain;
     },
   };
 }
