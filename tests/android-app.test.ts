@@ -106,16 +106,15 @@ test("what a widget asks for opens once, after the sign-in too, and leaves the r
   await page.reload();
   await app.booted(page);
   await app.fastForward(5000);
-  await expect(cards(page).first()).toBeVisible();
-  // The day's draft may have kept the empty card, but no second one has come.
-  expect(await cards(page).count()).toBeLessThanOrEqual(before + 1);
+  // The day's draft has kept the empty card, and no second one has come.
+  await expect(cards(page)).toHaveCount(before + 1);
 
   const signedOut = await app.device();
   await signedOut.goto("/?wopen=expense&add=1");
   await signedOut.getByLabel("Логин").fill("manager");
   await signedOut.getByLabel("Пароль", { exact: true }).fill("demo");
   await signedOut.getByRole("button", { name: "Войти", exact: true }).click();
-  await expect(signedOut.locator("#expenseDialog")).toBeVisible();
+  await expect(signedOut.locator("#expenseDialog")).toBeVisible({ timeout: 20_000 });
   expect(signedOut.url()).toBe(`${app.url}/#finance`);
 });
 

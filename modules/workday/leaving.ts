@@ -49,11 +49,14 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
 
   const hasUnsent = () => state.route === "today" && writes.hasPendingWorkdayWrites();
 
-  /** A phone may end a hidden page without another word. The draft goes first: only that write is sure to finish. */
+  /**
+   * A phone may end a hidden page without another word. The draft goes first: only that write is sure to finish. It also
+   * holds what nothing sends yet, such as a new card or half a route.
+   */
   function secureEdits(): void {
-    if (!hasUnsent()) return;
+    if (state.route !== "today") return;
     writes.persistDraft();
-    void writes.flushWorkdayPending();
+    if (hasUnsent()) void writes.flushWorkdayPending();
   }
 
   document.addEventListener("visibilitychange", () => document.hidden && secureEdits(), { signal });

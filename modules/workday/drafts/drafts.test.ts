@@ -1,6 +1,7 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
+import { createLeaving } from "../leaving";
 import { ANNA, createDevice, DARYA, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
 
 describe("after a reload", () => {
@@ -17,6 +18,18 @@ describe("after a reload", () => {
     await clock.pass(3000);
     expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 5000 }]);
     expect((await serverDay()).day.plan).toBe(60_000);
+  });
+
+  test("a card that was only added is still there", async () => {
+    const { open } = startEvening();
+    const [{ state, screen, device, close }, life] = [await open(), new AbortController()];
+    onTestFinished(() => life.abort());
+    createLeaving({ state, toast: () => {}, signal: life.signal }, screen);
+    screen.addRow();
+    dispatchEvent(new Event("pagehide"));
+    close();
+    const page = await open({ device });
+    expect(page.state.rows.map(({ id }) => id)).toEqual(state.rows.map(({ id }) => id));
   });
 
   test("a name that was still being typed is bound to the directory before it is saved", async () => {
