@@ -129,6 +129,9 @@ export interface DayFinance {
   adminShare?: number;
   regionalShare?: number;
   regionalDirectorShare?: number;
+  /** Fractions of `net`. */
+  adminPct?: number;
+  regionalPct?: number;
   regionalDirectorPct?: number;
   regionalDirectorEnabled?: boolean;
   expense?: number;

@@ -17,12 +17,20 @@ test("a live reload reads the day's checks before its shifts", async () => {
   expect(dayReads()).toBe(before + 1);
 });
 
-test("a closed day's cards keep the pay by which it was closed", async () => {
+test("a closed day keeps the pay and the shares by which it was closed, also when it cannot be read again", async () => {
   const server = startInProcess();
   const owner = server.api("owner");
   await owner.post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
   await owner.post("/api/rates", { city: "severogorsk", tiers: { ПРО: [70, 80, 90] } });
-  await mountScreen("today", "manager", { server });
+  await owner.send("PATCH", "/api/cities/1", { admin_pct: 0.5 });
+  const { reload } = await mountScreen("today", "manager", { server });
+  const shares = () => textOf("#betaStrip .tile-lines");
+  const confirmed = shares();
+  expect(confirmed).toMatch(/Админ[1-9]/);
+  server.switches.refuse({ path: /^\/api\/work-day\?/ });
+  await reload();
+  expect(textOf("[data-workday-read-status]")).toContain("Не удалось обновить");
+  expect(shares()).toBe(confirmed);
   await userEvent.click(find(".beta-row [data-beta-toggle]"));
   expect(textOf(".beta-row")).toContain("Анна Ветрова");
   expect(textOf('.beta-row [data-computed="totalSalary"]')).toBe("5 900 ₽");
@@ -59,4 +67,17 @@ test("who comes back to the day finds its checks as they were left, and then wha
   held.off();
   await opened;
   await expect.poll(() => feed().textContent?.replace(/\s/g, "")).toContain("7777");
+});
+
+test("«Внести чек», pressed before the shifts have come, opens its form with them", async () => {
+  const server = startInProcess();
+  const held = server.switches.hold({ path: /^\/api\/work-day\?/ });
+  const { toasts } = await mountScreen("today", "manager", { server, settled: false });
+  await held.hit;
+  await expect.poll(() => textOf(".beta-checks-summary")).toContain("чек");
+  await userEvent.click(find("[data-workday-manual-check-open]"));
+  expect(document.querySelector("dialog[open]")).toBeNull();
+  held.off();
+  await expect.poll(() => textOf("#workdayManualCheck[open] option:nth-child(2)")).toContain("Анна Ветрова");
+  expect(toasts).toEqual([]);
 });

@@ -14,9 +14,21 @@ function configuredPct(fraction: number | null | undefined, share: number | unde
   return part === undefined ? "" : `${String(Math.round(part * 1000) / 10).replace(".", ",")}% чистой`;
 }
 
-function currentCityRecord() {
+/** As the server last counted this day. */
+function countedFinance(): Partial<DayFinance> {
+  return state.dayFinance?.date === state.date ? state.dayFinance : {};
+}
+
+/** Fractions of the day's net. A closed day keeps those by which it was closed, whatever the city pays now. */
+function sharesOfDay() {
   const code = host.city.code();
-  return state.cities.find((city) => city.code === code);
+  const city = state.cities.find((each) => each.code === code);
+  const { adminPct, regionalPct, regionalDirectorPct } = countedFinance();
+  return {
+    admin: adminPct ?? city?.admin_eff,
+    regional: regionalPct ?? city?.regional_eff,
+    regionalDirector: regionalDirectorPct ?? city?.regional_director_eff,
+  };
 }
 
 /** The day's finance as the server will count it from the rows on this device. */
@@ -24,7 +36,7 @@ export function previewFinance(): DayFinance {
   const rows = dayMoney();
   const addons = state.addonDay.totals;
   // No row changes these, so they stay as the server last counted them.
-  const { expense = 0, adExpense = 0, penalty = 0 } = state.dayFinance?.date === state.date ? state.dayFinance : {};
+  const { expense = 0, adExpense = 0, penalty = 0, regionalDirectorEnabled } = countedFinance();
   const net = rows.net + wholeUnits(addons.gross_minor) - wholeUnits(addons.commission_minor) - expense;
   const own = {
     net,
@@ -32,19 +44,19 @@ export function previewFinance(): DayFinance {
     traineeSalary: rows.trainer,
     referralBonus: rows.referral,
   };
-  const city = currentCityRecord();
-  if (typeof city?.admin_eff !== "number") return own;
+  const shares = sharesOfDay();
+  if (typeof shares.admin !== "number") return own;
 
   const shareOf = (fraction: number | null | undefined) => shareOfNet(net, fraction ?? 0);
-  const adminShare = shareOf(city.admin_eff);
-  const regionalShare = shareOf(city.regional_eff);
-  const regionalDirectorShare = shareOf(city.regional_director_eff);
+  const adminShare = shareOf(shares.admin);
+  const regionalShare = shareOf(shares.regional);
+  const regionalDirectorShare = shareOf(shares.regionalDirector);
   return {
     ...own,
     adminShare,
     regionalShare,
     regionalDirectorShare,
-    regionalDirectorEnabled: state.dayFinance?.regionalDirectorEnabled ?? Boolean(city.regional_director_eff),
+    regionalDirectorEnabled: regionalDirectorEnabled ?? Boolean(shares.regionalDirector),
     transfer: net - adminShare - regionalShare - regionalDirectorShare - adExpense + penalty,
   };
 }
@@ -52,7 +64,7 @@ export function previewFinance(): DayFinance {
 function financeFields() {
   const confirmed = workdayConfirmedFinance();
   const finance = confirmed ?? previewFinance();
-  const city = currentCityRecord();
+  const shares = sharesOfDay();
   const { net, adminShare, regionalShare, regionalDirectorShare, transfer } = finance;
   return {
     canonicalFinance: confirmed !== undefined,
@@ -63,12 +75,12 @@ function financeFields() {
     salaryKnown: finance.photoSalary !== undefined && finance.traineeSalary !== undefined,
     referral: finance.referralBonus ?? 0,
     adminShare,
-    adminPct: configuredPct(city?.admin_eff, adminShare, net),
+    adminPct: configuredPct(shares.admin, adminShare, net),
     regionalShare,
-    regionalPct: configuredPct(city?.regional_eff, regionalShare, net),
+    regionalPct: configuredPct(shares.regional, regionalShare, net),
     regionalDirectorEnabled: finance.regionalDirectorEnabled === true,
     regionalDirectorShare,
-    regionalDirectorPct: configuredPct(finance.regionalDirectorPct, regionalDirectorShare, net),
+    regionalDirectorPct: configuredPct(shares.regionalDirector, regionalDirectorShare, net),
     transfer,
   };
 }
