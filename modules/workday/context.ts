@@ -252,6 +252,8 @@ export interface MergeOwner {
   mergeServerShifts(force?: boolean): Promise<boolean>;
   /** A forced merge that reads again when another write's acknowledgement retired it: false means no contact. */
   compareWithServer(): Promise<boolean>;
+  /** For a press that can come before the day itself. False when the day could not be read. */
+  untilDayIsKnown(): Promise<boolean>;
   captureWorkdayReadContext(withRoute?: boolean): ReadContext;
   beginWorkdayReadDisplay(preview?: boolean): WorkdayReadStatus;
   /** Retires the reads that may lack the write, and reads the day's finance again. */
@@ -303,6 +305,7 @@ interface ChecksReadOwner {
 }
 
 interface ManualChecks {
+  openManualCheck(): Promise<void>;
   renderManualCheck(): void;
 }
 

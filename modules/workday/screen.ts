@@ -30,14 +30,14 @@ function showChanges(): void {
   warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", isOutdated, { quiet: true }));
 }
 
-async function showChangesSoon(canContinue: () => boolean): Promise<void> {
+async function showChangesSoon(): Promise<void> {
   if (history.isDue) return;
   history.isDue = true;
   await sleep(history.readAt + HISTORY_GAP_MS - Date.now());
   await typingPause();
   history.isDue = false;
   // Who has left meanwhile gets them with the next visit.
-  if (!canContinue()) return;
+  if (state.route !== "today") return;
   history.readAt = Date.now();
   showChanges();
 }
@@ -64,7 +64,7 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
   );
   if (!applied || !canContinue()) return false;
   history.isOutdated ||= moved;
-  if (moved || cursorPrimed) void showChangesSoon(canContinue);
+  if (moved || cursorPrimed) void showChangesSoon();
   refreshPlanCard(canContinue);
   return true;
 }

@@ -34,10 +34,9 @@ export async function openDayOfIncident(incident: DeliveryIncident): Promise<boo
   const city = cityOfIncident(incident);
   if (!city) return false;
 
-  // A step that answers false has told the person why.
+  // A step that answers false has told the person why. The first two send what another day still waits for.
   const { businessDate } = incident;
   const steps: (() => unknown)[] = [
-    () => engine.flushWorkdayPending(),
     () => host.city.select(city),
     () => !isIsoDate(businessDate) || globals.openBusinessDate(businessDate),
     () => (state.rangeMode ? exitRangeMode() : true),

@@ -13,7 +13,7 @@ export function money(amount: number): string {
   return globals.formatMoney(amount);
 }
 
-export function checkLook(): CheckLook {
+function checkLook(): CheckLook {
   const { dayStatus, dayClosedPersisted } = state;
   return { money, dayClosed: dayStatus === "closed" || dayClosedPersisted, mayEdit: canWriteWorkday() };
 }

@@ -88,6 +88,11 @@ async function closeShift(): Promise<void> {
   if (state.route !== "today" || isDayClosed() || !mayChangeDay()) return;
   const day = captureDay();
   try {
+    // Pressed before the day has come, when its plan and its shifts are not known to be missing.
+    const isKnown = await engine.untilDayIsKnown();
+    if (state.route !== "today" || !isStillChosen(day)) return;
+    if (!isKnown) throw new Error("Не удалось загрузить рабочий день");
+    if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
     requireCompleteRows();

@@ -3,6 +3,7 @@ import { isMoneyText } from "../../../lib/domain/money";
 import { errorMessage } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
 import { warnOfUnseenTakings } from "../editor/plain-fields";
+import { MANUAL_CHECK_BUTTON } from "../manual-check";
 
 function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
   const { bridge, state, owners } = context;
@@ -34,6 +35,7 @@ export function listen(context: WorkdayContext): void {
     "click",
     (event) => {
       if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
+      if (closest(event, MANUAL_CHECK_BUTTON)) void owners.manualChecks.openManualCheck();
       if (!closest(event, "[data-workday-resolve-conflicts]")) return;
       // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
       owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));

@@ -29,6 +29,7 @@ export function operationsOf(context: WorkdayContext) {
     loadWorkDay: initialLoad.loadWorkDay,
     refreshDayStatus: initialLoad.refreshDayStatus,
     mergeServerShifts: merge.mergeServerShifts,
+    untilDayIsKnown: merge.untilDayIsKnown,
     noteWorkdayWrite: merge.noteAcknowledgedWrite,
 
     flush: settlement.flushWorkdayPending,

@@ -1,7 +1,6 @@
 // The dialog in which an administrator enters a check for a photographer. It needs the server's answer: no queue.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest } from "../../../lib/dom/dom";
 import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
@@ -21,7 +20,7 @@ import {
   showsOutcome,
 } from "./form";
 
-const OPEN_BUTTON = "[data-workday-manual-check-open]";
+export const MANUAL_CHECK_BUTTON = "[data-workday-manual-check-open]";
 
 /** How long the same check is taken for a repeat of an unanswered one rather than for a second sale. */
 const KEY_LIFETIME_MS = 300_000;
@@ -50,18 +49,25 @@ function create(context: WorkdayContext) {
     return submission?.ownsForm() ?? false;
   }
 
-  function openManualCheck({ choice, amount }: CheckForm): void {
-    const { state, bridge } = context;
-    if (state.dayClosedPersisted || !eligibleRows(state.rows).size) {
-      bridge.showToast(
-        state.dayClosedPersisted ? "Сначала открой смену" : "Сначала добавь и сохрани выход сотрудника",
-        "warn",
-      );
-      return;
-    }
+  function obstacle(isDayKnown: boolean): string {
+    const { state } = context;
+    if (!isDayKnown) return "Не удалось загрузить рабочий день";
+    if (state.dayClosedPersisted) return "Сначала открой смену";
+    return eligibleRows(state.rows).size ? "" : "Сначала добавь и сохрани выход сотрудника";
+  }
+
+  /** The button can come before the shifts. A press then counts once they are there. */
+  async function openManualCheck(): Promise<void> {
+    const { state, bridge, elements, owners } = context;
+    const read = owners.merge.captureWorkdayReadContext();
+    const isDayKnown = eligibleRows(state.rows).size > 0 || (await owners.merge.untilDayIsKnown());
+    if (!read.current()) return;
+    const refusal = obstacle(isDayKnown);
+    if (refusal) return bridge.showToast(refusal, "warn");
     renderManualCheck();
     modal?.open();
-    (choice.value ? amount : choice).focus();
+    const view = findCheckForm(elements);
+    (view?.choice.value ? view.amount : view?.choice)?.focus();
   }
 
   function listen(view: CheckForm): Modal {
@@ -76,17 +82,12 @@ function create(context: WorkdayContext) {
       submitManualCheck().catch((error) => context.bridge.showToast(errorMessage(error), "error"));
     });
     form.addEventListener("input", forgetOutcome);
-    page.getElementById("betaChecks")?.addEventListener("click", (event) => {
-      if (!closest(event, OPEN_BUTTON)) return;
-      event.preventDefault();
-      openManualCheck(view);
-    });
     const { askConfirm: confirm, signal } = context.bridge;
     return createModal({ confirm, signal }, dialog, {
       isLocked: isBusy,
       closed() {
         forgetOutcome();
-        page.querySelector<HTMLElement>(`${OPEN_BUTTON}:not([aria-disabled="true"])`)?.focus();
+        page.querySelector<HTMLElement>(`${MANUAL_CHECK_BUTTON}:not([aria-disabled="true"])`)?.focus();
       },
     });
   }
@@ -205,7 +206,7 @@ function create(context: WorkdayContext) {
     return false;
   }
 
-  return Object.freeze({ renderManualCheck, submitManualCheck });
+  return Object.freeze({ openManualCheck, renderManualCheck, submitManualCheck });
 }
 
 export const workdayManualChecks = { create };

@@ -171,6 +171,12 @@ function create(context: WorkdayContext): MergeOwner {
     );
   }
 
+  async function untilDayIsKnown(): Promise<boolean> {
+    const isKnown = () => state._workdayDayScope === context.currentWorkdayScope();
+    if (!isKnown()) await mergeServerShifts();
+    return isKnown();
+  }
+
   function noteAcknowledgedWrite(): void {
     context.advanceWorkdayAckGeneration();
     owners.drafts.noteAheadOfReads(true);
@@ -191,6 +197,7 @@ function create(context: WorkdayContext): MergeOwner {
   return Object.freeze({
     mergeServerShifts,
     compareWithServer,
+    untilDayIsKnown,
     noteAcknowledgedWrite,
     captureWorkdayReadContext: display.captureWorkdayReadContext,
     beginWorkdayReadDisplay: display.beginWorkdayReadDisplay,

@@ -14,6 +14,7 @@ import { canWriteWorkday } from "../write-right";
 import { keysAreComing } from "./keystroke";
 import {
   dayChecksTotals,
+  dayIsKnown,
   mayShow,
   type Presentation,
   textOrDash,
@@ -37,11 +38,11 @@ function summaryText(): string {
   return voided ? `${checks} · удалено ${voided}` : checks;
 }
 
-/** Why no check can be entered now. The button still answers a press, with a toast that says the same. */
+/** Why no check can be entered. The button still answers a press, with a toast that says the same. */
 function manualCheckObstacle(): string {
   if (state.dayClosedPersisted) return "Сначала открой смену";
   const hasTarget = state.rows.some((row) => row.savedId !== null && row.employee_id.trim() && row.employee.trim());
-  return hasTarget ? "" : "Сначала добавь и сохрани выход";
+  return hasTarget || !dayIsKnown() ? "" : "Сначала добавь и сохрани выход";
 }
 
 function frameHtml(read: ChecksRead): Html {
