@@ -13,9 +13,18 @@ export function unknownMarkHtml(hint = "Отметка ещё не провер�
   return html`<span class="ship-unknown" title="${hint}">—</span>`;
 }
 
-/** Of the switch that was pressed; its markup carries it as `data-amount`. */
-export function amountOn({ dataset: { amount } }: HTMLElement): number | undefined {
-  return amount ? Number(amount) : undefined;
+/** What a person says by pressing the switch of a day's payment. */
+export interface Press {
+  isMade: boolean;
+  /** The sum on the screen: that is what was paid, whatever has become of the day since. */
+  amount?: number;
+}
+
+/** Taken from the switch as it stands: a colleague's mark may have been read already, and not be painted yet. */
+export function pressOf(button: HTMLElement): Press {
+  const isMade = (button.getAttribute("aria-pressed") ?? button.getAttribute("aria-checked")) !== "true";
+  const { amount } = button.dataset;
+  return { isMade, amount: isMade && amount ? Number(amount) : undefined };
 }
 
 export function attachButtonHtml(marks: Html): Html {

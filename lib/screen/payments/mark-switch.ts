@@ -6,6 +6,7 @@ import type { Host } from "../../../contracts/host";
 import { receiptActor } from "../../domain/receipts";
 import { createCommand } from "../command";
 import { type Failed, isFailed } from "../outcome";
+import type { Press } from "./cells";
 
 interface MarkSwitchOptions {
   path: string;
@@ -33,29 +34,25 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     return pressed.get(keyOf(city, date))?.mark ?? options.stored(city, date) ?? undefined;
   }
 
-  /**
-   * `amount` is the sum on the screen: that is what was paid, whatever has become of the day since. Whatever screen is
-   * open by the time of the answer, the same person hears of a failure.
-   */
-  async function toggle(city: string, date: string, amount?: number): Promise<void> {
-    const before = markOf(city, date);
-    if (before === undefined) return;
+  /** Whatever screen is open by the time of the answer, the same person hears of a failure. */
+  async function toggle(city: string, date: string, { isMade, amount }: Press): Promise<void> {
+    if (markOf(city, date) === undefined) return;
     const key = keyOf(city, date);
-    const press = { mark: !before };
+    const press = { mark: isMade };
     pressed.set(key, press);
     repaint();
-    const body = { city, date, [field]: press.mark, ...(press.mark && { amount }) };
+    const body = { city, date, [field]: isMade, amount };
     const outcome = await command.send({ path, body, about: key });
     if (pressed.get(key) === press) pressed.delete(key);
     if (keyOf(city, date) !== key) return;
 
-    if (outcome.kind === "accepted") options.store(city, date, press.mark);
+    if (outcome.kind === "accepted") options.store(city, date, isMade);
     if (outcome.kind === "unanswered") options.store(city, date, null);
     if (isFailed(outcome)) {
       host.toast(options.failure(outcome), "error");
       repaint();
       await options.readAgain(city);
-      const wasOnlyUnheard = outcome.kind === "unanswered" && options.stored(city, date) === press.mark;
+      const wasOnlyUnheard = outcome.kind === "unanswered" && options.stored(city, date) === isMade;
       if (wasOnlyUnheard) host.toast("Отметка всё же сохранена", "news");
       return;
     }

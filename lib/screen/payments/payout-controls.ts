@@ -11,7 +11,7 @@ import { html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { formatNumber } from "../../domain/money";
 import { bindActions } from "../actions";
-import { amountOn, attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
+import { attachButtonHtml, markIcon, pressOf, unknownMarkHtml } from "./cells";
 import { createMarkSwitch } from "./mark-switch";
 import { PAYOUTS_PATH } from "./payouts";
 import { openScopedReceipts } from "./receipts";
@@ -84,7 +84,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
       "regpay-attach": opener({ pick: true }),
       "regpay-receipt": opener(),
       "regpay-date": (date, toggle) =>
-        accessOf(cityOf(toggle), date).canMark && paid.toggle(cityOf(toggle), date, amountOn(toggle)),
+        accessOf(cityOf(toggle), date).canMark && paid.toggle(cityOf(toggle), date, pressOf(toggle)),
     },
   });
 

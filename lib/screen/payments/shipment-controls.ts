@@ -7,7 +7,7 @@
 import type { Host } from "../../../contracts/host";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
 import { bindActions } from "../actions";
-import { amountOn } from "./cells";
+import { type Press, pressOf } from "./cells";
 import { viewPictures } from "./gallery";
 import { createMarkSwitch } from "./mark-switch";
 import { openScopedReceipts } from "./receipts";
@@ -45,7 +45,7 @@ export function createSentSwitch(host: Host, { readAgain, repaint }: SentSwitchO
 interface CellOptions {
   canMark(): boolean;
   canAttach(): boolean;
-  toggle(city: string, date: string, amount?: number): unknown;
+  toggle(city: string, date: string, press: Press): unknown;
   /** The receipts dialog has listed the day's files, and the stores hold them. */
   onListed(): void;
 }
@@ -70,7 +70,7 @@ export function bindShipmentCells(
     click: {
       "ship-attach": (_date, button) => openReceipts(button, { pick: true }),
       "ship-receipt": (_date, button) => openReceipts(button),
-      "ship-date": (date, button) => canMark() && toggle(placeOf(button).city, date, amountOn(button)),
+      "ship-date": (date, button) => canMark() && toggle(placeOf(button).city, date, pressOf(button)),
       "ship-file"(fileId, chip, event) {
         const { city, date } = placeOf(chip);
         const files = shipmentsOf(host.state, city, monthOf(date))?.receipts[date]?.items ?? [];

@@ -4,7 +4,7 @@ import { receiptActor } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
-import { amountOn } from "../../../lib/screen/payments/cells";
+import { pressOf } from "../../../lib/screen/payments/cells";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { storeMark } from "../../../lib/screen/payments/stores";
@@ -24,8 +24,7 @@ export function bindPayments(region: Region, write: RegionWrite): void {
 
   async function toggle(button: HTMLElement, payment: Payment): Promise<void> {
     const { city, date, kind } = payment;
-    const isMade = button.getAttribute("aria-pressed") !== "true";
-    const amount = isMade ? amountOn(button) : undefined;
+    const { isMade, amount } = pressOf(button);
     const request =
       kind === "shipment"
         ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount } }

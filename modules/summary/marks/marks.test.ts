@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
 import { globals } from "../../../lib/globals";
+import { storeMark } from "../../../lib/screen/payments/stores";
 import { expensesOf } from "../../../server/expenses/records";
 import { cityByCode } from "../../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
@@ -78,6 +79,14 @@ test("a colleague's mark that could not be read leaves the tick to be tried agai
   expect(await reload()).toBe(false);
   failing.off();
   expect([await reload(), look()]).toEqual([true, "is-sent"]);
+});
+
+test("a press says what the switch offers, also when a colleague's mark was read and is not painted yet", async () => {
+  const { server } = await mountScreen("summary", "owner");
+  storeMark(globals.state, { city: CITY, date: UNSENT, kind: "shipment" }, true);
+  toggle().click();
+  await expect.poll(() => storedDay(server).payments.shipment.markedAmount).toBeDefined();
+  expect(server.switches.requests(MARK).map(({ body }) => body.sent)).toEqual([true]);
 });
 
 test("takings raised after the mark ask for a comparison, once, until the mark is switched", async () => {

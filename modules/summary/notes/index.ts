@@ -39,6 +39,8 @@ export function createNotes(summary: Summary): Notes {
   const edits = createEdits(summary, saved, load);
   let stay: Visit | undefined;
   let listed = "";
+  /** The notes that the fields show. One that was just read may not be painted yet. */
+  const painted = new Map<string, string | null>();
   /** What the focused field showed. A note that is read meanwhile does not enter it, and must not be overwritten unseen. */
   let seen: string | null = null;
 
@@ -66,6 +68,7 @@ export function createNotes(summary: Summary): Notes {
       readonly: edit?.saving !== undefined || !edits.mayWrite(),
       "data-requires-write": "shown",
     };
+    painted.set(date, saved.expectedOf(date));
     const names = classes("comment-edit input input-inline", className, note !== undefined && "has-note");
     return html`<input class="${names}" type="text" value="${text}" placeholder="—" autocomplete="off" enterkeyhint="done"${marksHtml(marks)}>`;
   }
@@ -91,7 +94,7 @@ export function createNotes(summary: Summary): Notes {
 
   function onFocus(event: FocusEvent): void {
     const date = dateAt(event);
-    if (date) seen = saved.expectedOf(date);
+    if (date) seen = painted.get(date) ?? null;
   }
 
   function onLeave(event: FocusEvent): void {
