@@ -108,6 +108,7 @@ export default defineScreen({
       elements.lbbManagers.toggleAttribute("hidden", metric !== "revenue");
       if (view && hasRows && isBoard) renderBoard(view, metric, openKey);
       else if (view && hasRows) renderClassic(view);
+      else list.follow([], String);
       if (isBoard) return;
       globals.layoutSweep("leaderboard");
       if (hasRows) void globals.sweepTableColumns();

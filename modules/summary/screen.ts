@@ -14,6 +14,7 @@ import { downloadBackup, downloadSummaryCsv, downloadSummaryXlsx } from "./downl
 import { createFrame } from "./frame";
 import { createMarks } from "./marks";
 import { createCityMonths } from "./month/cities";
+import type { Month } from "./month/model";
 import { createObzvonRead } from "./month/obzvon";
 import { createMonthRead } from "./month/read";
 import { createNotes } from "./notes";
@@ -44,7 +45,7 @@ export default defineScreen({
       month,
       pair: (request) => marks.pair(request),
       readAhead: () => cities.get(host.city.code(), month()),
-      onData: (data) => data && cities.keep(data),
+      onData: keep,
       onNews: painter.soon,
     });
     const summary: Summary = {
@@ -89,6 +90,10 @@ export default defineScreen({
       }
     }
 
+    function keep(data: Month | undefined): void {
+      if (data) cities.keep(data, read.status.savedAt !== undefined);
+    }
+
     function warmOtherCities(): void {
       if (summary.isCurrentMonth()) void cities.warm(month()).then((isNews) => isNews && painter.soon());
     }
@@ -96,6 +101,7 @@ export default defineScreen({
     function forget(city: string): void {
       cities.stop();
       cities.drop(city);
+      if (!stay) return;
       warmOtherCities();
       painter.now();
     }
@@ -133,7 +139,13 @@ export default defineScreen({
       const loads = (part: Part) => [part.loadBeside?.(visit), part.load?.(visit)];
       await Promise.all(parts.flatMap((part) => (hadData ? part.refresh?.(context) : loads(part))));
       painter.settle();
+      if (stay === visit && presentation.isBoard() && cities.mayWarmAgain()) warmOtherCities();
       return true;
+    }
+
+    function showForm(): void {
+      painter.now();
+      warmOtherCities();
     }
 
     function show(visit: Visit, chosenMonth: string): Promise<void> {
@@ -152,7 +164,7 @@ export default defineScreen({
 
     followConnection(summary);
     bindLook(page, host.signal);
-    presentation.bind(page, painter.now, host.signal);
+    presentation.bind(page, showForm, host.signal);
     bindActions(host, page, {
       click: {
         month: chooseMonth,

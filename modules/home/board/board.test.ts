@@ -123,7 +123,7 @@ test("a failed «Обновить» says so and keeps the figures; a failed tick
 
   find("#refreshHomeButton").click();
   await expect.poll(() => toasts).toEqual(["Главная недоступна: Ошибка (500)"]);
-  expect([textOf("#homeSyncState"), textOf("#homebHero")]).toEqual(["Ошибка", figures]);
+  await expect.poll(() => [textOf("#homeSyncState"), textOf("#homebHero")]).toEqual(["Ошибка", figures]);
   fault.off();
   expect([await reload(), textOf("#homeSyncState")]).toEqual([true, badge]);
 });

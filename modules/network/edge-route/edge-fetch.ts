@@ -1,5 +1,6 @@
 import { sleep } from "../../../lib/async";
 import { later } from "../../../lib/net/later";
+import { noteWrite } from "../../../lib/net/own-writes";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
 import { hearServerClock } from "../../../lib/net/server-clock";
@@ -75,10 +76,14 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
     if (!ownUrl) return platformFetch(input, init);
     const refusal = refuseForeignRequest(method, ownUrl);
     if (refusal) return refusal;
-    if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, ownUrl.pathname)) {
-      return sendThroughTunnel(ownUrl, input, init);
+    const path = ownUrl.pathname;
+    const noted = () => noteWrite(path);
+    if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, path)) {
+      return sendThroughTunnel(ownUrl, input, init).finally(noted);
     }
     if (isRefused(route, method, ownUrl)) return readOnlyReply();
-    return isSafeRead(method, ownUrl.pathname) ? readWithOneRetry(input, init, signal) : platformFetch(input, init);
+    if (isSafeRead(method, path)) return readWithOneRetry(input, init, signal);
+    const sent = platformFetch(input, init);
+    return isWrite(method) ? sent.finally(noted) : sent;
   };
 }

@@ -267,6 +267,7 @@ export function createCityMap(host: Host, repaint: () => void) {
     /** The screen is left. */
     close(): void {
       attempted = "";
+      givesWayTo = undefined;
       destroy();
     },
   };

@@ -1,8 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { SummaryMonthPayload } from "../../../contracts/summary";
 import { sumOf } from "../../../lib/domain/money";
-import { globals } from "../../../lib/globals";
 import { expensesOf } from "../../../server/expenses/records";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -217,7 +216,7 @@ test("the race keeps tenge apart from roubles, and a row leads through its card 
 });
 
 test("whoever comes back soon has the own city read again, and none of the others", async () => {
-  const { server, open, reload } = await mountCards("owner");
+  const { server, host, open, reload } = await mountCards("owner");
   const monthsRead = () => server.switches.requests(MONTH_READ).length;
   await expect.poll(race).toContain("4₽");
   const before = monthsRead();
@@ -225,11 +224,17 @@ test("whoever comes back soon has the own city read again, and none of the other
   await reload();
   expect([monthsRead(), race()]).toEqual([before + 2, expect.arrayContaining(["4₽"])]);
 
-  // Something was entered since.
-  Reflect.set(globals, "lastLiveEditAt", Date.now());
+  // Whatever was written since, and for whichever city, may show in their figures.
+  const target = { city: host.state.cities[1]?.code, month: "2026-07", target: 900_000 };
+  const headers = { "Content-Type": "application/json" };
+  await host.transport.request("/api/targets", { method: "PUT", headers, body: JSON.stringify(target) });
   await open("summary");
   await expect.poll(monthsRead).toBe(before + 2 + race().length);
-  Reflect.set(globals, "lastLiveEditAt", 0);
+
+  // Whoever stays compares no figures of the morning, either.
+  vi.setSystemTime(Date.now() + 6 * 60_000);
+  await reload();
+  await expect.poll(monthsRead).toBe(before + 2 + 2 * race().length);
 });
 
 test("in a past month the race reads the city that is pressed, and then compares it", async () => {

@@ -26,11 +26,10 @@ export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
   }
 
   function onNotice({ scopes }: Record<string, unknown>): void {
-    if (!summary.isOpen()) return;
     const cities = new Set(
       asRecords(scopes).flatMap(({ city, month }) => (month === summary.month() ? asText(city) : [])),
     );
-    const touchesShown = cities.delete(host.city.code());
+    const touchesShown = summary.isOpen() && cities.delete(host.city.code());
     for (const city of cities) summary.forget(city);
     if (!touchesShown) return;
     isAwaited = true;

@@ -1,43 +1,44 @@
 import type { Host } from "../../../contracts/host";
-import { globals } from "../../../lib/globals";
-import { accepted, exchange } from "../../../lib/net/api";
+import { accepted, exchange, isSavedCopy } from "../../../lib/net/api";
+import { lastWriteAt } from "../../../lib/net/own-writes";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
 import { MONTH_LIMIT_MS, monthUrl } from "./read";
 
 const READS_AT_ONCE = 4;
-/** Whoever only looks into another screen finds them again: a large network's are forty requests. */
-const KEPT_BETWEEN_VISITS_MS = 5 * 60_000;
+/** A large network's are forty requests, and the race needs no newer ones. */
+const FRESH_MS = 5 * 60_000;
+/** Those that did not come are asked for again. */
+const PAUSE_MS = 60_000;
+
+interface Kept {
+  data: Month;
+  /** 0 for the device's copy, which may be a day old. */
+  readAt: number;
+}
 
 /** One month of every city that has been read: for the race, and to show a city at once when it is chosen. */
 export function createCityMonths(host: Host) {
-  const months = new Map<string, Month>();
-  /** When each was read. */
-  const readAt = new Map<string, number>();
+  const months = new Map<string, Kept>();
   let run: AbortController | undefined;
-  let place = host.city.code();
-
-  /** In the city that is left as in the one that is entered, the person may write from any screen. */
-  function notePlace(): void {
-    for (const city of [place, host.city.code()]) readAt.delete(city);
-    place = host.city.code();
-  }
-  addEventListener("tarkel:city-changed", notePlace, { signal: host.signal });
-
-  function keep(data: Month): void {
-    months.set(data.city, data);
-    readAt.set(data.city, Date.now());
-  }
+  let askedAt = 0;
 
   function get(city: string, month: string): Month | undefined {
-    const known = months.get(city);
-    return known?.month === month ? known : undefined;
+    const data = months.get(city)?.data;
+    return data?.month === month ? data : undefined;
+  }
+
+  function isFresh(city: string): boolean {
+    return (months.get(city)?.readAt ?? 0) > Date.now() - FRESH_MS;
   }
 
   async function readCity(city: string, month: string, signal: AbortSignal): Promise<void> {
     const isCurrent = host.capture();
+    const readAt = Date.now();
     const answer = await exchange(host.transport, monthUrl(city, month), { cache: "no-store", signal }, MONTH_LIMIT_MS);
     const data = parseMonth(accepted(answer, UNAVAILABLE), city, month);
-    if (isCurrent() && !signal.aborted && !get(city, month)) keep(data);
+    if (!isCurrent() || signal.aborted) return;
+    if (!isSavedCopy(answer)) months.set(city, { data, readAt });
+    else if (!get(city, month)) months.set(city, { data, readAt: 0 });
   }
 
   function stop(): void {
@@ -45,15 +46,20 @@ export function createCityMonths(host: Host) {
     run = undefined;
   }
 
-  /** Reads the cities that are missing. Answers, once all have settled, whether there is anything new to paint. */
+  /**
+   * Reads the other cities that are missing or no longer fresh. Answers, once all have settled, whether there is anything
+   * new to paint.
+   */
   async function warm(month: string): Promise<boolean> {
-    const queue = host.state.cities.map(({ code }) => code).filter((city) => !get(city, month));
+    const others = host.state.cities.map(({ code }) => code).filter((city) => city !== host.city.code());
+    const queue = others.filter((city) => !get(city, month) || !isFresh(city));
     if (run || queue.length === 0) return false;
     run = new AbortController();
+    askedAt = Date.now();
     const { signal } = run;
     async function work(): Promise<void> {
       for (let city = queue.shift(); city && !signal.aborted; city = queue.shift()) {
-        // A city that did not come keeps its placeholder, and is asked for again with the next load.
+        // A city that did not come keeps what it had.
         await readCity(city, month, signal).catch(() => {});
       }
     }
@@ -67,18 +73,22 @@ export function createCityMonths(host: Host) {
     get,
     warm,
     stop,
-    keep,
+    /** For whoever stays on the screen. */
+    mayWarmAgain: () => Date.now() - askedAt > PAUSE_MS,
+    /** The screen has read its own city. */
+    keep(data: Month, isSaved: boolean): void {
+      // One that is shown ahead of its read has not become newer.
+      if (months.get(data.city)?.data !== data) months.set(data.city, { data, readAt: isSaved ? 0 : Date.now() });
+    },
     drop: (city: string) => void months.delete(city),
     clear: () => months.clear(),
     /**
-     * A new visit begins. Its own city is read at once, and shows nothing older until then. Whoever has entered something
+     * A new visit begins. Its own city is read at once, and shows nothing older until then. Whoever has changed something
      * since, be it a sum or a rate for all cities, has to find it in every figure.
      */
     beginVisit(): void {
-      const oldest = Math.max(Date.now() - KEPT_BETWEEN_VISITS_MS, globals.lastLiveEditAt);
-      for (const city of [...months.keys()]) {
-        if (city === host.city.code() || (readAt.get(city) ?? 0) < oldest) months.delete(city);
-      }
+      for (const [city, { readAt }] of months)
+        if (city === host.city.code() || !isFresh(city) || readAt <= lastWriteAt()) months.delete(city);
     },
   };
 }
