@@ -9,3 +9,6 @@ export function liveSig(value: unknown): string {
     return String(Math.random());
   }
 }
+
+/** A reply's text without the moment of its reading, in which alone many differ from the last. */
+export const withoutSyncTime = (text: string) => text.replace(/"syncedAt":"[^"]*"/, '"syncedAt":""');

@@ -17,7 +17,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { decodeReply, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
-import { liveSig } from "../net/live-signature";
+import { liveSig, withoutSyncTime } from "../net/live-signature";
 import { takeText } from "../net/reply-text";
 import { withinLimit, withRetries } from "../net/request";
 import { asNumber, errorMessage, parseJson } from "../parse";
@@ -97,8 +97,6 @@ interface Held<Data> {
   hasLaterPages?: boolean;
 }
 
-const SYNC_TIME = /"syncedAt":"[^"]*"/;
-
 /** Replies differ in their stamps alone, most of the time. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
   kept.signature ??= liveSig(parseJson(kept.text));
@@ -174,7 +172,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   }
 
   function admit({ url, mode }: Turn, response: Response, sent: string): boolean {
-    const text = options.ignoresSyncTime ? sent.replace(SYNC_TIME, '"syncedAt":""') : sent;
+    const text = options.ignoresSyncTime ? withoutSyncTime(sent) : sent;
     const unchanged = mode === "quiet" && response.ok && held?.text ? held : undefined;
     if (unchanged?.text === text) {
       if (!unchanged.isSaved) unchanged.at = Date.now();

@@ -27,12 +27,13 @@ describe("a read", () => {
 
   test("that only repeats the copy is not stored again, until it is due, waited for, or the copy is gone", async () => {
     const { reads, read } = signedInTab();
-    const poll = (title?: string) => reads.request(TASKS, {}, async () => Response.json(tasks(title)));
+    const reply = (title?: string) => ({ ...tasks(title), syncedAt: new Date().toISOString() });
+    const poll = (title?: string) => reads.request(TASKS, {}, async () => Response.json(reply(title)));
     // Another tab looks, for this one's own look would hurry the save.
     const { offline: onDevice } = signedInTab();
     const start = Date.now();
     vi.setSystemTime(start);
-    await read(TASKS, tasks());
+    await read(TASKS, reply());
 
     vi.setSystemTime(start + 3000);
     await poll();

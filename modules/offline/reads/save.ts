@@ -1,6 +1,7 @@
 // The background save of one reply. One transaction decides and writes, so no other tab can come in between.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { waitAtMost } from "../../../lib/async";
+import { withoutSyncTime } from "../../../lib/net/live-signature";
 import { peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
@@ -32,7 +33,8 @@ interface Order extends ReadOnItsWay {
 }
 
 interface Built {
-  text: string;
+  /** The reply's, without the moment of its reading. */
+  said: string;
   row: SavedRead;
   /** When the device last took it, and whether nothing was forgotten and no other screen opened since. */
   stored?: { at: number; stands: StillCurrent };
@@ -135,13 +137,13 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return true;
   }
 
-  function renewedRow({ key, startedAt }: Order, text: string, savedAt: number): SavedRead | undefined {
+  function renewedRow({ key, startedAt }: Order, said: string, savedAt: number): SavedRead | undefined {
     const last = lastBuilt.get(key);
-    if (last?.text !== text) return undefined;
+    if (last?.said !== said) return undefined;
     return { ...last.row, savedAt, ledger: [savedAt, last.row.ledger[1], startedAt] };
   }
 
-  async function newRow(order: Order, text: string): Promise<SavedRead | null> {
+  async function newRow(order: Order, text: string, said: string): Promise<SavedRead | null> {
     const { key, policy } = order;
     if (isTooLong(text, limitOf(policy))) return null;
     const payload: unknown = JSON.parse(text);
@@ -154,9 +156,9 @@ export function createSaver(fence: Fence, tabs: Tabs) {
 
     const row = buildRow(order, text, payload, projection);
     lastBuilt.delete(key);
-    if (row) lastBuilt.set(key, { text, row });
+    if (row) lastBuilt.set(key, { said, row });
     let letters = 0;
-    for (const [place, [built, { text: known }]] of [...lastBuilt].reverse().entries()) {
+    for (const [place, [built, { said: known }]] of [...lastBuilt].reverse().entries()) {
       letters += known.length;
       // The newest stays whatever its size.
       if (place > 0 && (place >= REMEMBERED_ROWS || letters > REMEMBERED_LETTERS)) lastBuilt.delete(built);
@@ -165,29 +167,30 @@ export function createSaver(fence: Fence, tabs: Tabs) {
   }
 
   /** How long the reply may wait, because the device holds just this. The next read usually overtakes it. */
-  function renewalWait({ key }: Order, text: string): number {
+  function renewalWait({ key }: Order, said: string): number {
     const last = lastBuilt.get(key);
-    if (last?.text !== text || !last.stored?.stands()) return 0;
+    if (last?.said !== said || !last.stored?.stands()) return 0;
     const age = Date.now() - last.stored.at;
     return age < 0 ? 0 : RENEWAL_GAP_MS - age;
   }
 
-  function noteStored({ key }: Order, text: string): void {
+  function noteStored({ key }: Order, said: string): void {
     const last = lastBuilt.get(key);
     const [isSameAccess, isSameScreen] = [fence.captureAccess(), fence.captureScreen()];
-    if (last?.text === text) last.stored = { at: Date.now(), stands: () => isSameAccess() && isSameScreen() };
+    if (last?.said === said) last.stored = { at: Date.now(), stands: () => isSameAccess() && isSameScreen() };
   }
 
   async function save(order: Order, reply: Response): Promise<boolean> {
     const text = await peekText(reply);
+    const said = withoutSyncTime(text);
     const receivedAt = Date.now();
-    const wait = renewalWait(order, text);
+    const wait = renewalWait(order, said);
     await (wait > 0 ? waitAtMost(order.awaited, wait) : nextIdleMoment());
     if (!order.valid()) return false;
-    const row = renewedRow(order, text, receivedAt) ?? (await newRow(order, text));
+    const row = renewedRow(order, said, receivedAt) ?? (await newRow(order, text, said));
     if (!row || !(await fence.transact("readwrite", (stores) => store(stores, order, row)))) return false;
     if (!order.valid()) return false;
-    noteStored(order, text);
+    noteStored(order, said);
     Object.assign(fence.storage, { revoked: false, message: "" });
     return true;
   }
