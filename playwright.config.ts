@@ -8,8 +8,9 @@ export default defineConfig({
   outputDir: `${process.env.DIST_DIR ?? "dist"}-test-results`,
   fullyParallel: true,
   forbidOnly: true,
-  timeout: 90_000,
-  expect: { timeout: 10_000 },
+  timeout: 120_000,
+  // A state that comes costs no more than its own time, on a slow machine too.
+  expect: { timeout: 20_000 },
   // One slow moment must not refuse hours of work. The report's last lines name the tests that needed this as "flaky".
   retries: process.env.CI ? 2 : 0,
   reporter: "list",

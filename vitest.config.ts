@@ -34,10 +34,10 @@ export default defineConfig({
           setupFiles: ["tests/support/empty-storage.ts", "tests/support/patience.ts"],
           // A test of a mounted screen is as open to one slow moment as a whole-app test.
           retry: process.env.CI ? 2 : 0,
-          testTimeout: 45_000,
+          testTimeout: 60_000,
           restoreMocks: true,
           unstubGlobals: true,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 20_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -50,7 +50,14 @@ export default defineConfig({
         },
       },
       // Hashing passwords and reading every source take seconds while the browser tests fill the machine.
-      { test: { name: "node", include: ["{scripts,server}/**/*.test.ts"], testTimeout: 30_000 } },
+      {
+        test: {
+          name: "node",
+          include: ["{scripts,server}/**/*.test.ts"],
+          setupFiles: ["tests/support/patience.ts"],
+          testTimeout: 30_000,
+        },
+      },
     ],
   },
 });

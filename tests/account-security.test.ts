@@ -2,6 +2,7 @@ import type { Page } from "@playwright/test";
 import { passkeysOf } from "../server/passkeys/records";
 import { type App, expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
+import { saw } from "./support/messages";
 
 async function openSecurity(page: Page, tab?: string): Promise<void> {
   await page.locator("#profileButton").click();
@@ -50,7 +51,7 @@ test("a lost phone is signed out from the laptop, and the history shows it", asy
 
   app.expectError(/401/);
   await laptop.locator("[data-revoke]").click();
-  await expect(laptop.locator("#toast")).toHaveText("Сессия завершена");
+  await saw(laptop, "Сессия завершена");
   await expect(laptop.locator("#securitySessionsList .security-row")).toHaveCount(1);
   await expect(laptop.locator("#revokeAllButton")).toBeHidden();
   await laptop.locator('[data-sec-tab="logins"]').click();
@@ -83,7 +84,7 @@ test("an observer ends their own other sessions; without a network the list says
 
   await page.locator("#revokeAllButton").click();
   await page.getByRole("button", { name: "Да", exact: true }).click();
-  await expect(page.locator("#toast")).toHaveText("Завершено сессий: 1");
+  await saw(page, "Завершено сессий: 1");
   expect((await elsewhere.get("/api/me")).status).toBe(401);
 });
 
@@ -92,7 +93,7 @@ test("a passkey is added, signs in without the password, and stops working when 
   await openSecurity(page, "passkeys");
   await expect(page.locator("#passkeyList")).toContainText("Пока нет ни одного устройства.");
   await page.locator("#passkeyAddBtn").click();
-  await expect(page.locator("#toast")).toHaveText("Устройство привязано. Теперь можно входить по отпечатку.");
+  await saw(page, "Устройство привязано. Теперь можно входить по отпечатку.");
   await expect(page.locator("#passkeyList")).toContainText("Ещё не использовался");
 
   await signInAgain();
@@ -102,7 +103,7 @@ test("a passkey is added, signs in without the password, and stops working when 
   await expect(page.locator("#passkeyList")).toContainText("Последний вход: 16 июл.");
   await page.locator("[data-passkey-del]").click();
   await page.locator("dialog[open]").getByRole("button", { name: "Удалить" }).click();
-  await expect(page.locator("#toast")).toHaveText("Устройство удалено");
+  await saw(page, "Устройство удалено");
 
   app.expectError(/400.*login\/verify/);
   await signInAgain();
@@ -114,11 +115,11 @@ test("a finger that is not recognised, and a refusal of the server, register not
   await openSecurity(page, "passkeys");
   app.switches.refuse({ path: "/auth/passkey/register/verify", times: 1 }, 400, { ok: false });
   await page.locator("#passkeyAddBtn").click();
-  await expect(page.locator("#toast")).toHaveText("Не удалось привязать устройство");
+  await saw(page, "Не удалось привязать устройство");
 
   await recognises(false);
   await page.locator("#passkeyAddBtn").click();
-  await expect(page.locator("#toast")).toHaveText("Привязка отменена или не подтверждена");
+  await saw(page, "Привязка отменена или не подтверждена");
   await expect(page.locator("#passkeyAddBtn")).toBeEnabled();
   expect(passkeysOf(app.world)).toEqual([]);
 });
@@ -131,7 +132,7 @@ test("on a phone every list fits, and a bare address offers no passkeys", async 
   for (const [tab, words] of Object.entries(lists)) {
     await page.locator(`[data-sec-tab="${tab}"]`).tap();
     await expect(page.locator(`[data-sec-panel="${tab}"]`)).toContainText(words);
-    expect(await layoutFaults(page)).toEqual([]);
+    await expect.poll(() => layoutFaults(page)).toEqual([]);
   }
   await expect(page.locator("#passkeyAddBtn")).toBeHidden();
 });

@@ -1,13 +1,22 @@
 // What joins the page to the Android app, with a stand-in for the app, and the update of a page that people work in.
 import { createHash } from "node:crypto";
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import { WEB_VERSION } from "../lib/settings";
 import { openInAndroidApp } from "./support/android-app";
 import { type App, expect, test } from "./support/app";
 import { cardOf, storedShift } from "./support/business-day";
+import { untilServiceIsHere } from "./support/late-parts";
 
 const VERA = "Вера Зимина";
 const FIRST_CHECK_MS = 90_000;
+
+/** The part that looks for updates comes after the first frame, and its time counts from then on. */
+function untilOffered(app: App, offer: Locator): Promise<void> {
+  return expect(async () => {
+    await app.fastForward(FIRST_CHECK_MS);
+    await expect(offer).toBeVisible({ timeout: 3000 });
+  }).toPass();
+}
 
 test("a newer build is offered, and takings that only the device has survive its reload", async ({ app }) => {
   const page = await app.open("manager", { route: "today" });
@@ -16,8 +25,8 @@ test("a newer build is offered, and takings that only the device has survive its
   const takings = cardOf(page, VERA).locator('[data-field="revenue"]');
   await takings.fill("6000");
   await silence.hit;
-  await app.fastForward(FIRST_CHECK_MS);
   const offer = page.getByRole("button", { name: "🔄 Вышло обновление — нажми, чтобы применить" });
+  await untilOffered(app, offer);
   await takings.fill("6543");
   await offer.click();
   await page.waitForURL(/[?&]web-update=\d+/);
@@ -53,8 +62,9 @@ test("the app gets the account by a link that works once, and a package with its
 
   await page.getByRole("link", { name: "Обновить приложение (в один тап)" }).tap();
   await expect.poll(() => android.packages).toEqual([{ size: file.length, isSound: true }]);
-  await app.fastForward(FIRST_CHECK_MS);
-  await page.getByRole("button", { name: "📲 Обновление приложения 1.9.14 — установить" }).tap();
+  const offer = page.getByRole("button", { name: "📲 Обновление приложения 1.9.14 — установить" });
+  await untilOffered(app, offer);
+  await offer.tap();
   await expect.poll(() => android.packages.length).toBe(2);
 });
 
@@ -70,7 +80,7 @@ async function addLink(app: App, page: Awaited<ReturnType<App["device"]>>, href:
     document.body.append(link);
   }, href);
   await page.route(`${href}**`, (route) => route.fulfill({ contentType: "text/html", body: "outside" }));
-  await page.waitForLoadState("networkidle");
+  await untilServiceIsHere(page, "launch-links.launch");
   await page.locator("#outsideLink").tap();
   await app.fastForward(1500);
 }
@@ -125,6 +135,6 @@ for (const [launch, shown] of [
   test(`a photographer's widget opens the cabinet by ${launch}`, async ({ app }) => {
     const page = await app.device("photographer", { phone: true });
     await page.goto(`/?${launch}`);
-    await expect(page.locator(shown ?? "")).toBeVisible({ timeout: 15_000 });
+    await expect(page.locator(shown ?? "")).toBeVisible();
   });
 }

@@ -15,12 +15,12 @@ test("a manager's expense reaches the open queue, is rejected there, and waits a
   const spent = { city: "severogorsk", kind: "expense", date: TEST_DATE, amount: 777, comment: "Штатив" };
   const { item } = (await manager.post<ExpenseWriteReply>("/api/expenses", { ...spent, clientKey: "one-tripod" })).body;
   const card = page.locator(".apvb-card", { hasText: "Штатив" });
-  await expect(card).toBeVisible({ timeout: 20_000 });
+  await expect(card).toBeVisible();
   await expect(page.locator("#approvalsNavBadge")).toHaveText(String(waiting + 1));
 
   await card.getByText("Штатив").click();
   await page.keyboard.press("d");
   await expect(card).toHaveCount(0);
   await manager.send("PATCH", `/api/expenses/${item.id}`, { amount: 778 });
-  await expect(card).toContainText("778", { timeout: 20_000 });
+  await expect(card).toContainText("778");
 });

@@ -1,6 +1,7 @@
 // The arena in the whole app: beside the workday, in two browsers, and without a network.
 import type { Page } from "@playwright/test";
-import { expect, test } from "./support/app";
+import { expect, TEST_DATE, test } from "./support/app";
+import { saw } from "./support/messages";
 
 const CREATE = { method: "POST", path: "/api/work-day/duels" };
 
@@ -25,7 +26,7 @@ test("a duel made in the arena shows on a colleague's workday, and both hear of 
 
   app.switches.deliverCheck({ employee: "Глеб Орлов", amount: 3000 });
   await Promise.all(
-    [arena, workday].map((page) => expect(page.getByText("В зарубе сменился лидер: Глеб Орлов")).toBeVisible()),
+    [arena, workday].map((page) => saw(page, expect.stringContaining("В зарубе сменился лидер: Глеб Орлов"))),
   );
 
   await banner.getByRole("button").first().click();
@@ -37,15 +38,14 @@ test("a duel made on a phone without a network starts once when it is back", asy
   const page = await app.open("manager", { route: "duels", phone: true });
   await page.getByRole("tab", { name: "Денежный матч" }).click();
   await page.getByLabel("Первый фотограф").waitFor();
-  await page.evaluate(async (path) => {
-    await globalThis.TarkelPWA?.pwaRenderActions(null);
-    await globalThis.TarkelOfflineOperations?.whenReadSaved(path);
-  }, "/api/work-day/duels?scope=network&date=2026-07-16&city=severogorsk&limit=300");
+  await page.evaluate(() => TarkelPWA?.pwaRenderActions(null));
+  const duels = `/api/work-day/duels?scope=network&date=${TEST_DATE}&city=severogorsk&limit=300`;
+  await expect.poll(() => page.evaluate((path) => TarkelOfflineOperations?.whenReadSaved(path), duels)).toBe(true);
   await page.context().setOffline(true);
   await launchPair(page);
   await expect(page.locator("#duelsWaiting")).toContainText("Команда Арены");
   await page.context().setOffline(false);
-  await expect(cardIn(page)).toContainText("Идёт сейчас", { timeout: 20_000 });
+  await expect(cardIn(page)).toContainText("Идёт сейчас");
   expect(app.switches.requests(CREATE)).toHaveLength(1);
 });
 

@@ -56,8 +56,8 @@ test("messages written without a network outlive a killed browser and arrive onc
     await openRoom(page);
     await openRoom(second);
     for (const tab of [page, second]) {
-      await expect(tab.locator(".tq-feed")).toContainText("Третье", { timeout: 20_000 });
-      await expect(tab.locator(".tq-waiting")).toHaveCount(0, { timeout: 20_000 });
+      await expect(tab.locator(".tq-feed")).toContainText("Третье");
+      await expect(tab.locator(".tq-waiting")).toHaveCount(0);
       await expect(tab.getByRole("textbox", { name: "Сообщение" })).toHaveValue("Не дописано");
     }
     expect(await sentTexts(app)).toEqual(TEXTS);

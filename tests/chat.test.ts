@@ -1,5 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { test } from "./support/app";
+import { saw } from "./support/messages";
 
 const room = (page: Page, title: string) => page.locator("[data-chat-room]", { hasText: title }).first();
 const unread = (page: Page, place: string) => page.locator(`${place} [data-chat-unread]`).first();
@@ -13,6 +14,9 @@ async function say(page: Page, text: string): Promise<void> {
 
 test("a message pops up on any screen and opens there, in the dock", async ({ app }) => {
   const manager = await app.open("manager", { route: "summary" });
+  // What was written before the first look is no news.
+  const looks = () => app.switches.requests({ path: "/api/team-chat/events", login: "manager" }).length;
+  await expect.poll(looks).toBeGreaterThan(0);
   const anna = await app.open("photographer", { phone: true });
   await anna.evaluate("setPortalTab('chats')");
   await room(anna, "команда").click();
@@ -50,7 +54,7 @@ test("an address opens its message once; one that names none says so", async ({ 
   await expect.poll(() => new URL(page.url()).search).toBe("");
 
   await page.goto("/?chatRoom=x&chatMessage=0#chats");
-  await expect(page.getByText("Не удалось определить исходное сообщение")).toBeVisible();
+  await saw(page, "Не удалось определить исходное сообщение");
   await expect.poll(() => new URL(page.url()).search).toBe("");
 });
 

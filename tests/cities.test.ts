@@ -1,5 +1,7 @@
 import type { Page } from "@playwright/test";
 import { expect, TEST_DATE, test } from "./support/app";
+import { untilLatePage } from "./support/late-parts";
+import { saw } from "./support/messages";
 
 const cityLabel = (page: Page) => page.locator("#citySwitcherLabel");
 
@@ -33,9 +35,10 @@ test("salary rates that hang do not hold a switch up", async ({ app }) => {
 
 test("a city that is granted shows up within a minute, and one that is taken away is left", async ({ app }) => {
   const page = await app.open("manager", { route: "team" });
+  await untilLatePage(page);
   app.switches.grantCity("manager", "zarechye");
   await app.fastForward(60_000);
-  await expect(page.locator("#toast")).toHaveText("Доступ к новому городу выдан");
+  await saw(page, "Доступ к новому городу выдан");
   await chooseCity(page, "Заречье");
   await expect(cityLabel(page)).toHaveText("Заречье");
 
@@ -48,14 +51,9 @@ test("a city that is granted shows up within a minute, and one that is taken awa
 
 test("a start without the city list goes on, and finds the person's city by itself", async ({ app }) => {
   const down = app.switches.refuse({ path: "/api/cities" }, 500);
-  // That city has a payout to check, whose message would take the place of the one that is looked for.
-  const payouts = app.switches.hold({ path: "/api/regional-salary-marks" });
   const page = await app.open("admin", { storage: { tkr_city: "primorsk" } });
-  await expect(page.locator("#toast")).toHaveText(
-    "Часть данных не загрузилась. Интерфейс доступен, повтори обновление.",
-  );
+  await saw(page, "Часть данных не загрузилась. Интерфейс доступен, повтори обновление.");
   await expect(page.locator("#citySwitcher")).toBeHidden();
-  payouts.off();
   down.off();
   await app.fastForward(60_000);
   await expect(cityLabel(page)).toHaveText("Приморск");

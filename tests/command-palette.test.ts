@@ -67,7 +67,7 @@ test("on a phone it opens from the top bar, fits, and closes without pressing wh
   await page.keyboard.type("садыков");
   await expect(option(page, "Выход")).toBeVisible();
   await page.locator(".cmdk").evaluate((panel) => Promise.all(panel.getAnimations().map(({ finished }) => finished)));
-  expect(await layoutFaults(page)).toEqual([]);
+  await expect.poll(() => layoutFaults(page)).toEqual([]);
 
   const tab = await page.locator(".bottom-tabbar > *").first().boundingBox();
   await page.touchscreen.tap((tab?.x ?? 0) + 30, (tab?.y ?? 0) + 30);

@@ -33,12 +33,14 @@ test("on a phone a person is added and filled in field by field", async ({ app }
     await editor.locator("[data-dp-field-next]").tap();
   }
   await expect(statusOf(page)).toHaveText(SAVED);
-  expect((await savedRoster(app)).at(-1)).toMatchObject({
-    plannedStartLocal: "09:30",
-    plannedEndLocal: "14:30",
-    locationName: "Причал",
-    targets: { minimumMinor: 450_000 },
-  });
+  await expect
+    .poll(async () => (await savedRoster(app)).at(-1))
+    .toMatchObject({
+      plannedStartLocal: "09:30",
+      plannedEndLocal: "14:30",
+      locationName: "Причал",
+      targets: { minimumMinor: 450_000 },
+    });
 });
 
 test("two rows edited offline outlive a reload without a network, and arrive when it is back", async ({ app }) => {
@@ -60,6 +62,7 @@ test("two rows edited offline outlive a reload without a network, and arrive whe
   await expect(noteOf(page, 1)).toHaveValue("Вторая");
 
   await page.context().setOffline(false);
-  await expect(statusOf(page)).toHaveText(SAVED, { timeout: 20_000 });
-  expect((await savedRoster(app)).slice(0, 2).map(({ note }) => note)).toEqual(["Первая", "Вторая"]);
+  await expect(statusOf(page)).toHaveText(SAVED);
+  const notes = async () => (await savedRoster(app)).slice(0, 2).map(({ note }) => note);
+  await expect.poll(notes).toEqual(["Первая", "Вторая"]);
 });

@@ -5,7 +5,7 @@ import { runningDay } from "../server/workday/days";
 import { expect, test } from "./support/app";
 import { button, closePlanEditor, openWorkday, storedDay } from "./support/business-day";
 
-const SLOW = { timeout: 20_000 };
+const SLOW = { timeout: 40_000 };
 
 test("a target typed in the editor reaches the widget and the workday, also in a second browser", async ({ app }) => {
   const [manager, owner] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "owner")]);

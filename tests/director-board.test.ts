@@ -1,4 +1,5 @@
 import { expect, test } from "./support/app";
+import { saw } from "./support/messages";
 
 test("without a network «Сводка» is the device's copy and takes no write, until the network is back", async ({
   app,
@@ -26,7 +27,7 @@ test("without a network «Сводка» is the device's copy and takes no write
   await page.getByRole("button", { name: /^Дир-расход/ }).click();
   await page.locator("#dirExpenseAmount").fill("500");
   await page.keyboard.press("Enter");
-  await expect(page.getByText("Доступ только для просмотра — обновите данные директора").first()).toBeVisible();
+  await saw(page, "Доступ только для просмотра — обновите данные директора");
   await page.getByRole("tab", { name: "Сводка" }).click();
 
   await page.context().setOffline(false);

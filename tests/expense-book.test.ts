@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import { seededFile } from "../server/seed/files";
 import { expect, test } from "./support/app";
+import { saw } from "./support/messages";
 
 const DATE = "2026-07-10";
 
@@ -37,7 +38,7 @@ test("an expense lowers the net and the shares in the summary's tab, advertising
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.locator("#expenseAttachBtn").click()]);
   await chooser.setFiles({ name, mimeType: type, buffer: Buffer.from(content) });
   await saveThousand(page);
-  await expect(page.getByText("Расход добавлен на 10.07.2026 · 1 файл")).toBeVisible();
+  await saw(page, "Расход добавлен на 10.07.2026 · 1 файл");
   await expect(page.locator(`.finb-card.is-pend:has(time[datetime="${DATE}"]) .exp-files`)).toHaveText("1");
   await expect.poll(async () => (await figuresOf(summary))[0]).toBe(net - 1000);
   const [, lowerShare = 0, transfer = 0] = await figuresOf(summary);

@@ -4,6 +4,7 @@ import { cityByCode } from "../server/ground/rights";
 import { type App, expect, test } from "./support/app";
 import { button } from "./support/business-day";
 import { kill, startOnDisk } from "./support/killed-browser";
+import { saw } from "./support/messages";
 
 const bookOf = (app: App) => expensesOf(cityByCode(app.world, "severogorsk"));
 
@@ -37,7 +38,7 @@ test("a shared photo is read on request, from this origin alone, and saved only 
 
   const broken = app.switches.refuse({ path: /traineddata/ });
   await button(page, "Распознать чек").click();
-  await expect(page.getByText("OCR не сработал: Не удалось загрузить OCR-модуль")).toBeVisible({ timeout: 30_000 });
+  await saw(page, expect.stringContaining("OCR не сработал: Не удалось загрузить OCR-модуль"));
   broken.off();
   await button(page, "Распознать чек").click();
   await expect(page.locator("#confirmDialog")).toContainText(/Сумма: 1234,50 ₽\s*Дата: 2026-07-14/, {
@@ -48,7 +49,7 @@ test("a shared photo is read on request, from this origin alone, and saved only 
   expect(bookOf(app)).toHaveLength(seeded);
 
   await button(page, "Сохранить").click();
-  await expect(page.getByText("Расход добавлен на 14.07.2026 · 1 файл")).toBeVisible();
+  await saw(page, "Расход добавлен на 14.07.2026 · 1 файл");
   expect(bookOf(app).slice(seeded)).toMatchObject([{ amount: 1235, category: "Канцелярия", files: [{}] }]);
   expect([...origins]).toEqual([app.url]);
 });
@@ -64,7 +65,7 @@ test("a file added to a card without a network arrives after a reload", async ({
   const choosing = page.waitForEvent("filechooser");
   await button(page, "Добавить фото/PDF").click();
   await (await choosing).setFiles({ name: "такси.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") });
-  await expect(page.getByText("Чек сохранён и ждёт сеть")).toBeVisible();
+  await saw(page, "Чек сохранён и ждёт сеть");
 
   await page.goto("about:blank");
   await page.context().setOffline(false);

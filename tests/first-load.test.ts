@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { type App, expect, test } from "./support/app";
+import { untilSettled } from "./support/late-parts";
 
 const AREAS = {
   workday: { route: "today", shown: "#betaList .beta-row", markup: "todayPage", rule: ".beta-row" },
@@ -24,22 +25,16 @@ async function areasSent(app: App, page: Page): Promise<string[]> {
     .map(([area]) => area);
 }
 
-/** Past the services and timers that start behind the first screen. */
-async function settle(app: App, page: Page): Promise<void> {
-  await app.fastForward(5000);
-  await page.waitForLoadState("networkidle");
-}
-
 test("a photographer fetches nothing of the workday or the settings, even at their address", async ({ app }) => {
   const page = await app.open("photographer", { route: "today", phone: true });
   await expect(page.locator("#portalRoot")).toBeVisible();
-  await settle(app, page);
+  await untilSettled(page);
   expect(await areasSent(app, page)).toEqual([]);
 });
 
 test("a manager fetches each of them when opening it, and once", async ({ app }) => {
   const page = await app.open("manager", { route: "summary" });
-  await settle(app, page);
+  await untilSettled(page);
   expect(await areasSent(app, page)).toEqual([]);
 
   const opened: string[] = [];
@@ -68,6 +63,8 @@ test("the start-up's reads and the first screen's files do not wait for the page
     "/assets/js/workday.js",
     "/assets/js/workday.css",
   ];
+  // The live refresh rightly reads the day again.
+  app.switches.hold({ path: "/api/live-cursor" });
   const counts = () => early.map((path) => app.switches.requests({ method: "GET", path }).length);
   await page.route("**/page.js*", async (script) => {
     await expect.poll(counts).toEqual(early.map(() => 1));

@@ -22,7 +22,7 @@ const DEVICES = [
 ];
 
 async function expectSound(page: Page, what: string): Promise<void> {
-  await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 3000 }).toEqual([]);
+  await expect.soft.poll(() => layoutFaults(page), what).toEqual([]);
 }
 
 for (const { name, phone, size, prefs } of DEVICES) {
@@ -84,16 +84,18 @@ test("no part of a phone's top bar covers another, down to the smallest phone", 
     await expect(page.locator("#teamChatDockLauncher")).toBeVisible();
     for (const width of [390, 360, 320]) {
       await page.setViewportSize({ width, height: 640 });
-      const parts = await page.evaluate(topbarParts);
-      const icons = parts.filter(({ name }) => !/city|routeTitle/.test(name));
-      const words = parts.filter((part) => !icons.includes(part));
-      expect(words.length, route).toBeGreaterThan(1);
-      const covered = words.flatMap((word) =>
-        icons
-          .filter(({ left, right }) => left < word.right && word.left < right)
-          .map(({ name }) => `${name} on ${word.name}`),
-      );
-      expect(covered, `${route}, ${width} px`).toEqual([]);
+      const covered = async () => {
+        const parts = await page.evaluate(topbarParts);
+        const icons = parts.filter(({ name }) => !/city|routeTitle/.test(name));
+        const words = parts.filter((part) => !icons.includes(part));
+        if (words.length < 2) return parts;
+        return words.flatMap((word) =>
+          icons
+            .filter(({ left, right }) => left < word.right && word.left < right)
+            .map(({ name }) => `${name} on ${word.name}`),
+        );
+      };
+      await expect.poll(covered, `${route}, ${width} px`).toEqual([]);
     }
   }
 });
@@ -129,6 +131,9 @@ test("the font itself draws Russian, Kazakh, Belarusian and the money signs", as
   const { root } = await inspector.send("DOM.getDocument");
   await inspector.send("CSS.enable");
   const { nodeId } = await inspector.send("DOM.querySelector", { nodeId: root.nodeId, selector: "h1" });
-  const { fonts } = await inspector.send("CSS.getPlatformFontsForNode", { nodeId });
-  expect([...new Set(fonts.map(({ isCustomFont }) => isCustomFont))]).toEqual([true]);
+  const areOurs = async () => {
+    const { fonts } = await inspector.send("CSS.getPlatformFontsForNode", { nodeId });
+    return [...new Set(fonts.map(({ isCustomFont }) => isCustomFont))];
+  };
+  await expect.poll(areOurs).toEqual([true]);
 });

@@ -2,6 +2,7 @@ import type { Page } from "@playwright/test";
 import { seededPicture } from "../server/galleries/seed/pictures";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
+import { saw } from "./support/messages";
 
 const PHOTOS = [0, 1, 2]
   .map(seededPicture)
@@ -29,7 +30,7 @@ test("a gallery made without a network arrives once with its photos, and its lin
   await expect(cardOf(page, "Свадьба")).toContainText("Сохранено на устройстве");
   await cardOf(page, "Свадьба").locator("input").setInputFiles(PHOTOS);
   await expect(cardOf(page, "Свадьба")).toContainText("Ждут отправки: 3");
-  await expect(page.locator("#toast")).toContainText("Фото сохранены на устройстве: 3");
+  await saw(page, expect.stringContaining("Фото сохранены на устройстве: 3"));
 
   await page.close();
   await page.context().setOffline(false);
@@ -41,6 +42,7 @@ test("a gallery made without a network arrives once with its photos, and its lin
   await expect(card).toContainText("не открывали");
   await expect(reopened.locator(".gallery-card")).toHaveCount(5);
   await card.getByRole("button", { name: "Поделиться ещё раз" }).click();
+  await expect(reopened.locator("#galleryShareUrl")).toHaveValue(/\/g\//);
   const link = await reopened.locator("#galleryShareUrl").inputValue();
   await reopened.keyboard.press("Escape");
 
@@ -61,8 +63,8 @@ test("without a network a review shows the photo that was saved, and says so of 
   await openGalleries(page);
   await page.getByRole("button", { name: "Разбор · 3" }).click();
   await page.getByRole("button", { name: "Сохранить фото без сети" }).click();
-  await expect(page.locator("#toast")).toHaveText("Фото сохранено на устройстве");
-  expect(await layoutFaults(page)).toEqual([]);
+  await saw(page, "Фото сохранено на устройстве");
+  await expect.poll(() => layoutFaults(page)).toEqual([]);
   await page.keyboard.press("Escape");
 
   await page.context().setOffline(true);

@@ -1,5 +1,6 @@
 import { expect, test } from "./support/app";
-import { button, openWorkday, storedShift, takingsOf, watchToasts } from "./support/business-day";
+import { button, openWorkday, storedShift, takingsOf } from "./support/business-day";
+import { saw, watchToasts } from "./support/messages";
 
 const NAME = "Софья Лунина";
 
@@ -8,12 +9,13 @@ test("takings of 4444 are celebrated once, and the game is not fetched before", 
   const toasts = await watchToasts(page);
   expect(await page.evaluate(() => globalThis.TarkelGamificationLive)).toBeUndefined();
   await takingsOf(page, NAME).fill("4444");
-  await expect(page.getByRole("status", { name: "Красивое число" })).toBeVisible();
+  // It shows for two seconds, and `expect` looks less often.
+  await page.getByRole("status", { name: "Красивое число" }).waitFor();
 
   await takingsOf(page, NAME).fill("4450");
   await expect.poll(() => storedShift(app, NAME).fields.revenue).toBe(4450);
   await expect(page.locator(".game-egg")).toHaveCount(0);
-  expect(toasts.shown).toEqual(["✨ Красивое число"]);
+  expect(await toasts.shown()).toEqual(["✨ Красивое число"]);
 });
 
 test("a game that cannot be fetched leaves the save alone", async ({ app }) => {
@@ -25,7 +27,7 @@ test("a game that cannot be fetched leaves the save alone", async ({ app }) => {
   await takingsOf(page, NAME).fill("4444");
   await warned;
   await expect(page.locator("#dayStatus")).toHaveText("Сохранена");
-  expect([storedShift(app, NAME).fields.revenue, toasts.shown]).toEqual([4444, []]);
+  expect([storedShift(app, NAME).fields.revenue, await toasts.shown()]).toEqual([4444, []]);
 });
 
 test("«Мои достижения» shows a manager what is earned and what comes next", async ({ app }) => {
@@ -35,7 +37,7 @@ test("«Мои достижения» shows a manager what is earned and what co
   await expect(page.locator("#roleAchievementsCard")).toHaveText(
     /Руководитель города.*Северогорск.*Получено.*Месяц у руля.*Следующие цели.*Год у руля/s,
   );
-  await expect(page.locator("#toast")).toContainText("Новое достижение");
+  await saw(page, expect.stringContaining("Новое достижение"));
 });
 
 test("with the sound on, a photographer hears their own check and one that came another way", async ({ app }) => {

@@ -1,6 +1,7 @@
 import { gamificationOf } from "../server/gamification/records";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
+import { messagesOf, saw } from "./support/messages";
 
 const SCRIPT = { path: "/assets/js/settings.js" };
 
@@ -16,7 +17,7 @@ test("the owner adds an achievement, and it is there after a reload", async ({ a
   await page.locator("#gamifSaveButton").click();
 
   await expect(page.locator("#gamifHint")).toHaveText("Сохранено ✓");
-  await expect(page.locator("#toast")).toHaveText("Геймификация сохранена 🎮");
+  await saw(page, "Геймификация сохранена 🎮");
   expect(gamificationOf(app.world).roleAchievements.cityLead.at(-1)).toEqual({
     code: "полный_состав",
     label: "Полный состав",
@@ -41,21 +42,11 @@ test("without its script the settings say so once, and open at the next click wh
   app.expectError(/failed to load route module: settings/);
   const outage = app.switches.cut(SCRIPT);
   const page = await app.open("owner", { route: "summary" });
-  // Gone after a reload, so it also shows that there was none.
-  const toasts = await page.evaluateHandle(() => {
-    const shown: string[] = [];
-    const showToast = Reflect.get(window, "showToast");
-    Reflect.set(window, "showToast", (text: string, kind: string) => {
-      shown.push(text);
-      showToast(text, kind);
-    });
-    return shown;
-  });
   const settings = page.locator('.nav-item[data-route="settings"]');
   const refusal = "Не удалось открыть раздел «Настройки». Проверь соединение и повтори.";
 
   await settings.click();
-  await expect(page.locator("#toast")).toHaveText(refusal);
+  await saw(page, refusal);
   await expect(page).toHaveURL(/#summary$/);
   await expect(page.locator("#settingsPage")).toBeHidden();
 
@@ -63,7 +54,8 @@ test("without its script the settings say so once, and open at the next click wh
   await settings.click();
   await page.locator("#gamifTabBtn").click();
   await expect(page.getByRole("heading", { name: "Достижения фотографов" })).toBeVisible();
-  expect(await toasts.jsonValue()).toEqual([refusal]);
+  // None after a reload, so it also shows that there was none.
+  expect((await messagesOf(page)).filter((text) => text === refusal)).toHaveLength(1);
   await expect(page.locator("script[data-tarkel-settings]")).toHaveCount(1);
 });
 
@@ -74,6 +66,6 @@ test("on a phone all six tabs fit", async ({ app }) => {
   await expect(tabs).toHaveCount(6);
   for (const tab of await tabs.all()) {
     await tab.tap();
-    expect(await layoutFaults(page)).toEqual([]);
+    await expect.poll(() => layoutFaults(page)).toEqual([]);
   }
 });

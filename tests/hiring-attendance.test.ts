@@ -41,5 +41,7 @@ test("the regional manager gives the duty; the manager is asked once the takings
   await expect(question.getByRole("heading")).toHaveText("Вышел работать?");
   await question.getByRole("button", { name: /^Вышел/ }).click();
   await expect(question).toBeHidden();
-  expect(meeting).toMatchObject({ status: "completed", firstExitAttendance: "attended", workflowRevision: 2 });
+  await expect
+    .poll(() => meeting)
+    .toMatchObject({ status: "completed", firstExitAttendance: "attended", workflowRevision: 2 });
 });

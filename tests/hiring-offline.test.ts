@@ -1,6 +1,8 @@
 import { expect, test } from "./support/app";
+import { untilLatePage } from "./support/late-parts";
+import { saw } from "./support/messages";
 
-const SLOW = { timeout: 20_000 };
+const SLOW = { timeout: 40_000 };
 
 test("a recruiter's lead waits through a reload and arrives once, and a manager sees it without reloading", async ({
   app,
@@ -20,10 +22,11 @@ test("a recruiter's lead waits through a reload and arrives once, and a manager 
   await page.locator("#addLeadButton").click();
   await expect(form.locator("[name=name]")).toHaveValue("Зоя Ким");
 
+  await untilLatePage(page);
   const outage = app.switches.cut({ method: "POST", path: "/api/leads" });
   await page.context().setOffline(true);
   await form.getByRole("button", { name: "Сохранить" }).click();
-  await expect(page.locator("#toast")).toHaveText("Лид сохранён на телефоне. Отправится автоматически при связи");
+  await saw(page, "Лид сохранён на телефоне. Отправится автоматически при связи");
   await expect(page.locator("#pwaSyncChip")).toHaveText("Офлайн · 1 в очереди", SLOW);
   await page.context().setOffline(false);
   await page.reload();

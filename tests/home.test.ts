@@ -7,13 +7,13 @@ test("Home follows a check by itself, and shows the same figures after a reload 
   await expect(takings).toHaveText("40 250 ₽");
   app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
   await expect(takings).toHaveText("40 950 ₽");
-  const figures = await page.locator("#homebHero").innerText();
   for (const path of ["/api/dashboard", "/api/my-day"]) {
     const saved = () => page.evaluate((url) => TarkelOfflineReads?.getSaved(url), `${path}?date=${TEST_DATE}`);
     await expect.poll(async () => JSON.stringify(await saved())).toContain("40950");
   }
 
   await expect.poll(() => page.evaluate(() => TarkelPWA?.pwaHiringSnapshot("identity"))).toBeTruthy();
+  const figures = await page.locator("#homebHero").innerText();
   app.switches.cut({ path: /^\/api\// });
   await page.reload();
   await button(page, "Офлайн-режим").click();

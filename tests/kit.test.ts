@@ -1,5 +1,8 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect, TEST_DATE, test } from "./support/app";
+import { openWorkday } from "./support/business-day";
+import { untilLatePage } from "./support/late-parts";
+import { saw } from "./support/messages";
 
 async function retype(field: Locator, digits: string): Promise<void> {
   await field.selectText();
@@ -23,11 +26,6 @@ function pastePicture(target: Locator, picture: { name: string; type: string; by
 
 function chooseLanguage(page: Page, language: string): Promise<unknown> {
   return page.evaluate((code) => TarkelI18n?.setLanguage(code), language);
-}
-
-/** Movable buttons and motion follow the first frame. */
-async function untilLatePage(page: Page): Promise<void> {
-  await page.waitForFunction(() => Boolean(globalThis.TarkelFloatingButtons));
 }
 
 test("a date is typed the Russian way and reaches the server only when it is real", async ({ app }) => {
@@ -81,6 +79,7 @@ test("a photo opened from a dialog lies above it, and Escape closes one thing at
 
 test("a screenshot pasted into a danger dialog becomes its proof", async ({ app }) => {
   const page = await app.open("manager");
+  await untilLatePage(page);
   await page.evaluate("void askDangerAction()");
   const reason = page.locator("#dangerActionDialog textarea");
   const note = page.locator(".danger-proof-name");
@@ -90,9 +89,9 @@ test("a screenshot pasted into a danger dialog becomes its proof", async ({ app 
   expect(await pastePicture(reason, screenshot)).toBe("taken");
   await expect(note).toHaveText("Прикреплено: касса.png");
   await pastePicture(reason, { ...screenshot, name: "большой.png", bytes: 25 * 1024 * 1024 });
-  await expect(page.locator("#toast")).toHaveText("Файл больше 20 МБ");
+  await saw(page, "Файл больше 20 МБ");
   await pastePicture(reason, { name: "кот.gif", type: "image/gif", bytes: 2000 });
-  await expect(page.locator("#toast")).toHaveText("Только PNG, JPG или PDF");
+  await saw(page, "Только PNG, JPG или PDF");
   await expect(note).toHaveText("Прикреплено: касса.png");
 });
 
@@ -141,7 +140,7 @@ test("the cabinet opens only tabs that it has, and its view takes part in the mo
 });
 
 test("a selection dragged out of a dialog keeps it open; a click beside it closes it", async ({ app }) => {
-  const page = await app.open("manager", { route: "today" });
+  const page = await openWorkday(app, "manager");
   await page.locator("[data-workday-manual-check-open]").click();
   const dialog = page.locator("dialog[open]");
   await dialog.locator("input:visible").first().hover();
@@ -234,7 +233,7 @@ test("a dictionary that does not arrive leaves Russian, says so, and comes with 
     times: 1,
   });
   await chooseLanguage(page, "en");
-  await expect(page.locator("#toast")).toHaveText("Не удалось загрузить перевод. Проверь соединение и повтори.");
+  await saw(page, "Не удалось загрузить перевод. Проверь соединение и повтори.");
   await page.evaluate(() => dispatchEvent(new Event("online")));
   await expect(page.locator("#betaStrip")).toContainText("shifts");
 });

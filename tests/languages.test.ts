@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import { TRANSLATED_ATTRIBUTES } from "../modules/kit/i18n/phrases";
 import { expect, test } from "./support/app";
 import { cardOf, openWorkday, storedShift } from "./support/business-day";
+import { untilSettled } from "./support/late-parts";
 import { layoutFaults } from "./support/layout";
 
 const VERA = "Вера Зимина";
@@ -38,8 +39,9 @@ test("a shift saved in English with coins holds Russian values, and Russian come
 }) => {
   test.slow();
   const page = await openWorkday(app, "manager");
+  await untilSettled(page);
   // Durations and ages would otherwise move on between the two readings.
-  await page.clock.setFixedTime(app.world.now());
+  await page.clock.setFixedTime(await page.evaluate(() => Date.now()));
   const card = cardOf(page, VERA);
   const coins = page.locator("#betaStrip .tarkel-currency-unit");
   const untouched = structuredClone(storedShift(app, VERA).fields);

@@ -65,6 +65,8 @@ test("without a network the board shows what it showed, and says that it is a sa
     await page.locator("#lbbKpis").innerText(),
     await page.locator(".leaders-ranking").first().innerText(),
   ];
+  const read = "/api/gamification/leaderboard?period=month&limit=500&city=aksai";
+  await expect.poll(() => page.evaluate((path) => TarkelOfflineReads?.getSaved(path), read)).toBeTruthy();
   const shown = await figures();
   await page.getByRole("button", { name: "Декада" }).click();
   await expect(page.locator("#lbbSummary")).toContainText("11 июля");
@@ -73,5 +75,5 @@ test("without a network the board shows what it showed, and says that it is a sa
   await page.context().setOffline(true);
   await page.getByRole("button", { name: "Месяц" }).click();
   await expect(page.locator("#lbNotice")).toContainText("Сохранённые данные");
-  expect(await figures()).toEqual(shown);
+  await expect.poll(figures).toEqual(shown);
 });

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import { raiseCursor } from "../server/ground/live-cursor";
 import { type App, expect, test } from "./support/app";
+import { saw } from "./support/messages";
 
 /** A headless browser never hides a page, so the page is told. */
 function setHidden(page: Page, hidden: boolean): Promise<void> {
@@ -69,10 +70,12 @@ test("rights that changed during a long absence reload the page, unchanged ones 
   const page = await app.open("manager", { route: "today" });
   let loads = 0;
   page.on("load", () => loads++);
+  const profileReads = () => app.switches.requests({ path: "/api/me" }).length;
+  const profileReadsBefore = profileReads();
   await stayAway(app, page, () => {});
   const readsBefore = cursorReads(app);
   await expect.poll(() => cursorReads(app)).toBeGreaterThan(readsBefore + 1);
-  expect(app.switches.requests({ path: "/api/me" })).toHaveLength(2);
+  expect(profileReads()).toBe(profileReadsBefore + 1);
   expect(loads).toBe(0);
 
   await stayAway(app, page, () => app.switches.setRights("manager", { can_approve: true }));
@@ -83,7 +86,7 @@ test("with the server down the return says so, and work goes on by itself once i
   const page = await app.open("manager", { route: "today" });
   await page.locator("#betaList .beta-row").first().waitFor();
   await stayAway(app, page, () => app.switches.cut({ path: /^\/api\// }));
-  await expect(page.locator("#toast")).toHaveText("Не удалось проверить доступ. Проверь подключение и повтори");
+  await saw(page, "Не удалось проверить доступ. Проверь подключение и повтори");
 
   app.switches.heal();
   app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 7654 });

@@ -24,7 +24,8 @@ for (const [login, entries, tabs] of [
     await page.getByRole("link", { name: "Ещё" }).tap();
     await expect(page.locator(".sidebar")).toBeVisible();
     await expect(page).toHaveURL(/#tasks$/);
-    expect((await menuRoutes(page)).filter((route) => GUARDED.includes(route))).toEqual(entries);
+    const guarded = async () => (await menuRoutes(page)).filter((route) => GUARDED.includes(route));
+    await expect.poll(guarded).toEqual(entries);
 
     await page.locator(".nav-item[data-route=team]").tap();
     await expect(page.locator("#teamPage")).toBeVisible();
@@ -61,9 +62,9 @@ test("the sidebar follows its owner to a second device, and an observer has no �
   await stored;
 
   const second = await app.open("manager", { route: "tasks" });
-  const routes = (await menuRoutes(second)).join(" ");
-  expect(routes).toContain("shifts chats tasks duels");
-  expect(routes).not.toContain("payroll");
+  const routes = async () => (await menuRoutes(second)).join(" ");
+  await expect.poll(routes).toContain("shifts chats tasks duels");
+  expect(await routes()).not.toContain("payroll");
   const sidebar = second.locator(".sidebar");
   const widths = async () => [(await sidebar.boundingBox())?.width, (await second.locator("main").boundingBox())?.x];
   await second.mouse.move(700, 400);
@@ -78,7 +79,7 @@ test("the sidebar follows its owner to a second device, and an observer has no �
 test("a recruiter stays within hiring", async ({ app }) => {
   const page = await app.open("recruiter", { route: "today" });
   await expect(page).toHaveURL(/#recruiting$/);
-  expect(await menuRoutes(page)).toEqual(["recruiting", "interviews", "leads"]);
+  await expect.poll(() => menuRoutes(page)).toEqual(["recruiting", "interviews", "leads"]);
   await page.locator(".nav-item[data-route=leads]").click();
   await expect(page.locator(".nav-item.active")).toHaveText("Лиды");
   await page.locator("#profileButton").click();

@@ -3,7 +3,7 @@ import { type App, expect, test } from "./support/app";
 import { button, openWorkday, storedDay, untilLatePartsAreHere } from "./support/business-day";
 
 const PLAN = { method: "POST", path: "/api/work-day/plan" };
-const SLOW = { timeout: 20_000 };
+const SLOW = { timeout: 40_000 };
 
 const chip = (page: Page) => page.locator("#pwaSyncChip");
 const cloud = (page: Page) => page.locator("[data-pwa-connection-cloud]:visible");

@@ -1,7 +1,7 @@
 import type { BrowserContext, BrowserType, Page } from "@playwright/test";
 import { launchOptions } from "../scripts/chromium.mjs";
 import { type App, test as base, expect, TEST_DATE } from "./support/app";
-import { button, openWorkday, storedDay, takingsOf } from "./support/business-day";
+import { button, openWorkday, storedDay, takingsOf, untilDayIsSaved } from "./support/business-day";
 
 const NO_SAVED_ACCESS = "Нет действующего сохранённого доступа. Подключись к интернету и повтори.";
 const CHECKS = `/api/checks?city=severogorsk&date=${TEST_DATE}`;
@@ -46,6 +46,7 @@ test("a restarted browser opens the saved day without a server, resumes work, an
   await app.booted(page);
   await page.goto("/#today");
   await untilKept(page, CHECKS);
+  await untilDayIsSaved(page);
   const takings = await takingsOf(page, name).inputValue();
   await expect
     .poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller)), { timeout: 40_000 })

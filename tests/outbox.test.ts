@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { type App, expect, test } from "./support/app";
+import { saw } from "./support/messages";
 
 const COMMENTS = { method: "POST", path: "/api/tasks/5/action" };
 
@@ -25,7 +26,7 @@ test("a queued write leaves when the network returns, and again by the timer whe
   away.off();
   app.switches.refuse(COMMENTS, 200, { ok: true });
   await app.fastForward(5000);
-  await expect(page.getByText("Отложенная запись синхронизирована")).toBeVisible();
+  await saw(page, "Отложенная запись синхронизирована");
   expect([await waiting(page), app.switches.requests(COMMENTS).length]).toEqual([0, 2]);
 });
 

@@ -2,6 +2,7 @@
 import type { Locator } from "@playwright/test";
 import { expect, test } from "./support/app";
 import { button, cardOf, openWorkday, storedDay, takingsOf } from "./support/business-day";
+import { saw } from "./support/messages";
 
 const ANNA = "Анна Ветрова";
 
@@ -19,13 +20,13 @@ test("a quick check on the board reaches the manager's card, whose pay is the ea
 
   await button(page, "+500").click();
   await button(page, "Пробить").click();
-  await expect(page.getByText("Чек сохранён").first()).toBeVisible();
+  await saw(page, expect.stringContaining("Чек сохранён"));
   await expect(page.locator("#homeTakings")).toHaveText(/^11\s900\s₽$/);
   await manager.bringToFront();
   await expect(takingsOf(manager, ANNA)).toHaveValue(/^11\s?900$/);
   const seededCommission = 200;
-  const pay = await amountIn(cardOf(manager, ANNA).locator('[data-computed="totalSalary"]'));
-  expect(pay).toBe((await amountIn(page.locator("#homeEarned"))) + seededCommission);
+  const pay = () => amountIn(cardOf(manager, ANNA).locator('[data-computed="totalSalary"]'));
+  await expect.poll(async () => (await pay()) - (await amountIn(page.locator("#homeEarned")))).toBe(seededCommission);
 });
 
 test("issued goods are sold, their share reaches the pay card, and the closed day pays what that card promised", async ({
@@ -56,7 +57,7 @@ test("issued goods are sold, their share reaches the pay card, and the closed da
 
   await manager.bringToFront();
   await expect(frames).toContainText("продано 2");
-  expect(await amountIn(cardOf(manager, ANNA).locator('[data-computed="totalSalary"]'))).toBe(due);
+  await expect.poll(() => amountIn(cardOf(manager, ANNA).locator('[data-computed="totalSalary"]'))).toBe(due);
   await button(manager, "Закрыть смену").click();
   await button(manager, "Да").click();
   await expect.poll(() => storedDay(app).closedWith).toBeDefined();

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
 import { button, openWorkday, takingsOf } from "./support/business-day";
+import { saw } from "./support/messages";
 
 async function openChecks(page: Page, total = /11\s400\s₽/): Promise<void> {
   await page.getByRole("button", { name: "Открыть меню" }).click();
@@ -25,7 +26,7 @@ test("two checks entered without a network reach the manager's card once, after 
   await page.locator("#checkAddBtn").click();
   await page.locator("#checkQuickRow").getByRole("button", { name: "+500" }).click();
   await submit.click();
-  await expect(page.locator("#toast")).toHaveText("Чек ожидает подтверждения · сохранён на устройстве");
+  await saw(page, "Чек ожидает подтверждения · сохранён на устройстве");
   await page.locator("#checkAddBtn").click();
   await page.getByRole("button", { name: "Другой новый чек" }).click();
   await expect(page.locator("#checkAmountInput")).toHaveValue("");
@@ -59,10 +60,10 @@ test("whoever signs out over a check that waits is told of it, and it leaves at 
   const signOut = page.getByRole("link", { name: "Выйти из всех аккаунтов" });
   await page.context().setOffline(true);
   await signOut.click();
-  await expect(page.locator("#toast")).toContainText("Выйти можно, когда она появится.");
+  await saw(page, expect.stringContaining("Выйти можно, когда она появится."));
   await page.context().setOffline(false);
   await signOut.click();
-  await expect(page.locator("#confirmDialog")).toContainText("Не отправлено записей: 1.", { timeout: 15_000 });
+  await expect(page.locator("#confirmDialog")).toContainText("Не отправлено записей: 1.");
   await button(page, "Отмена").click();
   await signOut.click();
   await button(page, "Всё равно выйти").click();
@@ -82,7 +83,7 @@ test("a manager looks into a cabinet, can write nothing there, and comes back to
   await page.locator("#portalTabs").getByRole("button", { name: "Чеки" }).click();
   await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400\s₽/);
   await page.locator("#checkAddBtn").click();
-  await expect(page.locator("#toast")).toHaveText("Просмотр как фотограф — запись недоступна");
+  await saw(page, "Просмотр как фотограф — запись недоступна");
   await page.getByRole("link", { name: "Выйти из просмотра кабинета" }).click();
   await expect(page.locator(".app-shell")).toBeVisible();
 });
@@ -103,7 +104,7 @@ test("started without a network, the cabinet shows the saved list and takes a ch
   await page.locator("#checkAddBtn").click();
   await page.locator("#checkAmountInput").fill("800");
   await page.keyboard.press("Enter");
-  await expect(page.locator("#toast")).toHaveText("Чек ожидает подтверждения · сохранён на устройстве");
+  await saw(page, "Чек ожидает подтверждения · сохранён на устройстве");
 
   cut.off();
   await page.context().setOffline(false);
@@ -121,7 +122,7 @@ test("on the board a saved check takes the place of the refusal before it", asyn
   await expect(page.locator("#checkAmountInput")).toHaveValue("");
   await page.keyboard.type("500");
   await page.keyboard.press("Enter");
-  await expect(page.locator("#toast")).toHaveText("Чек сохранён");
+  await saw(page, "Чек сохранён");
 });
 
 test("goods are sold without a network by somebody who has opened only the board", async ({ app }) => {
@@ -131,7 +132,7 @@ test("goods are sold without a network by somebody who has opened only the board
   await page.getByRole("button", { name: "Допродажа" }).click();
   await page.locator("[data-addon-select]").first().click();
   await page.locator("#addonSaleSubmit").click();
-  await expect(page.locator("#toast")).toHaveText("Допродажа ожидает подтверждения · сохранена на устройстве");
+  await saw(page, "Допродажа ожидает подтверждения · сохранена на устройстве");
   await page.context().setOffline(false);
   const sales = () => app.switches.requests({ method: "POST", path: "/api/my/addon-sales" });
   await expect.poll(() => sales().map(({ status }) => status)).toEqual([200]);

@@ -2,8 +2,10 @@
 // here, so the page's subscribing goes to one of our own.
 import type { Worker } from "@playwright/test";
 import { HOSTS } from "../lib/settings";
+import { subscriptionsOf } from "../server/push/subscriptions";
 import { createPushService } from "../server/testing/push-service";
 import { type App, test as base, expect } from "./support/app";
+import { saw } from "./support/messages";
 
 type PushService = ReturnType<typeof createPushService>;
 
@@ -144,9 +146,7 @@ test("a push of the bell arrives, with and without a page; its tap leads to the 
   await last.getByRole("menuitem", { name: "Выйти" }).click();
   await expect(last).toHaveURL(/\/login$/);
   expect(await last.evaluate(() => localStorage.getItem("test:subscription"))).toBeNull();
-  await addLead(app, "Инна");
-  await last.waitForTimeout(300);
-  expect(await titles(worker)).toEqual([]);
+  expect(subscriptionsOf(app.world, app.account("admin"))).toEqual([]);
 });
 
 test("a chat push is shown to its person alone, not in its open room, and a tap opens the message", async ({
@@ -157,7 +157,7 @@ test("a chat push is shown to its person alone, not in its open room, and a tap 
   await page.locator("[data-chat-room]", { hasText: "команда" }).first().click();
   await page.locator("[data-act=details]").click();
   await page.locator("[data-chat-push]").click();
-  await expect(page.getByText("Уведомления включены 🔔")).toBeVisible();
+  await saw(page, "Уведомления включены 🔔");
   await expect(page.locator("[data-chat-push]")).toBeChecked();
 
   // The worker asks each open page before it shows anything.

@@ -1,5 +1,7 @@
 import type { Page } from "@playwright/test";
 import { expect, TEST_DATE, test } from "./support/app";
+import { untilSettled } from "./support/late-parts";
+import { saw } from "./support/messages";
 
 const menuEntry = (page: Page, route: string) => page.locator(`.nav-item[data-route="${route}"]`);
 const scrollPosition = (page: Page) => page.evaluate(() => scrollY);
@@ -11,10 +13,11 @@ async function expectScreen(page: Page, route: string, title: string, eyebrow: s
   await expect(page).toHaveURL(new RegExp(`#${route === "leaderboard" ? "leaderboard-beta" : route}$`));
 }
 
-/** A short window on the real workday, scrolled once its cards are there. */
+/** A short window on the real workday, scrolled once nothing more comes that could push its cards down. */
 async function scrollWorkday(page: Page, top: number): Promise<void> {
   await page.setViewportSize({ width: 1440, height: 400 });
   await page.locator("#betaList .beta-row").first().waitFor();
+  await untilSettled(page);
   await page.evaluate((top) => scrollTo({ top, behavior: "instant" }), top);
   expect(await scrollPosition(page)).toBe(top);
 }
@@ -79,9 +82,7 @@ test("a screen whose style sheet does not come says so, and opens at the next cl
   const sheet = { path: /\/settings\.css/ };
   const blocked = app.switches.refuse(sheet, 404);
   await menuEntry(page, "settings").click();
-  await expect(page.locator("#toast")).toHaveText(
-    "Не удалось открыть раздел «Настройки». Проверь соединение и повтори.",
-  );
+  await saw(page, "Не удалось открыть раздел «Настройки». Проверь соединение и повтори.");
   await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
   app.expectError(/\[router\] failed to load route module: settings/);
 
@@ -101,7 +102,7 @@ test("a style sheet that hangs is given up after eight seconds", async ({ app })
   await menuEntry(page, "settings").click();
   await held.hit;
   await app.fastForward(8000);
-  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Настройки»");
+  await saw(page, expect.stringContaining("Не удалось открыть раздел «Настройки»"));
   await expect(page.locator("link[href*='settings.css']")).toHaveCount(0);
 });
 
@@ -117,7 +118,7 @@ test("Back returns to where a screen was scrolled, a link opens it at the top", 
   await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
   await menuEntry(page, "today").click();
   await expectScreen(page, "today", "Северогорск", "Рабочий день");
-  expect(await scrollPosition(page)).toBe(0);
+  await expect.poll(() => scrollPosition(page)).toBe(0);
 });
 
 test("the app reopens on the last screen, city and position, and the next morning on the new day", async ({ app }) => {
@@ -153,7 +154,7 @@ test("unconfirmed takings keep the workday open while the server can be reached,
   await page.locator("#betaList .beta-row").first().click();
   await page.locator('#betaList [data-field="revenue"]:visible').first().fill("98765");
   await menuEntry(page, "tasks").click();
-  await expect(page.locator("#toast")).toContainText("Раздел не переключён", { timeout: 25_000 });
+  await saw(page, expect.stringContaining("Раздел не переключён"));
   await expectScreen(page, "today", "Северогорск", "Рабочий день");
 
   await page.context().setOffline(true);

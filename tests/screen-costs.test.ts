@@ -60,8 +60,12 @@ test("going back to a screen searches nothing that is out of sight and compares 
   const page = await app.open("owner", { route: "team" });
   for (const route of ["tasks", "team"]) await goTo(page, route);
   await watchCosts(page);
-  for (const route of ["tasks", "team"]) await goTo(page, route);
-  expect(await takeCosts(page)).toMatchObject({ searches: [], signed: 0 });
+  const goRound = async () => {
+    for (const route of ["tasks", "team"]) await goTo(page, route);
+    return takeCosts(page);
+  };
+  // What follows the first frame may still come during the first rounds.
+  await expect.poll(goRound).toMatchObject({ searches: [], signed: 0 });
 });
 
 test("a live refresh that finds nothing new searches nothing out of sight and stores no copy anew", async ({ app }) => {

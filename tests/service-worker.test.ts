@@ -92,7 +92,7 @@ test("the worker keeps what was opened and the queue's dialog; the warm-up bring
   const page = await openUnderWorker(app, "settings");
   const atOnce = ["page.js", "settings.js", "settings.css", "offline.queue.js", "offline.queue.css"];
   const later = ["portal.js", "workday.js", "workday.css", "offline.saved-reads.js"];
-  await expect.poll(() => app.switches.requests(portal).length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => app.switches.requests(portal).length).toBe(1);
   expect(await keptOf(page, [...atOnce, "portal.js"])).toEqual(atOnce);
 
   refusal.off();
@@ -103,7 +103,7 @@ test("the worker keeps what was opened and the queue's dialog; the warm-up bring
   // The jump of the clock may have cut off a batch, and the warm-up then waits for the network's return.
   await expect(async () => {
     await page.evaluate(() => dispatchEvent(new Event("online")));
-    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, { timeout: 20_000 });
+    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined);
   }).toPass();
   expect(await keptOf(page, later)).toEqual(later);
 });

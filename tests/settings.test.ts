@@ -1,7 +1,9 @@
 import type { Page } from "@playwright/test";
 import { expectSound } from "./support/accessibility";
 import { expect, test } from "./support/app";
+import { untilLatePage } from "./support/late-parts";
 import { layoutFaults } from "./support/layout";
+import { saw } from "./support/messages";
 
 const OBSERVERS_TABS = ["Профиль", "Безопасность", "Оформление", "Уведомления", "Мои достижения", "Обновления"];
 const PERSONAL_TABS = OBSERVERS_TABS.toSpliced(4, 0, "Напоминания");
@@ -9,7 +11,6 @@ const REGISTRATIONS_TAB = "Заявки 2";
 const ACCESS_TAB = "Команда и доступы";
 const SAVE_ACCESS = { path: "/api/admin/account-access" };
 
-const toast = (page: Page) => page.locator("#toast");
 const tab = (page: Page, name: string) =>
   page.getByRole("tablist", { name: "Разделы настроек" }).getByRole("tab", { name, exact: true });
 const accountRow = (page: Page, name: string) => page.locator(".access-row", { hasText: name });
@@ -95,7 +96,7 @@ test("a new name and photo reach the sidebar and outlive a reload", async ({ app
   const page = await app.open("manager", { route: "settings" });
   await expect(page.locator(".sidebar-user-text")).toHaveText(/Ольга Громова\s*Северогорск/);
   await page.locator("#avatarInput").setInputFiles({ name: "a.png", mimeType: "image/png", buffer: Buffer.from("no") });
-  await expect(toast(page)).toHaveText("Не удалось обработать фото");
+  await saw(page, "Не удалось обработать фото");
   await page.locator("#avatarInput").setInputFiles("assets/img/logo-192.png");
   await expect(page.locator("#avatarPending")).toBeVisible();
   await page.getByLabel("Имя и фамилия").fill("Ольга <b>Белова</b>");
@@ -138,7 +139,7 @@ test("a changed password keeps this device's tabs and the colleagues in, and end
   );
   await expect.poll(() => reads.hits).toBe(2);
   await changePassword(page, "demo", "новый пароль");
-  await expect(toast(page)).toContainText("Пароль изменён");
+  await saw(page, expect.stringContaining("Пароль изменён"));
   await expect(page.locator("#ownPasswordNew")).toHaveValue("");
   reads.off();
 
@@ -153,14 +154,14 @@ test("an observer changes the own login, but not the name", async ({ app }) => {
   const form = page.locator("#loginForm");
   await form.getByLabel("Текущий пароль").fill("demo");
   app.expectError(/409.*me\/login/);
-  for (const [login, outcome, text] of [
-    ["owner", form.getByRole("alert"), "Этот логин уже занят"],
-    ["Pavel.D", toast(page), "Логин изменён"],
-  ] as const) {
+  const change = async (login: string) => {
     await form.getByLabel("Логин для входа").fill(login);
     await form.getByRole("button", { name: "Сменить логин" }).click();
-    await expect(outcome).toHaveText(text);
-  }
+  };
+  await change("owner");
+  await expect(form.getByRole("alert")).toHaveText("Этот логин уже занят");
+  await change("Pavel.D");
+  await saw(page, "Логин изменён");
   await page.reload();
   await expect(form.getByLabel("Логин для входа")).toHaveValue("pavel.d");
 });
@@ -176,7 +177,7 @@ test("an administrator gives and takes a city, and the person's open app follows
   await expect(accountRow(page, "Ольга Громова")).toContainText("Приморск");
   await expect(accountRow(page, "Виктор Астахов").getByRole("button")).toHaveCount(0);
   await app.fastForward(60_000);
-  await expect(toast(manager)).toHaveText("Доступ к новому городу выдан");
+  await saw(manager, "Доступ к новому городу выдан");
 
   // Reads that are made before the page learns of it are refused.
   app.expectError(/403/);
@@ -191,10 +192,11 @@ test("an administrator gives and takes a city, and the person's open app follows
 
 test("a recruiter's open app gets a new city too, without waiting for the live refresh", async ({ app }) => {
   const page = await app.open("recruiter");
+  await untilLatePage(page);
   await page.evaluate(() => Reflect.set(window, "liveSyncTick", () => {}));
   app.switches.grantCity("recruiter", "aksai");
   await app.fastForward(60_000);
-  await expect(page.locator("#citySwitcherMenu")).toContainText("Аксай", { timeout: 20_000 });
+  await expect(page.locator("#citySwitcherMenu")).toContainText("Аксай");
 });
 
 test("a lost reply is repeated under its key, and a colleague's change is shown instead of overwritten", async ({
@@ -211,7 +213,7 @@ test("a lost reply is repeated under its key, and a colleague's change is shown 
   await expect(page.locator("#accessDialog").getByRole("alert")).toContainText("Сервер не ответил");
   lost.off();
   await saveAccess(page);
-  await expect(toast(page)).toHaveText("Доступ сохранён");
+  await saw(page, "Доступ сохранён");
 
   app.expectError(/409.*account-access/);
   await cityBox(owner, "Аксай").check();
@@ -220,7 +222,7 @@ test("a lost reply is repeated under its key, and a colleague's change is shown 
   await expect(cityBox(owner, "Приморск")).not.toBeChecked();
   await cityBox(owner, "Аксай").check();
   await saveAccess(owner);
-  await expect(toast(owner)).toHaveText("Доступ сохранён");
+  await saw(owner, "Доступ сохранён");
   expect(app.account("recruiter").cities).toEqual(["severogorsk", "aksai"]);
 
   await expect(async () => {
@@ -266,7 +268,7 @@ test("a link from another screen opens a city's people at the person it names", 
 
   const regional = await app.open("regional", { route: "today" });
   expect(await open(regional)).toBe(false);
-  await expect(toast(regional)).toHaveText("Этот раздел недоступен в текущем режиме доступа");
+  await saw(regional, "Этот раздел недоступен в текущем режиме доступа");
 });
 
 test("a newcomer is only invited to the tour, walks it by keys and is not asked again", async ({ app }) => {
@@ -321,7 +323,7 @@ test("help mode is one switch in two places and outlives a reload", async ({ app
   await tab(page, "Оформление").click();
   await page.locator("#profileButton").click();
   await page.locator("#helpToggle").click();
-  await expect(toast(page)).toHaveText("Подсказки появятся на аналитических экранах — нажми на ⓘ");
+  await saw(page, "Подсказки появятся на аналитических экранах — нажми на ⓘ");
   await page.reload();
   await expect(page.locator("#lookHelpMode")).toBeChecked();
   await page.locator("#lookHelpMode").uncheck();

@@ -1,4 +1,5 @@
 import { expect, test } from "./support/app";
+import { saw } from "./support/messages";
 
 const FAILURE = "Не удалось загрузить CRM";
 
@@ -59,9 +60,8 @@ test("a profile read slower than the early limit is asked for once more", async 
 test("without the city list a manager is warned and goes on; a recruiter cannot", async ({ app }) => {
   app.switches.refuse({ path: "/api/cities" }, 500);
   app.expectError(/Нет доступного города для найма/);
-  // The summary has a warning of its own, which would replace this one.
-  const manager = await app.open("manager", { route: "settings" });
-  await expect(manager.locator("#toast")).toContainText("Часть данных не загрузилась");
+  const manager = await app.open("manager");
+  await saw(manager, expect.stringContaining("Часть данных не загрузилась"));
   const recruiter = await app.open("recruiter", { booted: false });
   await expect(recruiter.locator("[data-boot-phase]")).toHaveText("Загрузка городов");
 });
@@ -99,10 +99,8 @@ test("a first screen that does not load gives way to the summary", async ({ app 
   app.switches.refuse({ path: /settings\.css/ }, 500);
   app.expectError(/failed to load route module/);
   const page = await app.device("manager");
-  // The summary has a warning of its own about the marks, which would take the message's place.
-  await page.route("**/api/shipment-marks*", () => undefined);
   await page.goto("/#settings", { waitUntil: "commit" });
-  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Настройки»");
+  await saw(page, expect.stringContaining("Не удалось открыть раздел «Настройки»"));
   await expect(page).toHaveURL(/#summary$/);
 });
 
@@ -116,9 +114,6 @@ test("a photographer without the cabinet's script never sees the managers' shell
 test("a revoked session leads to the sign-in", async ({ app }) => {
   const page = await app.open("manager");
   app.expectError(/401/);
-  // Otherwise the background polls would find out before the click does.
-  app.switches.hold({ path: /live-cursor|presence|nav-counts/ });
-  await expect.poll(() => app.switches.requests().filter(({ struck }) => struck).length).toBeGreaterThan(0);
   app.switches.revokeSessions("manager");
   // The live refresh is the next to ask.
   await expect(page).toHaveURL(/\/login/);

@@ -25,11 +25,14 @@ test("the month opens on today, and its figures are the workday's and the file's
   const page = await app.open("manager", { route: "summary" });
   const today = row(page, TEST_DATE);
   await expect(today).toBeInViewport();
-  const [head, foot, own] = await Promise.all(
-    [scroller(page).locator("thead"), scroller(page).locator("tfoot"), today].map((part) => part.boundingBox()),
-  );
-  if (!head || !foot || !own) throw new Error("The table is not laid out");
-  expect(Math.abs(own.y + own.height / 2 - (head.y + head.height + foot.y) / 2)).toBeLessThan(own.height);
+  const rowsFromTheMiddle = async () => {
+    const [head, foot, own] = await Promise.all(
+      [scroller(page).locator("thead"), scroller(page).locator("tfoot"), today].map((part) => part.boundingBox()),
+    );
+    if (!head || !foot || !own) throw new Error("The table is not laid out");
+    return Math.abs(own.y + own.height / 2 - (head.y + head.height + foot.y) / 2) / own.height;
+  };
+  await expect.poll(rowsFromTheMiddle).toBeLessThan(1);
   await expect(scroller(page).locator("tfoot")).toBeInViewport({ ratio: 0.7 });
 
   const columns = ["net", "admin", "regional", "transfer"];
@@ -87,7 +90,7 @@ test("a check that arrives while a note is typed waits; then row, tile and the m
   expect([await hands(), await figures()]).toEqual([typing, before]);
 
   await field.blur();
-  await expect.poll(figures, { timeout: 15_000 }).toEqual(before.map((figure) => figure + 500));
+  await expect.poll(figures).toEqual(before.map((figure) => figure + 500));
   expect((await hands()).slice(3)).toEqual(typing.slice(3));
   await expect.poll(() => app.switches.requests(NOTE_WRITE).map(({ body }) => body.note)).toEqual(["Дождь с утра"]);
 });
@@ -121,7 +124,7 @@ test("without the network the saved month is shown; notes wait, and a colleague'
   await page.context().setOffline(false);
   await expect(note(page, "2026-07-15")).toHaveAttribute("title", "Конфликт заметки: обе версии сохранены в очереди");
   await expect(page.locator("#summaryNoteQueue")).toContainText("Заметка коллеги");
-  await expect(page.getByText(SAVED)).toBeHidden({ timeout: 15_000 });
+  await expect(page.getByText(SAVED)).toBeHidden();
   const own = app.switches.requests({ ...NOTE_WRITE, login: "manager" });
   expect(own.map(({ body, status }) => [body.date, status])).toEqual([
     ["2026-07-14", 200],

@@ -53,12 +53,12 @@ async function loaded(page: Page): Promise<void> {
 /** The settings' tabs have a test of their own. */
 async function expectSoundTabs(page: Page, what: string): Promise<void> {
   const tabs = page.locator("main.screens [role=tablist]:visible").first().getByRole("tab");
-  for (const name of await tabs.allTextContents()) {
-    const tab = tabs.filter({ hasText: name });
+  // By their place: a tab's count may change.
+  for (const tab of await tabs.all()) {
     if ((await tab.getAttribute("aria-selected")) === "true") continue;
     await tab.click();
     await loaded(page);
-    await expectSound(page, `${what}, ${name}`);
+    await expectSound(page, `${what}, ${await tab.textContent()}`);
   }
 }
 
@@ -86,14 +86,14 @@ for (const route of routes) {
       const isOpen = await page.evaluate((name) => document.body.dataset.monoRoute === name, route);
       expect.soft(isOpen, what).toBe(admitted.includes(login));
       if (isOpen && login === admitted[0]) await expectSound(page, what);
-      else if (isOpen) await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
+      else if (isOpen) await expect.soft.poll(() => layoutFaults(page), what).toEqual([]);
       if (language === "en") {
         await expect(page.locator("html")).toHaveAttribute("lang", "en");
         const untranslated = async () => {
           const [words, known] = [await russianWords(page), await data()];
           return words.filter((word) => !known.includes(word));
         };
-        await expect.soft.poll(untranslated, { message: what, timeout: 5000 }).toEqual([]);
+        await expect.soft.poll(untranslated, what).toEqual([]);
       }
       if (isOpen && language === "ru" && login === admitted[0] && route !== "settings")
         await expectSoundTabs(page, what);
@@ -136,8 +136,7 @@ test("the large dialogs can be used by everybody; Escape and the cross close the
   for (const [route, opener, dialog] of DIALOGS) {
     await page.evaluate((name) => void location.assign(`#${name}`), route);
     const button = page.locator(opener).locator("visible=true").first();
-    await button.focus();
-    await page.keyboard.press("Enter");
+    await button.press("Enter");
     await expect(page.locator(dialog)).toBeVisible();
     await expect(page.locator(`${dialog} .skeleton-wrap:visible`)).toHaveCount(0);
     await expectSound(page, dialog);

@@ -3,6 +3,7 @@ import type { DayChecksSnapshot } from "../contracts/checks";
 import type { WorkDayReply } from "../contracts/workday-api";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import { cardOf, takingsOf } from "./support/business-day";
+import { saw } from "./support/messages";
 
 const DAY = `city=severogorsk&date=${TEST_DATE}`;
 const MANUAL_CHECK = { method: "POST", path: "/api/checks/manual" };
@@ -60,7 +61,7 @@ test("a manual check whose reply was lost is submitted again and counts once; th
   lost.off();
   await form.submit();
   await expect(form.dialog).toBeHidden();
-  await expect(page.locator("#toast")).toHaveText(`Чек 1 500 ₽ добавлен: ${VERA}`);
+  await saw(page, `Чек 1 500 ₽ добавлен: ${VERA}`);
   await expect(takingsOf(page, VERA)).toHaveValue("1500");
   await expect(page.locator("#betaChecks .beta-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
   expect(await checksOf(app, VERA)).toEqual([1500]);
@@ -93,7 +94,7 @@ test("the form names what is missing, and neither closes nor sends twice while a
   for (let presses = 0; presses < 4; presses++) await page.keyboard.press("Escape");
   await page.mouse.click(5, 5);
   await expect(form.dialog).toBeVisible();
-  await expect(takingsOf(page, VERA)).toHaveValue("500", { timeout: 15_000 });
+  await expect(takingsOf(page, VERA)).toHaveValue("500");
   await expect(form.hint).toHaveText("Сохраняю чек и проверяю запись…");
   held.off();
   await expect(form.dialog).toBeHidden();
@@ -105,9 +106,9 @@ test("a colleague's close shuts the form, and its button then says why", async (
   const form = manualCheck(page);
   await form.open();
   await app.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
-  await expect(page.locator("#workdayManualCheck")).toBeHidden({ timeout: 15_000 });
+  await expect(page.locator("#workdayManualCheck")).toBeHidden();
   await form.open();
-  await expect(page.locator("#toast")).toHaveText("Сначала открой смену");
+  await saw(page, "Сначала открой смену");
   await expect(form.dialog).toBeHidden();
 });
 
@@ -127,9 +128,7 @@ test("an observer's check is never sent", async ({ app }) => {
 test("a photographer's first check brings their card along", async ({ app }) => {
   const page = await openDay(app);
   app.switches.deliverCheck({ employee: "Кирилл Беляев", amount: 900 });
-  await expect(cardOf(page, "Кирилл Беляев").locator(".beta-sub")).toHaveText(/1 чек\s*18:4\d · \d мин/, {
-    timeout: 15_000,
-  });
+  await expect(cardOf(page, "Кирилл Беляев").locator(".beta-sub")).toHaveText(/1 чек\s*18:4\d · \d мин/);
   await expect(takingsOf(page, "Кирилл Беляев")).toHaveValue("900");
 });
 
@@ -165,10 +164,10 @@ test("while the checks cannot be read the confirmed ones stay, marked, and recov
   const broken = app.switches.garble({ method: "GET", path: "/api/checks" });
   app.switches.deliverCheck({ employee: VERA, amount: 600 });
   const status = page.locator("[data-workday-checks-state]");
-  await expect(status).toHaveText("Не удалось обновить чеки · последние подтверждённые", { timeout: 15_000 });
+  await expect(status).toHaveText("Не удалось обновить чеки · последние подтверждённые");
   await expect(page.locator(".beta-checks-summary")).toContainText("54 чека");
   broken.off();
-  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков", { timeout: 20_000 });
+  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков");
   await expect(status).toBeHidden();
 });
 

@@ -45,7 +45,7 @@ test("a tick that finds nothing new parses nothing and rewrites no saved read; a
   await untilAtRest(page);
   await page.evaluate("liveSyncTick = async () => {}");
   // Once in a while a copy's time is renewed.
-  await expect.poll(() => countTick(page), { timeout: 20_000 }).toEqual({ parsed: 0, savedReads: 0 });
+  await expect.poll(() => countTick(page)).toEqual({ parsed: 0, savedReads: 0 });
 
   app.switches.deliverCheck({ employee: storedDay(app).shifts[0]?.fields.employee_name ?? "", amount: 500 });
   expect((await countTick(page)).parsed).toBeGreaterThan(0);

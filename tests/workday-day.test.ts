@@ -10,9 +10,9 @@ import {
   storedDay,
   storedShift,
   takingsOf,
-  watchToasts,
   YESTERDAY,
 } from "./support/business-day";
+import { watchToasts } from "./support/messages";
 
 const COMMIT = { path: "/api/work-day/commit" };
 const DAY_READ = { method: "GET", path: "/api/work-day" };

@@ -1,4 +1,5 @@
 import { expect, test } from "./support/app";
+import { untilSettled } from "./support/late-parts";
 
 for (const [login, route] of [
   ["photographer", ""],
@@ -15,13 +16,14 @@ for (const [login, route] of [
       const all = (await Promise.all(bodies)).join();
       return ["/api/work-day/commit", "Добавить выход</button>", ".beta-details"].map((mark) => all.includes(mark));
     };
-    await page.goto(`/#${route}`, { waitUntil: "networkidle" });
+    await page.goto(`/#${route}`, { waitUntil: "commit" });
     await app.booted(page);
+    await untilSettled(page);
     expect(await received()).toEqual([false, false, false]);
     if (login === "photographer") return;
 
     await page.locator('.nav-item[data-route="today"]').click();
     await expect(page.locator(".beta-row").first()).toBeVisible();
-    expect(await received()).toEqual([true, true, true]);
+    await expect.poll(received).toEqual([true, true, true]);
   });
 }

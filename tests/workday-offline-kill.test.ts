@@ -20,7 +20,7 @@ test("takings that were called saved on the device outlive a killed browser", as
   const page = await startOnDisk(app, profile, "today");
   try {
     await expect(takingsOf(page, VERA)).toHaveValue("7777");
-    await expect.poll(() => storedShift(app, VERA).fields.revenue, { timeout: 20_000 }).toBe(7777);
+    await expect.poll(() => storedShift(app, VERA).fields.revenue).toBe(7777);
   } finally {
     await page.context().close();
   }

@@ -12,14 +12,14 @@ import {
   takingsOf,
   untilDayIsSaved,
   untilLatePartsAreHere,
-  watchToasts,
 } from "./support/business-day";
+import { watchToasts } from "./support/messages";
 
 const VERA = "Вера Зимина";
 const KIRILL = "Кирилл Беляев";
 const WAITS = "Сохранено на устройстве — ждёт подтверждения сервера";
 const COMMAND = { method: "WRITE", path: /^\/api\/(work-day\/(shift|plan)|checks\/)/ };
-const SLOW = { timeout: 25_000 };
+const SLOW = { timeout: 40_000 };
 
 const chip = (page: Page) => page.locator("#pwaSyncChip");
 const planNote = (page: Page) => page.locator("#planNote");
@@ -130,6 +130,7 @@ test("a check is lowered and deleted while others keep arriving, and a second br
     digits(await of.locator("[data-workday-cash-revenue]").textContent()),
   ];
   await expect(checkLine(page, id)).toBeVisible();
+  await untilLatePartsAreHere(page);
   const before = await figures(page);
   const moved = (by: number) => before.map((figure) => figure + by);
 

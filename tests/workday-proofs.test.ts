@@ -3,7 +3,8 @@
 import type { Locator, Page } from "@playwright/test";
 import { deliveriesOf } from "../server/workday/delivery-inbox";
 import { type App, expect, TEST_DATE, test } from "./support/app";
-import { button, openWorkday, storedDay, watchToasts, YESTERDAY } from "./support/business-day";
+import { button, openWorkday, storedDay, YESTERDAY } from "./support/business-day";
+import { saw, watchToasts } from "./support/messages";
 
 const PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
 
@@ -22,8 +23,8 @@ test("a receipt is attached once although its answer was lost, can be seen, and 
   await sideReads;
   await expect.poll(() => page.evaluate("state.workdayReceiptLoad?.status")).toBe("error");
   await expect(card).toContainText("Не удалось проверить чек");
-  failing.off();
   await card.locator("summary").click();
+  failing.off();
   await button(page, "Повторить").click();
 
   const lost = app.switches.garbleReply({ method: "POST", path: "/api/shipment-receipt" });
@@ -201,7 +202,7 @@ test.describe("bot checks", () => {
     const page = await app.open("admin", { route: "tasks" });
     const open = (incident: object) => page.evaluate(`openCheckDeliveryIncident(${JSON.stringify(incident)})`);
     expect(await open({ city: "aksai" })).toBe(false);
-    await expect(page.locator("#toast")).toHaveText("Город недоступен для вашего профиля.");
+    await saw(page, "Город недоступен для вашего профиля.");
 
     expect(await open({ id: 1, city: " Primorsk", businessDate: YESTERDAY, focusOnly: true })).toBe(true);
     await expect(page).toHaveURL(/#today$/);
@@ -220,7 +221,7 @@ test("a manager's own check whose answer was lost is recorded once", async ({ ap
   const lost = app.switches.garbleReply({ path: "/api/photographer/check" });
   await amount.fill("1 500");
   await amount.press("Enter");
-  await expect(page.locator("#toast")).toContainText("Нет подтверждения сервера");
+  await saw(page, expect.stringContaining("Нет подтверждения сервера"));
   lost.off();
   await button(page, "Пробить чек").click();
   await expect(amount).toHaveValue("");

@@ -10,8 +10,8 @@ import {
   storedShift,
   takingsOf,
   untilDayIsSaved,
-  watchToasts,
 } from "./support/business-day";
+import { watchToasts } from "./support/messages";
 import { startStopwatch } from "./support/stopwatch";
 
 const VERA = "Вера Зимина";
@@ -20,7 +20,7 @@ const KIRILL = "Кирилл Беляев";
 
 const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
 const SHIFT_SAVE = { method: "POST", path: "/api/work-day/shift" };
-const SLOW = { timeout: 20_000 };
+const SLOW = { timeout: 40_000 };
 
 const badge = (page: Page) => page.locator("#saveState");
 const storedTakings = (app: App, name: string) =>

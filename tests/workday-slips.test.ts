@@ -1,14 +1,14 @@
 // A pause, a typing error or a message at the wrong moment costs the operator nothing.
 import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
-import { button, cardOf, openWorkday, storedShift, takingsOf, watchToasts } from "./support/business-day";
+import { button, cardOf, openWorkday, storedShift, takingsOf } from "./support/business-day";
+import { saw, watchToasts } from "./support/messages";
 
 const SOFYA = "Софья Лунина";
-const toastOf = (page: Page) => page.locator("#toast");
 
 function coveredBy(page: Page, selector: string): Promise<string[]> {
   return page.locator(selector).evaluate(async (cover) => {
-    await new Promise((resolve) => setTimeout(resolve, 400));
+    await Promise.all(cover.getAnimations().map(({ finished }) => finished));
     const { left, right, top, bottom } = cover.getBoundingClientRect();
     return [...document.querySelectorAll("a[href], button, input, #saveState, #saveState > span")]
       .filter((control) => {
@@ -24,14 +24,14 @@ test("lowered takings wait while they are typed, and are asked about on Enter or
   const question = page.getByRole("dialog").filter({ hasText: "Уменьшить сбор выхода?" });
   const stored = () => storedShift(app, SOFYA).fields.revenue;
   await takingsOf(page, SOFYA).fill("2");
-  await page.waitForTimeout(1500);
+  await app.fastForward(1500);
   await page.keyboard.type("500");
   await expect.poll(stored).toBe(2500);
   await expect(question).toBeHidden();
 
   for (const leave of [() => page.keyboard.press("Enter"), () => page.evaluate("void flushWorkdayPending()")]) {
     await takingsOf(page, SOFYA).fill("2000");
-    await page.waitForTimeout(1200);
+    await app.fastForward(1200);
     await leave();
     await expect(question).toContainText("2 500 ₽ → 2 000 ₽");
     await page.keyboard.press("Escape");
@@ -52,7 +52,7 @@ test("takings that cannot be saved stay out of the figures, and closing the day 
   }
   await expect(cardOf(page, SOFYA)).toContainText("Сбор может быть от 0 до 100 000 000");
   await page.locator("#closeShiftButton").click();
-  await expect(toastOf(page)).toHaveText(`Исправь сумму в выходе №5 (${SOFYA}) и повтори закрытие`);
+  await saw(page, `Исправь сумму в выходе №5 (${SOFYA}) и повтори закрытие`);
   await expect(takingsOf(page, SOFYA)).toBeFocused();
 });
 
@@ -62,7 +62,7 @@ test("an impossible start of a period is named and loads nothing", async ({ app 
   await expect(page.locator("#rangeViewMeta")).toContainText("сбор");
   await page.locator(".range-date .rudate-edit").first().fill("31.02.2026");
   await button(page, "Показать период").click();
-  await expect(toastOf(page)).toHaveText("Укажите существующую дату: дд.мм.гггг");
+  await saw(page, "Укажите существующую дату: дд.мм.гггг");
   expect(app.switches.requests({ path: /^\/api\/work-day\/range/ })).toHaveLength(1);
 });
 
@@ -98,15 +98,17 @@ for (const phone of [false, true]) {
     // A message looks for its place once, so the controls that come after the day must be there.
     await expect(page.locator("[data-weather-refresh]")).toBeVisible();
     await expect(page.getByRole("button", { name: /Изменить/ }).first()).toBeVisible();
+    await page.clock.pauseAt(app.world.now() + 5000);
     await page.evaluate(`{
       setWorkdaySaveState("error");
       showToast("Не удалось сохранить выход: сервер не ответил за 20 секунд", "error");
       showToast("Анна: чек 500 ₽", "news");
     }`);
+    await page.clock.runFor(400);
     expect(await coveredBy(page, "#toast")).toEqual([]);
-    await expect(toastOf(page)).toContainText("Не удалось сохранить выход");
-    await app.fastForward(5000);
-    await expect(toastOf(page)).toHaveText("Анна: чек 500 ₽");
+    await expect(page.locator("#toast")).toContainText("Не удалось сохранить выход");
+    await page.clock.runFor(5000);
+    await expect(page.locator("#toast")).toHaveText("Анна: чек 500 ₽");
   });
 }
 

@@ -3,6 +3,7 @@ import { expensesOf } from "../server/expenses/records";
 import { expense } from "../server/summary/summary.fixture";
 import { type App, expect, test } from "./support/app";
 import { cardOf, fieldOf, storedDay } from "./support/business-day";
+import { untilSettled } from "./support/late-parts";
 
 const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
 
@@ -56,7 +57,7 @@ test("typing is never disturbed while a colleague saves and checks arrive", asyn
     await fieldOf(colleague, "Вера Зимина", "revenue").fill(`${round + 7}000`);
     app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
     await page.keyboard.type(digit);
-    await expect(fieldOf(page, "Вера Зимина", "revenue")).toHaveValue(`${round + 7}000`, { timeout: 15_000 });
+    await expect(fieldOf(page, "Вера Зимина", "revenue")).toHaveValue(`${round + 7}000`);
     await expect(cardOf(page, "Софья Лунина").locator(".beta-sub-checks")).toContainText(`${round + 4} чек`);
     const typing = await input?.evaluate((own: HTMLInputElement) => [
       own === document.activeElement,
@@ -78,11 +79,9 @@ test("typing is never disturbed while a colleague saves and checks arrive", asyn
 test("an unchanged tick touches no element", async ({ app }) => {
   // A new minute rightly moves the durations on, so the page's date stands still while its timers run.
   const page = await openDay(app);
-  await page.clock.setFixedTime(app.world.now());
   // What follows the first frame is drawn once, too.
-  await expect(page.locator("#bandBlocksBtn[data-wired], #workdayRegionalSalary .regional-salary-control")).toHaveCount(
-    2,
-  );
+  await untilSettled(page);
+  await page.clock.setFixedTime(await page.evaluate(() => Date.now()));
   await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").press("Enter");
   await expect(page.locator(".motion-ripple, .motion-value-change")).toHaveCount(0);
   await page.evaluate("mergeServerShifts(true).then(() => loadCityChecks())");
@@ -103,7 +102,7 @@ test("a check that raises the takings under the caret is not undone by leaving t
   await expect(cardOf(page, "Данияр Касымов")).not.toHaveClass(/is-unsynced/);
 
   app.switches.deliverCheck({ employee: "Данияр Касымов", amount: 600 });
-  await expect(cardOf(page, "Данияр Касымов").locator(".rev-shown")).toHaveText("5 600 ₽", { timeout: 15_000 });
+  await expect(cardOf(page, "Данияр Касымов").locator(".rev-shown")).toHaveText("5 600 ₽");
   await expect(takings).toHaveValue("5000");
   await takings.blur();
   await expect(takings).toHaveValue("5600");
@@ -129,13 +128,13 @@ test("the preview counts the day as the server then does, its expenses included"
   await save.hit;
   await expect(page.locator("[data-workday-read-status]")).toHaveText("Предпросмотр · есть неподтверждённые изменения");
   const money = page.locator('[data-rblock]:not([data-rblock="activity"])');
+  await expect(money.first()).toContainText(/46\s151\s₽/);
   const preview = await money.allInnerTexts();
-  expect(preview[0]).toMatch(/46\s151\s₽/);
   const bandNet = await page.locator("#metricNet").innerText();
 
   save.off();
   await page.waitForFunction("state._betaStripData.canonicalFinance");
-  expect(await money.allInnerTexts()).toEqual(preview);
+  await expect.poll(() => money.allInnerTexts()).toEqual(preview);
   await expect(page.locator("#metricNet")).toHaveText(bandNet);
 });
 
@@ -166,7 +165,7 @@ test("a read of the checks that gave way to the operator's own save is no failur
   await expect(cardOf(page, "Вера Зимина")).not.toHaveClass(/is-unsynced/);
   read.off();
   app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
-  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков", { timeout: 15_000 });
+  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков");
   expect((await changes()).filter((change) => /Не удалось|—/.test(change))).toEqual([]);
 });
 
@@ -187,13 +186,11 @@ test("a long wait for the server and a failed read are said in words", async ({ 
   const status = page.locator("[data-workday-read-status]");
   const read = app.switches.hold(DAY_READ);
   await fieldOf(page, "Вера Зимина", "revenue").fill("1000");
-  await expect(status).toContainText(/Обновляем рабочий день|Загружаем рабочий день|Финансы обновляются/, {
-    timeout: 15_000,
-  });
+  await expect(status).toContainText(/Обновляем рабочий день|Загружаем рабочий день|Финансы обновляются/);
 
   const refusal = app.switches.refuse(DAY_READ, 500);
   read.off();
-  await expect(status).toContainText("Не удалось обновить", { timeout: 15_000 });
+  await expect(status).toContainText("Не удалось обновить");
   refusal.off();
   await expect(status).toBeHidden({ timeout: 30_000 });
   await expect(page.locator(".figure-hero")).toHaveText("43 050 ₽");
@@ -251,10 +248,11 @@ test("on a phone nothing sticks out, with every card unfolded", async ({ app }) 
   await page.locator("[data-beta-more]").tap();
   await page.locator("[data-beta-expand]").tap();
   await expect(page.locator(".beta-row.open")).toHaveCount(9);
-  const outside = await page
-    .locator("#betaList *")
-    .evaluateAll((parts) =>
-      parts.filter((part) => part.getBoundingClientRect().right > 390).map((part) => part.className),
-    );
-  expect(outside).toEqual([]);
+  const outside = () =>
+    page
+      .locator("#betaList *")
+      .evaluateAll((parts) =>
+        parts.filter((part) => part.getBoundingClientRect().right > 390).map((part) => part.className),
+      );
+  await expect.poll(outside).toEqual([]);
 });

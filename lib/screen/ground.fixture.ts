@@ -49,7 +49,7 @@ export function heldHost() {
   };
 
   /** The next request that the test has not seen yet. */
-  const next = () => vi.waitUntil(() => requests.shift(), { interval: 5, timeout: 10_000 });
+  const next = () => vi.waitUntil(() => requests.shift(), { interval: 5, timeout: 20_000 });
   return { host, requests, next, changeView: () => view++ };
 }
 

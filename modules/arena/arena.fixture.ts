@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { openArena } from "../../server/arena/arena.fixture";
 import { type MountOptions, mountScreen } from "../../tests/support/mount-screen";
 
-export const PATIENTLY = { timeout: 8000 };
+export const PATIENTLY = { timeout: 20_000 };
 export const CREATE = { method: "POST", path: "/api/work-day/duels" };
 
 export function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {

@@ -21,7 +21,7 @@ export async function messagesOf(server: InProcessServer, login = "manager"): Pr
 export async function openTeamRoom(login = "manager", options?: MountOptions) {
   const mounted = await mountScreen("chats", login, options);
   const surface = await globals.teamChat();
-  await vi.waitFor(() => expect(surface?.service.chat).toBeDefined(), 5000);
+  await vi.waitFor(() => expect(surface?.service.chat).toBeDefined());
   expect(await surface?.open({ roomId: TEAM })).toBe(true);
   const chat = surface?.service.chat;
   if (!chat) throw new Error("The chat has ended");

@@ -186,7 +186,7 @@ test("without a network other filters have no rows, and the last ones keep their
   const rows = cardIds();
   setOnline(false);
   await press("Прошлый");
-  await expect.poll(cardIds, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(cardIds).toEqual([]);
   await press("Этот месяц");
   await settled();
   expect(cardIds()).toEqual(rows);

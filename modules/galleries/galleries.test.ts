@@ -107,7 +107,9 @@ test("an unsaved comment outlives the page, and is gone once it is taken back", 
   await userEvent.fill(find("[data-gm-review-comment]"), "Обрежь слева");
   press("step='1'");
   await soon(() => comment()?.value).toBe("");
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  const { id } = await galleryOf(server, FRESH);
+  const kept = async () => JSON.stringify(await globalThis.TarkelOfflineOperations?.getDraft(`gallery-review:${id}`));
+  await soon(kept).toContain("Обрежь слева");
   await openReview(FRESH, { server });
   await soon(() => comment()?.value).toBe("Обрежь слева");
   await userEvent.fill(find("[data-gm-review-comment]"), "  ");

@@ -203,7 +203,7 @@ test("without a network the saved list keeps its decisions", async () => {
   await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Ожидает проверки сервером");
   expect(toasts).toContain("Предложение сохранено на устройстве · ждёт подтверждения сервера");
   setOnline(true);
-  await expect.poll(() => countOf("resolved"), { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => countOf("resolved")).toBe(1);
 });
 
 test("a decision waits for the server's proof, then moves the case; the same one can be made again later", async () => {
@@ -214,15 +214,13 @@ test("a decision waits for the server's proof, then moves the case; the same one
   await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Ожидает проверки сервером");
   expect(countOf("critical")).toBe(critical);
   slow.off();
-  await expect
-    .poll(() => [countOf("critical"), countOf("resolved")], { timeout: 8000 })
-    .toEqual([critical - 1, resolved + 1]);
+  await expect.poll(() => [countOf("critical"), countOf("resolved")]).toEqual([critical - 1, resolved + 1]);
   expect(cards().map((card) => card.dataset.integrityIssue)).not.toContain(id);
 
   find("[data-integrity-filter=resolved]").click();
   await expect.poll(() => cards().map((card) => card.dataset.integrityIssue)).toEqual([id]);
   await decide("reopen", "Касса другая");
-  await expect.poll(() => countOf("resolved"), { timeout: 8000 }).toBe(resolved);
+  await expect.poll(() => countOf("resolved")).toBe(resolved);
   const keys = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
   expect(new Set(keys).size).toBe(keys.length);
 });
@@ -231,11 +229,11 @@ test("a refused decision gives the card back with the server's words, and is rep
   const { server, toasts } = await mountCentre();
   server.switches.refuse({ ...DECISION, times: 1 }, 409, { ok: false, error: "Случай уже разобран" });
   const id = await decide("resolve", "Сверено с кассой");
-  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`), { timeout: 8000 }).toContain("Случай уже разобран");
+  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Случай уже разобран");
   expect(toasts.join()).toContain("Случай уже разобран");
   const critical = countOf("critical");
   await decide("resolve", "Сверено с кассой");
-  await expect.poll(() => countOf("critical"), { timeout: 8000 }).toBe(critical - 1);
+  await expect.poll(() => countOf("critical")).toBe(critical - 1);
   const [first, second] = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
   expect(second).toBe(first);
 });
@@ -243,9 +241,7 @@ test("a refused decision gives the card back with the server's words, and is rep
 test("a regional manager sends a review, and an observer only looks", async () => {
   await mountCentre("regional");
   const id = await decide("submit", "Фотограф ошибся");
-  await expect
-    .poll(() => textOf(`[data-integrity-issue="${id}"]`), { timeout: 8000 })
-    .toContain("Отправлено Леранту и Зорвике");
+  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Отправлено Леранту и Зорвике");
   expect(textOf(".integrity-none")).toBe("Ожидает решения");
   await mountScreen("integrity", "observer");
   find("[data-integrity-toggle]").click();

@@ -40,7 +40,7 @@ test("a pasted picture is among the files, and a copy of it opens without a netw
   const { toasts, setOnline, open, stock } = await openFiles();
   const clipboardData = transferOf([await picture("image.png")]);
   at(DIALOG)?.dispatchEvent(new ClipboardEvent("paste", { bubbles: true, cancelable: true, clipboardData }));
-  await expect.poll(() => textOf("#invFilesCount"), { timeout: 8000 }).toBe("1 из 50");
+  await expect.poll(() => textOf("#invFilesCount")).toBe("1 из 50");
   expect((await stock.only(CAMERA)).filesCount).toBe(1);
   click(`${DIALOG} [data-inv-file-save]`);
   await expect.poll(() => toasts.at(-1)).toBe("Файл сохранён офлайн");
@@ -68,7 +68,7 @@ test("what does not fit is told together with what is on its way, and files wait
   expect(toasts.at(-1)).toContain("На устройстве сохранено 2 файла");
   await expect.poll(() => document.querySelectorAll(`${DIALOG} .inv-photos > .is-local`).length).toBe(2);
   setOnline(true);
-  await expect.poll(() => textOf("#invFilesCount"), { timeout: 8000 }).toBe("50 из 50");
+  await expect.poll(() => textOf("#invFilesCount")).toBe("50 из 50");
   expect(await list()).toHaveLength(50);
   drop(file);
   await expect.poll(() => toasts.at(-1)).toBe("Лимит 50 фото на позицию");
@@ -78,7 +78,7 @@ test("a refused file shows its reason, and the next one goes once it is taken aw
   const { server, item, list } = await openFiles();
   server.switches.refuse({ method: "POST", path: `/api/inventory/${item.id}/files` }, 422);
   drop(await picture("чек.png"));
-  await expect.poll(() => textOf("#invFilesRefused .is-failed"), { timeout: 8000 }).toContain("чек.png");
+  await expect.poll(() => textOf("#invFilesRefused .is-failed")).toContain("чек.png");
   expect(textOf("#invFilesCount")).toBe("0 из 50");
   server.switches.heal();
   click("#invFilesRefused [data-queue-remove]");
@@ -86,7 +86,7 @@ test("a refused file shows its reason, and the next one goes once it is taken aw
   click("#confirmOkBtn");
   await expect.poll(() => at("#invFilesRefused .is-failed")).toBe(null);
   drop(await picture("витрина.png"));
-  await expect.poll(async () => (await list()).map(({ name }) => name), { timeout: 8000 }).toEqual(["витрина.png"]);
+  await expect.poll(async () => (await list()).map(({ name }) => name)).toEqual(["витрина.png"]);
 });
 
 test("a WebP photo of a model becomes a JPEG that another city sees too", async () => {
@@ -96,7 +96,7 @@ test("a WebP photo of a model becomes a JPEG that another city sees too", async 
   if (chooser) chooser.files = transferOf([await picture("canon.webp", "image/webp")]).files;
   chooser?.dispatchEvent(new Event("change"));
   await expect.poll(() => toasts.join()).toContain("Фото модели сохранено на устройстве");
-  await expect.poll(() => textOf(`${DIALOG} .inv-model`), { timeout: 8000 }).toContain("canon.jpg");
+  await expect.poll(() => textOf(`${DIALOG} .inv-model`)).toContain("canon.jpg");
   const elsewhere = await stockOf(server, "owner", "primorsk").named(CAMERA);
   expect(elsewhere.length).toBeGreaterThan(0);
   expect(elsewhere.every(({ modelPhoto }) => modelPhoto?.name === "canon.jpg")).toBe(true);

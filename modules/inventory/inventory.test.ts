@@ -62,7 +62,7 @@ test("what waits outlives a reload, the next change builds on it, and all of it 
   expect(textOf(card(id))).toContain("Ждёт отправки");
   server.switches.heal();
   again.setOnline(true);
-  await expect.poll(() => at(card(id))?.className, { timeout: 8000 }).not.toContain("is-local");
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-local");
   expect([(await again.stock.only(item.name)).qty, quantity(id)]).toEqual([item.qty + 2, String(item.qty + 2)]);
 });
 
@@ -73,7 +73,7 @@ test("a refused waiting change counts for nothing, says why and holds nothing up
   await expect.poll(() => textOf(card(id))).toContain("Ждёт отправки");
   await stock.change(item, { qty: 40 });
   setOnline(true);
-  await expect.poll(() => textOf(card(id, ".field-error")), { timeout: 8000 }).not.toBe("");
+  await expect.poll(() => textOf(card(id, ".field-error"))).not.toBe("");
   await expect.poll(() => quantity(id)).toBe("40");
   press(id, "qty-inc");
   await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);

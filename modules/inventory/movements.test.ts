@@ -65,7 +65,7 @@ test("a move without a network waits on its row; one on an outdated row is tried
   await expect.poll(() => textOf(card)).toContain("Перемещение ждёт отправки");
   expect(textOf(`${card} .inv-stepper b`)).toBe("19");
   setOnline(true);
-  await expect.poll(() => textOf(card), { timeout: 8000 }).not.toContain("Перемещение ждёт отправки");
+  await expect.poll(() => textOf(card)).not.toContain("Перемещение ждёт отправки");
   expect((await stock.only(item.name)).qty).toBe(19);
 });
 

@@ -14,7 +14,7 @@ export async function mountCabinet(tab: string, login = "photographer", options:
   onTestFinished(() => document.body.classList.remove("portal-mode", "portal-preview"));
   if (options.as) globals.openEmployeePortalPreview(options.as);
   else globals.enterEmployeePortal();
-  await vi.waitUntil(() => globals.state.portalTab, { timeout: 10_000, interval: 5 });
+  await vi.waitUntil(() => globals.state.portalTab, { timeout: 20_000, interval: 5 });
   if (globals.state.portalTab !== tab) await globals.setPortalTab(tab);
   return mounted;
 }

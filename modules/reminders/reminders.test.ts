@@ -112,7 +112,7 @@ test("a second press stands on the first, although the list could not be read in
   await expect.poll(() => lineOf("кассу")).toContain("выключено");
   failing.off();
   toggle();
-  await expect.poll(isOn, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isOn).toBe(true);
   await expect.poll(waiting).toBe("");
 });
 

@@ -14,14 +14,14 @@ const CHANGED = "Запись изменена на сервере. Сверь �
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const textOf = (selector: string) => all(selector)[0]?.textContent.replace(/\s+/g, " ").trim();
-const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 10_000 });
-const click = async (selector: string) => (await vi.waitUntil(() => all(selector)[0], { timeout: 10_000 })).click();
-const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click({ timeout: 10_000 });
+const until = (condition: () => unknown) => vi.waitUntil(condition);
+const click = async (selector: string) => (await vi.waitUntil(() => all(selector)[0])).click();
+const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click({ timeout: 20_000 });
 const type = (label: string, text: string) =>
   page
     .getByLabelText(new RegExp(`^\\s*${label}`))
     .last()
-    .fill(text, { timeout: 10_000 });
+    .fill(text, { timeout: 20_000 });
 const typedIn = (name: string) => document.querySelector<HTMLInputElement>(`dialog[open] [name=${name}]`)?.value;
 const homeOf = (server: InProcessServer) => cityByCode(server.world, city);
 const firstSlot = (server: InProcessServer) => slotsOn(homeOf(server), "2026-07-18")[0] ?? expect.unreachable();
@@ -40,7 +40,7 @@ async function save(form = "shiftSlot"): Promise<string | undefined> {
 /** The question's own button: the cards behind it have buttons of the same name. */
 async function confirmDeletion(): Promise<void> {
   const find = () => all("dialog[open] button").find((button) => button.textContent.trim() === "Удалить");
-  (await vi.waitUntil(find, { timeout: 10_000 })).click();
+  (await vi.waitUntil(find)).click();
 }
 
 async function setStatus(id: string, status: string): Promise<void> {

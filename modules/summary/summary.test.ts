@@ -125,10 +125,11 @@ it("a month without shifts is empty, not failed", async () => {
 });
 
 it("a city that was read ahead shows at once, while it is read again", async () => {
-  const { server, selectCity, host } = await mountScreen("summary", "owner");
+  const { server, reload, selectCity, host } = await mountScreen("summary", "owner");
   const answered = () => server.switches.requests(MONTH_READ).filter(({ status }) => status).length;
   await expect.poll(answered).toBe(host.state.cities.length);
-  await sleep(100);
+  // Its answer comes after theirs.
+  await reload();
   const own = amountIn(footCell(1, "sum"));
   const again = server.switches.hold(MONTH_READ);
   await selectCity(host.state.cities[1]?.code ?? "");

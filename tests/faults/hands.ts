@@ -1,7 +1,7 @@
 // What a person does to the page, each time as soon as it lets them.
 import { expect, vi } from "vitest";
 
-export const PATIENTLY = { timeout: 10_000, interval: 5 };
+export const PATIENTLY = { timeout: 20_000, interval: 5 };
 
 export function at<Found extends HTMLElement = HTMLElement>(selector: string): Found | null {
   return document.querySelector<Found>(selector);

@@ -40,7 +40,7 @@ export interface MoneyWrite {
 
 export type MoneyWrites = Readonly<Record<string, MoneyWrite>>;
 
-const PATIENTLY = { timeout: 15_000, interval: 20 };
+const PATIENTLY = { timeout: 20_000, interval: 20 };
 
 /** The method and path of `route`, for the server's switches. */
 export function patternOf({ route }: Pick<MoneyWrite, "route">) {

@@ -44,7 +44,7 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
 
 /** Nothing is cut or too small to hit, and everybody can use it. */
 export async function expectSound(page: Page, what: string): Promise<void> {
-  await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
+  await expect.soft.poll(() => layoutFaults(page), what).toEqual([]);
   // A figure that is still counting up has not yet reached its name.
   await expect.soft.poll(() => accessibilityFaults(page), { message: what, timeout: 30_000 }).toEqual([]);
 }

@@ -5,6 +5,7 @@ import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { listen } from "../../server/node/listen";
 import { siteFiles } from "../../server/node/site-files";
 import type { Moment, TestServerOptions } from "../../server/testing/test-server";
+import { keepMessages } from "./messages";
 
 export { TEST_DATE, TEST_NOW } from "../../server/in-process";
 export { expect };
@@ -97,6 +98,7 @@ export const test = base.extend<{ app: App; serverOptions: TestServerOptions }>(
       devices.push(context);
       context.on("close", () => devices.splice(devices.indexOf(context), 1));
       errors.watch(context);
+      await context.addInitScript(keepMessages);
       if (!options.realClock) await context.clock.install({ time: world.now() });
       const page = await context.newPage();
       if (login) {

@@ -47,19 +47,6 @@ export function takingsOf(page: Page, name: string) {
   return fieldOf(page, name, "revenue");
 }
 
-/** A message is on screen for two seconds and may be replaced sooner, so the page keeps a list of all it showed. */
-export async function watchToasts(page: Page) {
-  const shown: string[] = [];
-  await page.exposeFunction("noteToast", (text: string) => shown.push(text.replace(/\s/g, " ")));
-  await page.locator("#toast").evaluate((toast) => {
-    const note = Reflect.get(window, "noteToast");
-    new MutationObserver((changes) => {
-      for (const { addedNodes } of changes) for (const node of addedNodes) note(node.textContent);
-    }).observe(toast, { childList: true });
-  });
-  return { shown, saw: (message: unknown) => expect.poll(() => shown, { timeout: 25_000 }).toContainEqual(message) };
-}
-
 /** The day's dialogs and corrections follow its first frame in several files, and this figure is painted by them. */
 export async function untilLatePartsAreHere(page: Page): Promise<void> {
   await expect(page.locator("#metricTransfer")).not.toBeEmpty();

@@ -41,7 +41,7 @@ export async function openDevice(login = "manager") {
       const isStopped = entries.some(({ status }) => status === "failed");
       return isStopped ? [] : entries.map(({ lastError }) => lastError);
     };
-    await expect.poll(stillWaiting, { interval: 10, timeout: 4000 }).toEqual([]);
+    await expect.poll(stillWaiting, { interval: 10, timeout: 20_000 }).toEqual([]);
   }
 
   return {

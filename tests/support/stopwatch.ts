@@ -27,5 +27,13 @@ export async function startStopwatch(page: Page) {
     }
   }
 
-  return { expectWithin };
+  /** The page lives through so much time of its own, and all that it asks for meanwhile comes, whatever the machine needs. */
+  async function pass(ms: number): Promise<void> {
+    for (let passed = 0; passed < ms; passed += STEP_MS) {
+      await page.clock.runFor(STEP_MS);
+      await quiet();
+    }
+  }
+
+  return { expectWithin, pass };
 }

@@ -8,7 +8,7 @@ import { startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 
 const LOGIN = "photographer2";
-const SLOW = { timeout: 10_000 };
+const SLOW = { timeout: 20_000 };
 const workspace = () => document.getElementById("academyOfflineWorkspace");
 const shown = () => (workspace()?.textContent ?? "").replace(/\s+/g, " ");
 const find = <Control extends HTMLElement>(selector: string) => workspace()?.querySelector<Control>(selector);

@@ -145,7 +145,7 @@ test("answered without a network, a test waits on the device and is judged once 
   await expect.poll(shown).toContain("Отправка сохранена");
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
   setOnline(true);
-  await expect.poll(shown, { timeout: 10_000 }).toContain("Сервер принял тест: 100%.");
+  await expect.poll(shown).toContain("Сервер принял тест: 100%.");
   expect(button("certificate")?.textContent).toContain("Подход к клиенту");
   expect(server.switches.requests({ path: SUBMIT })).toHaveLength(1);
   expect((await overview()).certificates).toHaveLength(1);
@@ -168,12 +168,12 @@ test("a test that has changed is not judged: neither at once nor from the queue,
   await expect.poll(shown).toContain("Отправка сохранена");
   change();
   setOnline(true);
-  await expect.poll(shown, { timeout: 10_000 }).toContain("Тест изменился.");
+  await expect.poll(shown).toContain("Тест изменился.");
   expect(button("submit-later")?.disabled).toBe(false);
   await start();
   answer(questions);
   press("submit-later");
-  await expect.poll(shown, { timeout: 10_000 }).toContain("Сервер принял тест: 100%.");
+  await expect.poll(shown).toContain("Сервер принял тест: 100%.");
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 

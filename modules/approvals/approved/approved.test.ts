@@ -49,7 +49,7 @@ test.each([
 ])("without a network #%s shows what the device saved", async (fragment, address, notice, list) => {
   const { open, setOnline } = await mountScreen(fragment, "owner");
   const online = textOf(list);
-  await expect.poll(() => globalThis.TarkelOfflineReads?.getSaved(address), { timeout: 8000 }).toBeTruthy();
+  await expect.poll(() => globalThis.TarkelOfflineReads?.getSaved(address)).toBeTruthy();
   setOnline(false);
   await open(fragment);
   expect(textOf(notice)).toContain("Сохранённые данные");

@@ -83,7 +83,7 @@ test("a refused decision gives the card back; one whose reply was lost is settle
   server.switches.garbleReply(DECISION);
   press("KeyA");
   await expect.poll(() => toasts.at(-1)).toBe("Не удалось: Нет подтверждения сервера (200)");
-  await expect.poll(shownIds, { timeout: 5000 }).toBe("[b] c d");
+  await expect.poll(shownIds).toBe("[b] c d");
 });
 
 test("a sum that was corrected since the queue was read is shown before it is approved", async () => {

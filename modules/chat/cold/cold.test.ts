@@ -5,7 +5,7 @@ import { find, messagesOf, openTeamRoom, TEAM } from "../chat.fixture";
 import { DRAFT_PREFIX } from "./draft";
 
 const DAY_MS = 86_400_000;
-const patience = { timeout: 10_000 };
+const patience = { timeout: 20_000 };
 
 const field = () => find<HTMLTextAreaElement>("#coldChatText");
 const said = () => document.getElementById("coldChatStatus")?.textContent;

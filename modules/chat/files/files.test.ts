@@ -37,7 +37,7 @@ async function restart() {
   }, 5000);
 }
 
-const isReady = () => vi.waitFor(() => expect(find<HTMLButtonElement>("[data-act=send]").disabled).toBe(false), 8000);
+const isReady = () => vi.waitFor(() => expect(find<HTMLButtonElement>("[data-act=send]").disabled).toBe(false));
 
 test.each(["cut", "dropReply", "garbleReply"] as const)(
   "a file whose upload met %s is tried again and arrives once, in its place, with its name as text",
@@ -46,12 +46,12 @@ test.each(["cut", "dropReply", "garbleReply"] as const)(
     const struck = server.switches[fault]({ ...UPLOAD, times: 1 });
     drop(text("<img src=x>.txt"), text("второй.txt"));
     await struck.hit;
-    await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toMatchObject([{ attempts: 1 }]), 8000);
+    await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toMatchObject([{ attempts: 1 }]));
     find("[data-act^=upload-toggle]").click();
     await isReady();
     expect(rows()).toEqual(["<img src=x>.txt", "второй.txt"]);
     find("[data-act=send]").click();
-    await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"), 8000);
+    await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
     const names = (await messagesOf(server)).at(-1)?.attachments.map(({ name }) => name);
     expect([names, rows()]).toEqual([["<img src=x>.txt", "второй.txt"], []]);
   },
@@ -64,7 +64,7 @@ test("an upload that the end of the page has interrupted goes on at the next sta
   await held.hit;
   const chat = await restart();
   held.off();
-  await vi.waitFor(() => expect(chat.drafts.of({ roomId: TEAM }).uploads).toMatchObject([{ name: "отчёт.txt" }]), 8000);
+  await vi.waitFor(() => expect(chat.drafts.of({ roomId: TEAM }).uploads).toMatchObject([{ name: "отчёт.txt" }]));
   await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toEqual([]));
 });
 
@@ -146,7 +146,7 @@ test("a voice note goes out once with the text, however often it is pressed and 
   await userEvent.click(find("[data-compose-text]"));
   await userEvent.keyboard("{Enter}");
   held.off();
-  await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"), 8000);
+  await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
   const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
   expect(added).toMatchObject([
     {
@@ -164,7 +164,7 @@ test("a recording that the end of the chat cuts off waits for its speaker", asyn
   await chat.recordings.toggle(place, () => true);
   await heard;
   const next = await restart();
-  await vi.waitFor(() => expect(next.recordings.of(place)).toBeDefined(), 5000);
+  await vi.waitFor(() => expect(next.recordings.of(place)).toBeDefined());
   next.recordings.discard(place);
   expect(next.recordings.of(place)).toBeUndefined();
 });
@@ -182,7 +182,7 @@ test("ticked messages are forwarded together, in their order", async () => {
   find("[data-selection=forward]").click();
   find(`[data-forward-to="${target.id}"]`).click();
   find("[data-forward-send]").click();
-  await vi.waitFor(() => expect(chat.queue.waiting(target.id)).toEqual([]), 8000);
+  await vi.waitFor(() => expect(chat.queue.waiting(target.id)).toEqual([]));
   const path = `/api/team-chat/rooms/${encodeURIComponent(target.id)}/messages?limit=50`;
   const { body } = await server.api("manager").get<{ items: { body: string }[] }>(path);
   expect(body.items.slice(-2).map((message) => message.body)).toEqual([one.body, other.body]);

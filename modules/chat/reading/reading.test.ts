@@ -80,7 +80,7 @@ async function readBack(pages: number): Promise<void> {
   for (let page = 0; page < pages; page++) {
     const first = entries()[0]?.dataset.messageId;
     feed().scrollTop = 0;
-    await vi.waitFor(() => expect(entries()[0]?.dataset.messageId).not.toBe(first), 5000);
+    await vi.waitFor(() => expect(entries()[0]?.dataset.messageId).not.toBe(first));
   }
 }
 
@@ -90,7 +90,7 @@ test("whoever reads the past keeps their place, hears of new messages and comes 
   const first = Number(entries()[0]?.dataset.messageId);
   feed().scrollTop = 100;
   const before = topOf(first);
-  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(90), 5000);
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(90));
   expect(Math.abs(topOf(first) - before)).toBeLessThan(2);
 
   await readBack(4);
@@ -102,11 +102,11 @@ test("whoever reads the past keeps their place, hears of new messages and comes 
   const fresh = await say(server, "Свежее");
   // A reaction to what is loaded no longer, or was read long ago, is no new message.
   if (old) await change(server, old, "react", { emoji: "🔥", on: true });
-  await vi.waitFor(() => expect(find(".tq-jump-latest").textContent).toContain("1 новых"), 6000);
+  await vi.waitFor(() => expect(find(".tq-jump-latest").textContent).toContain("1 новых"));
   expect(Math.abs(topOf(reading) - place)).toBeLessThan(2);
 
   find(".tq-jump-latest").click();
-  await vi.waitFor(() => expect(Math.abs(toEnd())).toBeLessThan(2), 5000);
+  await vi.waitFor(() => expect(Math.abs(toEnd())).toBeLessThan(2));
   expect(entries().at(-1)?.dataset.messageId).toBe(String(fresh.id));
   expect(document.querySelector(".tq-jump-latest")).toBeNull();
 });
@@ -119,7 +119,7 @@ test("a page that was given up on leaving does not keep the next stay from readi
   expect(await surface?.open({ roomId: TEAM })).toBe(true);
   expect(chat.feeds.of(TEAM)?.messages.length).toBeLessThan(90);
   feed().scrollTop = 100;
-  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(90), 5000);
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(90));
 });
 
 test("a jump to a quote far back returns to the place where one read, also from another room", async () => {
@@ -128,18 +128,18 @@ test("a jump to a quote far back returns to the place where one read, also from 
     .body.items[0];
   if (!oldest) throw new Error("The room is empty");
   await say(server, "Помните?", { replyToId: oldest.id });
-  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${oldest.id}"]`)).not.toBeNull(), 6000);
+  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${oldest.id}"]`)).not.toBeNull());
   const quote = find(`[data-chat-jump="${oldest.id}"]`);
   const reading = Number(quote.closest<HTMLElement>("[data-message-id]")?.dataset.messageId);
   const place = topOf(reading);
 
   quote.click();
-  await vi.waitFor(() => expect(entry(oldest.id).classList).toContain("tq-highlight"), 5000);
+  await vi.waitFor(() => expect(entry(oldest.id).classList).toContain("tq-highlight"));
   expect(chat.feeds.of(TEAM)?.hasNewer).toBe(true);
   find("[data-chat-room=staff]").click();
   await vi.waitFor(() => expect(find(".tq-title").textContent).toContain("Руководители"));
   find(".tq-return").click();
-  await vi.waitFor(() => expect(Math.abs(topOf(reading) - place)).toBeLessThan(2), 5000);
+  await vi.waitFor(() => expect(Math.abs(topOf(reading) - place)).toBeLessThan(2));
   await vi.waitFor(() => expect(document.querySelector(".tq-return")).toBeNull());
 });
 
@@ -159,7 +159,7 @@ test("a deleted message is gone from feed, quote, pins and list, and a voice not
   const said = await say(server, "<img src=x onerror=alert(1)> & точка");
   await change(server, said, "pin", { pinned: true }, "manager");
   await say(server, "Ответ", { replyToId: said.id });
-  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${said.id}"]`)).not.toBeNull(), 6000);
+  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${said.id}"]`)).not.toBeNull());
   expect(entry(said.id).querySelector(".tq-body")?.textContent).toBe(said.body);
   await vi.waitFor(() => expect(find(".tq-pin").textContent).toContain(said.body));
   const player = find(".tq-audio");
@@ -167,7 +167,7 @@ test("a deleted message is gone from feed, quote, pins and list, and a voice not
   player.dataset.playing = "true";
 
   await change(server, said, "delete");
-  await vi.waitFor(() => expect(entry(said.id).textContent).toContain("Сообщение удалено"), 6000);
+  await vi.waitFor(() => expect(entry(said.id).textContent).toContain("Сообщение удалено"));
   expect(find(`[data-chat-jump="${said.id}"]`).textContent).toContain("Сообщение удалено");
   expect(document.body.textContent).not.toContain("onerror");
   expect([player.isConnected, player.querySelector("audio") === sound, player.dataset.playing]).toEqual([
@@ -180,14 +180,14 @@ test("a deleted message is gone from feed, quote, pins and list, and a voice not
 test("what was in sight is read, with names, and what was not is not", async () => {
   vi.spyOn(document, "hasFocus").mockReturnValue(true);
   const { server, chat } = await openTeamRoom();
-  await vi.waitFor(() => expect(chat.rooms.of(TEAM)?.unreadCount).toBe(0), 6000);
+  await vi.waitFor(() => expect(chat.rooms.of(TEAM)?.unreadCount).toBe(0));
   const last = (await messagesOf(server)).at(-1);
   expect(last?.readBy.map(({ id }) => id)).toContain(chat.actor.id);
 
   feed().scrollTop = 0;
   await vi.waitFor(() => expect(toEnd()).toBeGreaterThan(500));
   await say(server, "Не видно");
-  await vi.waitFor(() => expect(chat.rooms.of(TEAM)?.unreadCount).toBe(1), 6000);
+  await vi.waitFor(() => expect(chat.rooms.of(TEAM)?.unreadCount).toBe(1));
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect((await messagesOf(server)).at(-1)?.readByCount).toBe(0);
 });

@@ -31,7 +31,7 @@ test("a pin holds at once, survives a reload without network, and leaves what an
 
   const again = await openTeamRoom("manager", { server });
   expect(again.chat.preferences.isPinned(TEAM)).toBe(true);
-  await vi.waitFor(async () => expect(await preferenceOf(server)).toMatchObject({ pinned: true, muted: true }), 8000);
+  await vi.waitFor(async () => expect(await preferenceOf(server)).toMatchObject({ pinned: true, muted: true }));
   await vi.waitFor(() => expect(again.chat.preferences.isMuted(TEAM)).toBe(true));
 });
 
@@ -42,7 +42,7 @@ test("a choice that changes while it is being saved ends as the last one", async
   await held.hit;
   chat.preferences.change(TEAM, { muted: false });
   held.off();
-  await vi.waitFor(async () => expect(await preferenceOf(server)).toMatchObject({ revision: 2, muted: false }), 5000);
+  await vi.waitFor(async () => expect(await preferenceOf(server)).toMatchObject({ revision: 2, muted: false }));
   expect(chat.preferences.isMuted(TEAM)).toBe(false);
 });
 
@@ -74,7 +74,7 @@ test("a new group opens once the server has confirmed it, and markup in its titl
   await held.hit;
   expect(find(".tq-dialog").textContent).toContain("откроется, когда её подтвердит сервер");
   held.off();
-  await vi.waitFor(() => expect(heading()).toBe("<b>Парк</b>"), 8000);
+  await vi.waitFor(() => expect(heading()).toBe("<b>Парк</b>"));
   expect(find<HTMLDialogElement>(".tq-dialog").open).toBe(false);
   const { items } = (await server.api("manager").get<ChatRoomsReply>(`${API}/rooms`)).body;
   expect(items.filter(({ title }) => title === "<b>Парк</b>")).toHaveLength(1);
@@ -86,14 +86,14 @@ test("a refused group shows why, keeps what was typed also after a reload, and g
   const refusal = { ok: false, error: "Группы сейчас закрыты" };
   server.switches.refuse({ method: "POST", path: `${API}/groups`, times: 1 }, 400, refusal);
   find("[data-group-create]").click();
-  await vi.waitFor(() => expect(find(".tq-dialog .field-error").textContent).toBe(refusal.error), 8000);
+  await vi.waitFor(() => expect(find(".tq-dialog .field-error").textContent).toBe(refusal.error));
   expect(find<HTMLInputElement>("[data-group-title]").value).toBe("Парк");
 
   await openTeamRoom("manager", { server });
-  await vi.waitFor(() => find("[data-waiting-group]").click(), 5000);
+  await vi.waitFor(() => find("[data-waiting-group]").click());
   expect(find<HTMLInputElement>("[data-group-title]").value).toBe("Парк");
   find("[data-group-create]").click();
-  await vi.waitFor(() => expect(heading()).toBe("Парк"), 8000);
+  await vi.waitFor(() => expect(heading()).toBe("Парк"));
   expect(document.querySelector("[data-waiting-group]")).toBeNull();
 });
 
@@ -103,10 +103,10 @@ test("the search finds people without a room; a tap begins the conversation, and
   const held = server.switches.holdReply(members);
   await userEvent.fill(find("[data-room-query]"), "Вера Зим");
   await held.hit;
-  await vi.waitFor(() => find("[data-chat-place=rooms] [data-dm]").click(), 5000);
-  await vi.waitFor(() => expect(heading()).toBe("Вера Зимина"), 5000);
+  await vi.waitFor(() => find("[data-chat-place=rooms] [data-dm]").click());
+  await vi.waitFor(() => expect(heading()).toBe("Вера Зимина"));
   held.off();
-  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.chatRoom)).toContain(TEAM), 5000);
+  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.chatRoom)).toContain(TEAM));
   expect([heading(), server.switches.requests(members).length]).toEqual(["Вера Зимина", 1]);
 });
 
@@ -131,7 +131,7 @@ test("a manager who loses a city loses its rooms, the open one too", async () =>
   const account = server.world.accounts.find(({ login }) => login === "regional");
   if (!account) throw new Error("The seed has no regional manager");
   account.cities = account.cities.filter((code) => code !== "severogorsk");
-  await vi.waitFor(() => expect(chat.rooms.of(TEAM)).toBeUndefined(), 8000);
+  await vi.waitFor(() => expect(chat.rooms.of(TEAM)).toBeUndefined());
   expect([heading(), rows().some(({ dataset }) => dataset.chatRoom === TEAM)]).toEqual([undefined, false]);
   expect((await server.api("regional").get(TEAM_API)).status).toBe(403);
 });

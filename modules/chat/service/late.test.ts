@@ -84,7 +84,7 @@ test("a late look at the server's draft never replaces what another tab has type
   await typing.check(place);
   typing.change(place, { body: "Уже напечатано" });
   const saved = () => localStorage.getItem("tarkel:team-chat:draft:v1:e%3A7:r:context:v1") ?? "";
-  await vi.waitFor(() => expect(JSON.parse(saved()).sync.revision).toBe(1), 5000);
+  await vi.waitFor(() => expect(JSON.parse(saved()).sync.revision).toBe(1));
   late.resolve(answer(0));
   await looking;
   expect(typing.of(place).body).toBe("Уже напечатано");

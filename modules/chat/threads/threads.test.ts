@@ -27,13 +27,13 @@ test("a thread shows new answers as they come, sends one's own, and keeps its ow
   await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
   await vi.waitFor(() => expect(shown()).toHaveLength(1 + root.replyCount));
   const { id } = await answer(server, root.id, "Я тоже могу");
-  await vi.waitFor(() => expect(shown()).toContain(id), 8000);
+  await vi.waitFor(() => expect(shown()).toContain(id));
 
   const field = () => find<HTMLTextAreaElement>(".tq-discussion-compose textarea");
   await userEvent.fill(field(), "Договорились");
   expect(find<HTMLTextAreaElement>("[data-chat-place=composer] textarea").value).toBe("");
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(shown()).toHaveLength(3 + root.replyCount), 8000);
+  await vi.waitFor(() => expect(shown()).toHaveLength(3 + root.replyCount));
   expect(field().value).toBe("");
   expect((await messagesOf(server)).some(({ body }) => body === "Договорились")).toBe(false);
 });
@@ -53,7 +53,7 @@ test("a thread opened at an old answer stands there, and the newest are a press 
   expect(shown()).not.toContain(last);
   // What arrives would leave a hole after the stretch.
   const { id } = await answer(server, root.id, "Самый новый");
-  await vi.waitFor(() => expect(chat.feeds.find(root.id)?.replyCount).toBe(root.replyCount + 61), 8000);
+  await vi.waitFor(() => expect(chat.feeds.find(root.id)?.replyCount).toBe(root.replyCount + 61));
   expect(shown()).not.toContain(id);
   find("[data-discussion=latest]").click();
   await vi.waitFor(() => expect(shown()).toContain(id));
@@ -85,17 +85,17 @@ test("after a jump the thread is read on at the same height", async () => {
   for (let count = 0; count < 40; count++) await answer(server, root.id, `Ответ ${count}`);
   const list = () => find(".tq-discussion-messages");
   await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
-  await vi.waitFor(() => expect(shown().length).toBeGreaterThan(40), 8000);
+  await vi.waitFor(() => expect(shown().length).toBeGreaterThan(40));
   list().scrollTop = 700;
   const [other] = await messagesOf(server);
   const link = document.createElement("button");
   link.dataset.chatJump = String(other?.id);
   find(".tq-chat").append(link);
   link.click();
-  await vi.waitFor(() => find(".tq-return"), 5000);
+  await vi.waitFor(() => find(".tq-return"));
   list().scrollTop = 0;
   find(".tq-return").click();
-  await vi.waitFor(() => expect(Math.abs(list().scrollTop - 700)).toBeLessThan(2), 5000);
+  await vi.waitFor(() => expect(Math.abs(list().scrollTop - 700)).toBeLessThan(2));
 });
 
 test("a task can be made from an answer, with the way back to it", async () => {
@@ -103,9 +103,9 @@ test("a task can be made from an answer, with the way back to it", async () => {
   const root = await rootOf(server);
   const { id } = await answer(server, root.id, "Купить лампу");
   await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
-  await vi.waitFor(() => find(`[data-act="actions:${id}"]`).click(), 8000);
+  await vi.waitFor(() => find(`[data-act="actions:${id}"]`).click());
   await page.getByText("Создать задачу", { exact: true }).click();
-  await vi.waitFor(() => find("#taskDialog[open]"), 8000);
+  await vi.waitFor(() => find("#taskDialog[open]"));
   expect(find<HTMLInputElement>("#taskTitle").value).toBe("Купить лампу");
   expect(find<HTMLTextAreaElement>("#taskDescr").value).toContain(`chatMessage=${id}#chats`);
 });

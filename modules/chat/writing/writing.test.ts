@@ -22,7 +22,7 @@ async function write(text: string): Promise<void> {
   await userEvent.keyboard("{Enter}");
 }
 
-const shown = (text: string) => vi.waitFor(() => expect(notice()).toBe(text), 8000);
+const shown = (text: string) => vi.waitFor(() => expect(notice()).toBe(text));
 
 test.each(["cut", "garble", "dropReply", "garbleReply", "refuse"] as const)(
   "after a first attempt that met %s, three messages arrive once and in order",
@@ -41,7 +41,7 @@ test.each(["cut", "garble", "dropReply", "garbleReply", "refuse"] as const)(
     await vi.waitFor(() => expect(waiting()[0]?.textContent).not.toContain("Отправляется"));
 
     find("[data-chat-resend]").click();
-    await vi.waitFor(() => expect(waiting()).toHaveLength(0), 8000);
+    await vi.waitFor(() => expect(waiting()).toHaveLength(0));
     held.off();
     const texts = (await messagesOf(server)).slice(-3).map(({ body }) => body);
     expect([texts, (await messagesOf(server)).length]).toEqual([["Раз", "Два", "Три"], Math.min(50, before + 3)]);
@@ -141,7 +141,7 @@ test("an edit that another device has overtaken is refused with its text kept, a
   const { server, message, stored } = await editLast();
   await server.api("manager").post(`/api/team-chat/messages/${message.id}/edit`, { body: "С телефона" });
   await write("С ноутбука");
-  await vi.waitFor(() => expect(find("[data-chat-place=status] .tone-bad").textContent).not.toBe(""), 8000);
+  await vi.waitFor(() => expect(find("[data-chat-place=status] .tone-bad").textContent).not.toBe(""));
   expect([field().value, (await stored())?.body]).toEqual(["С ноутбука", "С телефона"]);
   await userEvent.click(field());
   await userEvent.keyboard("{Enter}");
@@ -153,7 +153,7 @@ test("an edit that another device has overtaken is refused with its text kept, a
 test("an edit of a message that is deleted elsewhere gives way to the draft", async () => {
   const { server, chat, message } = await editLast();
   await chat.edits.remove(message);
-  await vi.waitFor(() => expect(field().value).toBe("Черновик"), 8000);
+  await vi.waitFor(() => expect(field().value).toBe("Черновик"));
   expect((await messagesOf(server)).find(({ id }) => id === message.id)?.deletedAt).toBeTruthy();
   expect(chat.drafts.of({ roomId: TEAM }).body).toBe("Черновик");
 });
@@ -164,9 +164,9 @@ test("a draft follows its person, and of two versions neither is lost", async ()
   const remote = async () => (await api.get<ChatDraftReply>(`${TEAM_API}/draft`)).body.draft;
   await api.post(`${TEAM_API}/draft`, { body: "Начато дома", expectedRevision: 0, clientKey: "the-home-device-key" });
   const { server, chat } = await openTeamRoom("manager", { server: prepared });
-  await vi.waitFor(() => expect(field().value).toBe("Начато дома"), 5000);
+  await vi.waitFor(() => expect(field().value).toBe("Начато дома"));
   await userEvent.fill(field(), "С ноутбука");
-  await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука"), 5000);
+  await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука"));
 
   const cut = server.switches.cut({ method: "POST", path: `${TEAM_API}/draft` });
   await userEvent.fill(field(), "С ноутбука, дальше");
@@ -178,10 +178,10 @@ test("a draft follows its person, and of two versions neither is lost", async ()
 
   await userEvent.fill(field(), "С ноутбука, ещё дальше");
   vi.setSystemTime(Date.now() + 13_000);
-  await vi.waitFor(() => expect(find(".tq-compose-conflict").textContent).toContain("С телефона"), 8000);
+  await vi.waitFor(() => expect(find(".tq-compose-conflict").textContent).toContain("С телефона"));
   expect([field().value, (await remote()).body]).toEqual(["С ноутбука, ещё дальше", "С телефона"]);
   find("[data-act=draft-own]").click();
-  await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"), 5000);
+  await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"));
   expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
 });
 
@@ -207,7 +207,7 @@ test("files sent apart go as messages of their own, all of them or none", async 
   expect([waiting().length, field().value, chat.drafts.of({ roomId: TEAM }).uploads.length]).toEqual([0, "Отчёты", 3]);
 
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect([field().value, waiting().length]).toEqual(["", 0]), 8000);
+  await vi.waitFor(() => expect([field().value, waiting().length]).toEqual(["", 0]));
   const sent = (await messagesOf(server)).slice(-3).map(({ body, attachments }) => [body, attachments[0]?.name]);
   expect(sent).toEqual([
     ["Отчёты", "один.txt"],

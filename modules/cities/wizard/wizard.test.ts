@@ -47,7 +47,7 @@ test("a new city is followed until it is ready, and is in the switcher at once",
   await expect.poll(() => host.state.cities.map(({ code }) => code)).toContain("nizhniy_novgorod");
   await expect.poll(() => shown("progress").textContent).toContain("Город создаётся");
   server.switches.setClock(server.world.now() + 60_000);
-  await expect.poll(() => shown("progress").textContent, { timeout: 9000 }).toContain("Город готов");
+  await expect.poll(() => shown("progress").textContent).toContain("Город готов");
 });
 
 test("a city with a team whose reply is lost is created once and followed", async () => {

@@ -92,7 +92,7 @@ test("the board and the button show each city in its own money, and open the edi
 test("on the workday a colleague's target reaches the card, the widget and the percentage at once; keys cost no read", async () => {
   const { server, reload } = await mountScreen("today", "manager");
   const card = document.getElementById("dayPlanCard");
-  await expect.poll(() => textOf(card?.querySelector(".dp-widget") ?? null), { timeout: 5000 }).toContain("52 000 ₽");
+  await expect.poll(() => textOf(card?.querySelector(".dp-widget") ?? null)).toContain("52 000 ₽");
   expect(document.getElementById("planInput")?.checkVisibility()).toBe(false);
   const mount = vi.spyOn(globals, "mountDayPlanKpi");
   globals.repaintWorkday();

@@ -15,7 +15,7 @@ const auditedCities = () => all(".city-audit-card").map(({ dataset }) => dataset
 const trendWords = () => all("#dirbMonthsTrend .chart-word").map(({ textContent }) => textContent);
 
 async function settled(): Promise<void> {
-  await expect.poll(() => trendWords().filter((word) => /\d/.test(word)).length, { timeout: 10_000 }).toBe(6);
+  await expect.poll(() => trendWords().filter((word) => /\d/.test(word)).length).toBe(6);
   // No city has had an empty day in this month.
   const withoutData = () => all("#dirbAnalyticsRow > [hidden]").map(({ id }) => id);
   await expect.poll(() => [auditedCities().length, withoutData()]).toEqual([4, ["dirbIdleCost"]]);

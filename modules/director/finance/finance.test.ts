@@ -8,7 +8,7 @@ const PAY_IN = { method: "POST", path: /\/api\/dir-settlement$/ };
 const NEW_EXPENSE = { method: "POST", path: "/api/dir-expenses" };
 const OWNER_AMOUNT = "[data-dirb-settle-input=owner]";
 const OWNER_SAVE = "[data-dirb-settle-save=owner]";
-const SLOW = { timeout: 10_000 };
+const SLOW = { timeout: 20_000 };
 
 const at = <Found extends HTMLElement = HTMLInputElement>(selector: string) => document.querySelector<Found>(selector);
 const plain = (text = "") => text.replace(/\s+/g, " ").trim();

@@ -118,7 +118,7 @@ test.each([
   await creation.hit;
   await before?.();
   const next = await reopen(server);
-  await expect.poll(next.left, { timeout: 10_000 }).toEqual(left);
+  await expect.poll(next.left).toEqual(left);
   expect(added().map((expense) => expense.files)).toEqual(files ? [files] : []);
 });
 
@@ -135,7 +135,7 @@ test("the page goes while its form has been changed since the press: the receipt
   await expect.poll(() => toasts).toEqual(["Расход сохранён; изменённый черновик и файлы оставлены"]);
   await answered();
   const next = await reopen(server);
-  await expect.poll(next.left, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(next.left).toEqual([]);
   expect(added()).toMatchObject([{ amount: 700, files: ["2.pdf"] }]);
 });
 

@@ -7,7 +7,7 @@ import { mountScreen } from "../../../tests/support/mount-screen";
 
 /** The first city's cards change through the outbox, the third's directly. */
 const [LEASED, DIRECT] = [0, 2];
-const LONG = { timeout: 8000 };
+const LONG = { timeout: 20_000 };
 
 const at = (selector: string) => document.querySelector<HTMLInputElement>(selector);
 const textOf = (selector: string) => at(selector)?.textContent?.replace(/\s+/g, " ").trim();

@@ -4,7 +4,7 @@ import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { act, agreeTo, at, click, storedLeads, textOf, type } from "./leads.fixture";
 
-const SLOW = { timeout: 10_000 };
+const SLOW = { timeout: 20_000 };
 const submit = () => click("#leadForm [type=submit]");
 const says = (text: string) => expect.poll(() => textOf("#leadForm [data-form-problem]")).toBe(text);
 

@@ -55,7 +55,7 @@ test("a lead that is booked for today becomes «Записан» and counts amon
   enter("#interviewForm [name=scheduledDate]", "2026-07-16");
   enter("#interviewForm [name=time]", "21:00");
   click("#interviewForm [type=submit]");
-  await expect.poll(() => at(selectOf(lead?.id))?.value, { timeout: 10_000 }).toBe("scheduled");
+  await expect.poll(() => at(selectOf(lead?.id))?.value).toBe("scheduled");
   await expect.poll(() => textOf("#hireSegLeads")).toContain("3 сегодня");
   expect(at(`[data-lead-id="${lead?.id}"][data-lead-action=convert]`)).toBeNull();
 });

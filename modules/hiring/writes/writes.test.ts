@@ -16,8 +16,7 @@ const NEW_LEAD = { ...ZOYA, chatUrl: "" };
 
 const waiting = async () => (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
 const panelText = (list: string) => document.querySelector(`[data-hiring-pending="${list}"]`)?.textContent ?? "";
-const settled = () =>
-  expect.poll(async () => (await waiting()).map(({ lastError }) => lastError), { timeout: 8000 }).toEqual([]);
+const settled = () => expect.poll(async () => (await waiting()).map(({ lastError }) => lastError)).toEqual([]);
 
 /** The first city's cards are leased, the second's allow queued edits, the third's are written directly. */
 async function openDesk(place: number, login = "owner", server = startInProcess()) {
@@ -128,9 +127,7 @@ test.each([
   await writes.setLeadStatus(lead, "no_answer");
   await server.api("regional").send(method, `/api/leads/${lead.id}${tail}`, { status: "refused" });
   setOnline(true);
-  await expect
-    .poll(() => panelText("leads"), { timeout: 8000 })
-    .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
+  await expect.poll(() => panelText("leads")).toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
   if (place === 0) expect(panelText("leads")).toMatch(new RegExp(`${lead.name}.*Команда сохранена`));
   expect(stored().lead?.status).toBe(tail ? "refused" : undefined);
 });
@@ -190,9 +187,7 @@ test("a refused new lead says who is on file already, and shows all that was typ
   const refusal = { ok: false, duplicate: true, existing: { name: "Зоя Ким", entity: "lead" } };
   server.switches.refuse({ method: "POST", path: "/api/leads" }, 409, refusal);
   await writes.createLead(code, { ...NEW_LEAD, comment: "После 18" }, SOURCE, "lead-0003");
-  await expect
-    .poll(() => panelText("leads"), { timeout: 8000 })
-    .toMatch(/После 18.*Не отправлено: Зоя Ким: уже есть в лидах/s);
+  await expect.poll(() => panelText("leads")).toMatch(/После 18.*Не отправлено: Зоя Ким: уже есть в лидах/s);
 });
 
 test("a device that cannot store sends a new interview directly", async () => {
@@ -219,7 +214,7 @@ test.each([0, 1])("an interview's contacts are corrected on the device, in city 
   const form = document.querySelector<HTMLFormElement>("#offlineHiringEditForm");
   Object.assign(form?.elements.namedItem("age") ?? {}, { value: "33" });
   form?.requestSubmit();
-  await expect.poll(() => stored().interview?.age, { timeout: 8000 }).toBe(33);
+  await expect.poll(() => stored().interview?.age).toBe(33);
   await settled();
 });
 

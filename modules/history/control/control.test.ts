@@ -83,7 +83,7 @@ test("undoing a merged change asks once and brings back the first sum, though a 
   await userEvent.click(find("#confirmOkBtn"));
   await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
   find("dialog[open] [data-dialog-cancel]").click();
-  await expect.poll(takings, { timeout: 10_000 }).toBe(11_400);
+  await expect.poll(takings).toBe(11_400);
   await expect.poll(() => toasts).toContain("Изменение отменено, запись добавлена в журнал");
   expect((await events()).filter(({ detail }) => detail.undoes)).toHaveLength(3);
 });

@@ -55,7 +55,7 @@ test("one sound contact edit waits at a time, arrives, and renews the device's c
   await expect(edit({})).rejects.toThrow("уже ожидает отправки");
   setOnline(true);
   const kept = async () => (await pwa.pwaOwnSaved("profile"))?.value.employee.full_name;
-  await expect.poll(kept, { timeout: 5000 }).toBe("Анна Морская");
+  await expect.poll(kept).toBe("Анна Морская");
   expect(contacts).toEqual({ full_name: "Анна Морская", telegram: "@sea", vk_user_id: 7 });
 });
 
@@ -64,7 +64,7 @@ test("only an edit that met other contacts goes back into a draft", async () => 
   expect(await pwa.pwaOwnRecoverProfile(await edit({}))).toBe(false);
   contacts.telegram = "@other";
   setOnline(true);
-  await expect.poll(pwa.pwaQueueAll, { timeout: 5000 }).toMatchObject([{ conflict: { code: "PROFILE_CONFLICT" } }]);
+  await expect.poll(pwa.pwaQueueAll).toMatchObject([{ conflict: { code: "PROFILE_CONFLICT" } }]);
   for (const failed of await pwa.pwaQueueAll()) await pwa.pwaOwnRecoverProfile(failed);
   expect(await pwa.pwaQueueAll()).toEqual([]);
   const draft = await pwa.pwaHiringSnapshot(`own-draft|${pwa.pwaOwnScope()}|profile`);

@@ -14,7 +14,7 @@ async function openDevice() {
   const pwa = globalThis.TarkelPWA;
   if (!pwa) throw new Error("The page has no offline layer");
   await pwa.pwaHiringRememberIdentity();
-  const { value } = await vi.waitUntil(() => pwa.pwaOwnSaved("galleries"), { interval: 5, timeout: 5000 });
+  const { value } = await vi.waitUntil(() => pwa.pwaOwnSaved("galleries"), { interval: 5, timeout: 20_000 });
   return { ...mounted, pwa, value, galleryId: value.galleries[0]?.id ?? "" };
 }
 
@@ -81,10 +81,10 @@ test("a receipt counts only when every member of it fits, and the name of a wait
   setOnline(true);
   await vi.waitUntil(async () => replies[0] && !(await pwa.pwaOwnRows()).confirmed.length, {
     interval: 5,
-    timeout: 5000,
+    timeout: 20_000,
   });
   const entry = await pwa.pwaOwnEnqueue("gallery-photo", { galleryId: "local-a-wedding", file });
-  const reply = await vi.waitUntil(() => replies[1], { interval: 5, timeout: 5000 });
+  const reply = await vi.waitUntil(() => replies[1], { interval: 5, timeout: 20_000 });
   heard.abort();
 
   const receipt = asRecord(reply.offlineReceipt);

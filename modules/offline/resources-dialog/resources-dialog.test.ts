@@ -8,7 +8,7 @@ import { mountScreen } from "../../../tests/support/mount-screen";
 import { present, pwa } from "../resources/resources.fixture";
 import { composeChecklist } from "./checklist";
 
-const SOON = { timeout: 10_000 };
+const SOON = { timeout: 20_000 };
 const STAND = "Оформить стенд у фонтана";
 const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 

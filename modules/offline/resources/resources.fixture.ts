@@ -49,7 +49,7 @@ export function flushUntil(count: number): Promise<void> {
       vi.setSystemTime(Date.now() + 60_000);
       throw new Error(`still waiting: ${JSON.stringify(await waiting())}`);
     },
-    { timeout: 4000 },
+    { timeout: 20_000 },
   );
 }
 

@@ -136,7 +136,7 @@ test("a lesson's file is served offline until its lease or the lesson's version 
   const revoked = vi.fn();
   (await store.open({ ...lesson, expiresAt: Date.now() + 60_000 }, "0:url")).onRevoke(revoked);
   vi.setSystemTime(Date.now() + 60_000);
-  await vi.waitFor(() => expect(revoked).toHaveBeenCalledTimes(1), { timeout: 3000 });
+  await vi.waitFor(() => expect(revoked).toHaveBeenCalledTimes(1));
 
   (await store.open(lesson, "0:url")).onRevoke(revoked);
   const renewed = { ...lesson, lessonVersion: "2".repeat(64) };

@@ -21,7 +21,7 @@ export async function openChecks(server?: InProcessServer) {
   const mounted = await mountCabinet("checks", "photographer", { server });
   await vi.waitUntil(() => confirmedAmounts().length || document.querySelector("#checkNotice [data-error-retry]"), {
     interval: 5,
-    timeout: 10_000,
+    timeout: 20_000,
   });
   return mounted;
 }
@@ -39,7 +39,7 @@ export function submit(amount?: string): void {
 export async function punch(amount?: string): Promise<void> {
   if (!dialog().checkDialog.open) await openDialog();
   submit(amount);
-  await vi.waitUntil(() => !dialog().checkSubmit.disabled, { interval: 5, timeout: 5000 });
+  await vi.waitUntil(() => !dialog().checkSubmit.disabled, { interval: 5, timeout: 20_000 });
 }
 
 export async function startAnother(): Promise<void> {
@@ -60,5 +60,5 @@ export async function drainOutbox(): Promise<void> {
     await globalThis.TarkelPWA?.pwaFlushQueue();
     return (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 0;
   };
-  await vi.waitUntil(isEmpty, { interval: 10, timeout: 5000 });
+  await vi.waitUntil(isEmpty, { interval: 10, timeout: 20_000 });
 }

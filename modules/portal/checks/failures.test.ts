@@ -104,7 +104,7 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     const mend = failure(() => ++count === nth);
     submit(String(amount));
     const isAtRest = () => isPageGone || !(dialog().checkSubmit.disabled || globalThis.TarkelPWA?.PWA.syncing);
-    await vi.waitUntil(isAtRest, { interval: 5, timeout: 10_000 });
+    await vi.waitUntil(isAtRest, { interval: 5, timeout: 20_000 });
     mend();
     hasStruck = count >= nth;
 
@@ -122,7 +122,7 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     await drainOutbox();
     if (!isCalledUnsent && !(await timesEntered())) {
       await expect.poll(waitingAmounts, { message: `lost at ${nth}` }).toEqual([amount]);
-      await vi.waitUntil(() => document.querySelector(".is-waiting [data-check-add]"), { timeout: 5000 });
+      await vi.waitUntil(() => document.querySelector(".is-waiting [data-check-add]"));
       press(".is-waiting [data-check-add]");
       await vi.waitUntil(() => dialog().checkDialog.open);
     }

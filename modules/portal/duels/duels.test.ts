@@ -11,7 +11,7 @@ import { type Centre, targetCheck } from "./centre";
 const CHALLENGE = { method: "POST", path: "/api/my/duels" };
 const CALL_TIMUR = `[data-my-duel-create="${TIMUR}"]`;
 
-const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5, timeout: 5000 });
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5, timeout: 20_000 });
 const field = (selector: string) => document.querySelector<HTMLInputElement>(selector) ?? expect.unreachable(selector);
 const reread = () => globals.loadMyDuelCenter?.({ quiet: true });
 

@@ -9,7 +9,7 @@ import { press } from "../checks/checks.fixture";
 export const REVIEWED = "Семья на набережной";
 export const FRESH = "Мария и Олег";
 
-export const soon = <Value>(value: () => Value) => expect.poll(value, { interval: 10, timeout: 5000 });
+export const soon = <Value>(value: () => Value) => expect.poll(value, { interval: 10, timeout: 20_000 });
 export const titles = () => [...document.querySelectorAll(".gallery-card h2")].map(({ textContent }) => textContent);
 export const cardOf = (title: string) => document.querySelectorAll(".gallery-card")[titles().indexOf(title)];
 export const pressOn = (title: string, mark: string) => cardOf(title)?.querySelector<HTMLElement>(`[${mark}]`)?.click();

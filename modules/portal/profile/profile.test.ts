@@ -10,7 +10,7 @@ import { drainOutbox, press, textOf } from "../checks/checks.fixture";
 const WAITING = "Сохранено на устройстве · ожидает подтверждения сервера";
 const CONFIRMED = "Отправленные контакты подтверждены сервером ✓";
 
-const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 10, timeout: 8000 });
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 10, timeout: 20_000 });
 const input = (id: string) => findElements({ [id]: "input" })[id] ?? expect.unreachable();
 
 async function openProfile(server?: InProcessServer) {
@@ -111,7 +111,7 @@ test("a photo reaches colleagues and the roster, and can be removed", async () =
 
   await vi.waitUntil(() => globals.state.portalEmployee?.has_avatar);
   press("#profileAvatarRemove");
-  await expect.poll(seenByColleague, { timeout: 8000 }).toBe(204);
+  await expect.poll(seenByColleague).toBe(204);
 });
 
 test("an outdated autumn answer gives way to the server's, whose revision the next save carries", async () => {

@@ -8,9 +8,9 @@ const LAST_PLACE = { slotDate: "2026-07-19", slotTime: "17:00" };
 const ASK = '[data-enroll-date="2026-07-19"][data-enroll-time="17:00"]';
 
 const at = (selector: string) => document.querySelector<HTMLElement>(selector);
-const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 10_000 });
+const until = (condition: () => unknown) => vi.waitUntil(condition);
 const shows = (selector: string, text: string) => until(() => at(selector)?.textContent.includes(text));
-const click = async (selector: string) => (await vi.waitUntil(() => at(selector), { timeout: 10_000 })).click();
+const click = async (selector: string) => (await vi.waitUntil(() => at(selector))).click();
 const sunday = ({ world }: InProcessServer) => slotsOn(cityByCode(world, "severogorsk"), LAST_PLACE.slotDate);
 
 test("a request is acknowledged, stands among the own entries, and can be withdrawn", async () => {

@@ -188,9 +188,7 @@ test("the device's older copy does not take back a confirmed mark", async () => 
   await globalThis.TarkelOfflineReads?.whenReadSaved(`/api/shipment-marks?city=${CITY}&month=2026-07`);
   server.switches.cut(MARKS_READ);
   toggle().click();
-  await expect
-    .poll(() => toasts.at(-1), { timeout: 5000 })
-    .toBe("Отметка сохранена. Свежие данные пока недоступны — повтори обновление");
+  await expect.poll(() => toasts.at(-1)).toBe("Отметка сохранена. Свежие данные пока недоступны — повтори обновление");
   expect(look()).toBe("is-sent");
 });
 
@@ -244,7 +242,7 @@ test("a dropped screenshot whose reply is lost is attached once, also after the 
 
   const lost = server.switches.dropReply(UPLOAD);
   drop(cell(), screenshot());
-  await expect.poll(dialogText, { timeout: 5000 }).toContain("Повторить оставшиеся");
+  await expect.poll(dialogText).toContain("Повторить оставшиеся");
   lost.off();
   find("#receiptsDialog [data-dialog-dismiss]").click();
   find(`${dayCell(UNSENT, "sent")} [data-ship-attach]`).click();
@@ -264,7 +262,7 @@ test("a paste goes to the day last pointed at, unless a note is being typed; its
   paste(screenshot("в заметку.png"));
   note.blur();
   paste(screenshot("1.png"));
-  await expect.poll(dialogText, { timeout: 5000 }).toContain("Прикреплено: 1");
+  await expect.poll(dialogText).toContain("Прикреплено: 1");
   drop(find("#receiptsDialog"), screenshot("2.png"), screenshot("3.png"));
   await expect.poll(dialogText).toContain("Прикреплено: 3");
   expect(names()).toEqual(["1.png", "2.png", "3.png"]);

@@ -184,7 +184,7 @@ test("a run of reminders passes over what is handed in, and is told when it wait
   for (const title of ["Заказать фотобумагу", "Продлить пропуск", "Показать новую точку"])
     one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
   find("[data-tbx-bulk-action=nudge]").click();
-  await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"), 5000);
+  await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"));
   expect(toasts).toEqual(["Сохранено на устройстве · ожидает подтверждения сервера", "Напоминания обработаны: 2"]);
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });

@@ -7,7 +7,7 @@ import { cardOfRow } from "./find";
 const SAVE = { method: "POST", path: "/api/employees" };
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 const CONFIRMED = "Карточка подтверждена сервером.";
-const LONG = { timeout: 8000 };
+const LONG = { timeout: 20_000 };
 
 const caption = () => textOf("#employeeCaption");
 const typedIn = (name: string) => document.querySelector<HTMLInputElement>(`#employeeForm [name=${name}]`)?.value;

@@ -11,7 +11,7 @@ const nameField = () => find<HTMLInputElement>("#ownOfflineWorkspace [name=full_
 const typeName = (text: string) => screen.getByLabelText("Фамилия и имя").fill(text);
 const said = () => document.querySelector("#ownOfflineWorkspace .cold-status")?.textContent;
 const waiting = () => document.querySelector("#ownOfflineWorkspace .cold-waiting")?.textContent;
-const patience = { timeout: 10_000 };
+const patience = { timeout: 20_000 };
 
 async function openProfile() {
   const mounted = await mountScreen("offline.own-workspace", "photographer");

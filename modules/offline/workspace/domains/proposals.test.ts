@@ -646,7 +646,7 @@ test.each(Object.entries(PROPOSALS))("%s, proposed without a network, is applied
   expect(await look(server)).not.toEqual(done);
 
   setOnline(true);
-  await expect.poll(() => statusOf(block), { timeout: 10_000 }).toBe(CONFIRMED);
+  await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
   expect(await look(server)).toEqual(done);
 });
 
@@ -670,7 +670,7 @@ test("a stock-take that is counted and finished without a network changes the st
   const finish = await openForm("Завершить ревизию и применить расхождения");
   await submit(finish);
   setOnline(true);
-  await expect.poll(() => statusOf(finish), { timeout: 10_000 }).toBe(CONFIRMED);
+  await expect.poll(() => statusOf(finish)).toBe(CONFIRMED);
   expect(await Promise.all(["1001", "1002", "1003"].map((id) => itemOf(id, "qty")(server)))).toEqual([
     [[5]],
     [[0]],
@@ -704,7 +704,7 @@ test("a payout that two tabs show is paid once, though it is sent from both", as
   await again.click();
   await expect.element(dialog.getByText("Предложение сохранено · результат смотрите в очереди")).toBeVisible();
   setOnline(true);
-  await expect.poll(() => payouts("Одна")(server), { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => payouts("Одна")(server)).toHaveLength(1);
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
