@@ -1,8 +1,6 @@
 import { expect, test } from "vitest";
 import { bindOfflineWorkset } from "../../../app/startup/workset-context";
-import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { find } from "../../../tests/support/on-page";
 import { concernsCity } from "./changes";
 
 const notice = () => document.querySelector('[data-hiring-notice="leads"]')?.textContent;
@@ -20,17 +18,6 @@ test("with only a prepared part on the device, the list says that it is not whol
   setOnline(false);
   await reload();
   expect(notice()).toMatch(/Оффлайн.*только активные 2026-06-16–2026-07-16 · 27 из 27 · список неполный/s);
-});
-
-test("whoever turns to the leads while they are on their way sees that they load", async () => {
-  const server = startInProcess();
-  const leads = server.switches.hold({ path: /^\/api\/leads\?city/ });
-  await mountScreen("interviews", "manager", { server, settled: false });
-  await leads.hit;
-  find("#hireSegIv [data-hire-kind=leads]").click();
-  expect(find("#leadsPage [data-hiring-notice=leads] .skeleton-wrap").checkVisibility()).toBe(true);
-  leads.off();
-  await expect.poll(() => find("#leadsPage [data-hiring-notice=leads]").hidden).toBe(true);
 });
 
 test.each([

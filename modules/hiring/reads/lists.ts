@@ -58,7 +58,6 @@ function createList<Data extends List>(
   parse: (reply: Reply) => Data,
   repaint: () => void,
 ): Read<Data> {
-  /** Of hidden pages too: whoever turns to one while its list is on its way must see that it loads. */
   const notices = [...document.querySelectorAll(`[data-hiring-notice="${kind}"]`)];
   let toldOf: ReadStatus["failure"];
 
