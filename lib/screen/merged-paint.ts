@@ -5,6 +5,8 @@
  *   createRead(host, { …, onNews: painter.soon });
  *   await Promise.all(reads.map((read) => read.load(visit)));
  *   painter.settle();
+ *
+ * For that moment the data are newer than the page. A write must go by what its control shows, such as `aria-checked`.
  */
 export interface MergedPaint {
   /** A read has brought news. */
