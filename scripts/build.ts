@@ -6,7 +6,14 @@ import { basename } from "node:path";
 import { ELEMENT_KINDS } from "../lib/dom/element-ids";
 import { CABINET_ENTRIES, moduleUrl, sheetUrl, versioned } from "../lib/net/module-files";
 import { ROUTES } from "../modules/routing/routes";
-import { classesOfTwoAreas, forbiddenImports, importCircles, missingElements, routesWithoutPage } from "./build/checks";
+import {
+  classesOfTwoAreas,
+  forbiddenImports,
+  importCircles,
+  lookbehinds,
+  missingElements,
+  routesWithoutPage,
+} from "./build/checks";
 import { buildDictionaries } from "./build/dictionaries";
 import { findEntries } from "./build/entries";
 import { unknownIcons } from "./build/icons";
@@ -118,6 +125,7 @@ const allMarkup = [files.get("/index.html"), ...entries.map(({ markup }) => mark
 problems.push(
   ...forbiddenImports(sources),
   ...importCircles(sources),
+  ...lookbehinds(clientSources),
   ...classesOfTwoAreas(readSources(["assets", "lib", "modules", "page"], /\.css$/)),
   ...unknownIcons(clientSources),
   ...missingElements(Object.keys(ELEMENT_KINDS), allMarkup),

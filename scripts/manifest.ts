@@ -12,6 +12,7 @@ export const RAISES_WEB_VERSION = process.env.RELEASE === "1";
  * before anybody uses it, and every composition root stands before the controller that starts its blocks.
  */
 export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
+  "older-browsers": "modules/kit/older-browsers.ts",
   icons: "modules/kit/icons.ts",
   "service-brand-icons": "modules/kit/service-brand-icons.ts",
   "date-contact-utils": "modules/kit/date-contact-utils.ts",

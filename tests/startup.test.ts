@@ -38,6 +38,31 @@ for (const [login, shell] of Object.entries({
   });
 }
 
+for (const [login, shell] of [
+  ["manager", "#summaryPage"],
+  ["photographer", "#portalRoot"],
+] as const) {
+  test(`a browser of 2022 opens ${shell}: what it lacks stops no other part of the page`, async ({ app }) => {
+    const page = await app.device(login);
+    await page.addInitScript(() => {
+      const young: [owner: object, names: string][] = [
+        [Array.prototype, "toSorted toReversed toSpliced with"],
+        [AbortSignal, "any timeout"],
+        [URL, "canParse"],
+        [Response, "json"],
+        [Element.prototype, "checkVisibility"],
+        [HTMLElement.prototype, "popover showPopover hidePopover togglePopover"],
+        [Navigator.prototype, "locks userActivation connection"],
+        [globalThis, "BroadcastChannel Notification requestIdleCallback scheduler Temporal"],
+      ];
+      for (const [owner, names] of young) for (const name of names.split(" ")) Reflect.deleteProperty(owner, name);
+    });
+    await page.goto("/");
+    await app.booted(page);
+    await expect(page.locator(shell)).toContainText(/\d\s₽/);
+  });
+}
+
 test("a failing profile read shows the failure screen, and «Повторить» opens the app", async ({ app }) => {
   const outage = app.switches.refuse({ path: "/api/me" }, 500);
   const page = await app.open("manager", { booted: false });

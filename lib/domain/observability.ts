@@ -96,7 +96,7 @@ function withIncident<Entry extends ReadableNotification>(entry: Entry): Entry {
   const [, id] = /^check-delivery:(\d+)/.exec(entry.entityId) ?? [];
   if (!id) return entry;
   const city = entry.city || (entry.body.split(" · ")[0] ?? "").trim().toLowerCase();
-  const source = /(?<![\p{L}\d_])VK(?![\p{L}\d_])/u.test(entry.title) ? "vk" : "telegram";
+  const source = /(^|[^\p{L}\d_])VK(?![\p{L}\d_])/u.test(entry.title) ? "vk" : "telegram";
   return { ...entry, deliveryIncident: { id, city, businessDate: "", source } };
 }
 

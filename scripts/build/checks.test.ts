@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { classesOfTwoAreas, forbiddenImports, importCircles, missingElements } from "./checks";
+import { classesOfTwoAreas, forbiddenImports, importCircles, lookbehinds, missingElements } from "./checks";
 import { unknownIcons } from "./icons";
 
 it.each([
@@ -23,6 +23,11 @@ it("names a circle of imports, but none that types or a later load close", () =>
     { path: "lib/c.ts", text: 'import { b } from "./b";\nconst later = () => import("./c");' },
   ];
   expect(importCircles(sources)).toEqual(["imports go in a circle: lib/a/index.ts → lib/b.ts → lib/a/index.ts"]);
+});
+
+it("names expressions that an older browser cannot make", () => {
+  const texts = ["/(?<=a)b/", "/(?<!a)b/", "/(?<name>a)(?=b)(?!c)/"];
+  expect(lookbehinds(texts.map((text, index) => ({ path: `${index}.ts`, text })))).toHaveLength(2);
 });
 
 it("names icons and elements that do not exist", () => {

@@ -55,6 +55,13 @@ export function importCircles(sources: readonly Source[]): string[] {
   return circles;
 }
 
+/** Browsers from before 2023 throw when such an expression is made, and in the page that would stop all later modules. */
+export function lookbehinds(sources: readonly Source[]): string[] {
+  return sources
+    .filter(({ text }) => /\(\?<[=!]/.test(text))
+    .map(({ path }) => `${path} has a regular expression that looks behind`);
+}
+
 export function missingElements(ids: readonly string[], page: string): string[] {
   const onPage = captures(page, /\sid="([^"]+)"/g);
   const twice = onPage.filter((id, index) => onPage.indexOf(id) !== index);

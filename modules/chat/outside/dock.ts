@@ -6,6 +6,7 @@ import { findAroundScreens, findInSight } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatSurface } from "../service/surface";
+import { COVERS } from "../view/covers";
 import { openChatPage } from "./page";
 import "./dock.css";
 
@@ -171,7 +172,7 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
   }
 
   panel.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || event.defaultPrevented || panel.querySelector("dialog[open], :popover-open")) return;
+    if (event.key !== "Escape" || event.defaultPrevented || panel.querySelector(COVERS)) return;
     event.preventDefault();
     event.stopPropagation();
     close();

@@ -1,6 +1,7 @@
 import type { ChatMessage } from "../../../contracts/chat";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatView } from "../view/context";
+import { COVERS } from "../view/covers";
 
 const MOST = 100;
 
@@ -21,7 +22,7 @@ export function createReadMarks(
 
   function isCovered(): boolean {
     const details = view.place("details");
-    if (root.querySelector("dialog[open], :popover-open")) return true;
+    if (root.querySelector(COVERS)) return true;
     return (
       !details.hidden &&
       !details.contains(feed) &&

@@ -19,7 +19,7 @@ const FRAME = html`
   </section>
   <aside class="tq-details" data-chat-place="details" aria-label="Сведения о переписке" hidden></aside>
   <dialog class="dialog tq-dialog"></dialog>
-  <div class="menu tq-menu" role="menu" popover></div>`;
+  <div class="menu tq-menu" role="menu" popover hidden></div>`;
 
 /** Puts the empty frame into the root and answers where its places are. */
 export function createFrame(root: HTMLElement): (name: PlaceName) => HTMLElement {

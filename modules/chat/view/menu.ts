@@ -33,7 +33,13 @@ function placeAt(menu: HTMLElement, anchor: DOMRect): void {
 
 export function createMenu({ host }: OpenChat, menu: HTMLElement, signal: AbortSignal): ChatMenu {
   let items: readonly QuickItem[] = [];
-  const close = () => menu.matches(":popover-open") && menu.hidePopover();
+
+  function toggle(isOpen: boolean): void {
+    menu.hidden = !isOpen;
+    // With the chat itself it has left the page already.
+    if (menu.isConnected) menu.togglePopover?.(isOpen);
+  }
+  const close = () => toggle(false);
 
   function choose(index: string): unknown {
     const item = items[Number(index)];
@@ -53,6 +59,14 @@ export function createMenu({ host }: OpenChat, menu: HTMLElement, signal: AbortS
 
   bindActions(host, menu, { click: { "chat-menu-item": choose } }, signal);
   menu.addEventListener("keydown", onKey, { signal });
+  menu.addEventListener("beforetoggle", ({ newState }) => menu.toggleAttribute("hidden", newState === "closed"), {
+    signal,
+  });
+  // To iPhones from before 2023 it is a box like any other, which no tap beside it closes.
+  if (!("popover" in HTMLElement.prototype)) {
+    const closeBeside = ({ target }: Event) => target instanceof Node && !menu.contains(target) && close();
+    document.addEventListener("pointerdown", closeBeside, { signal });
+  }
   signal.addEventListener("abort", close);
 
   return {
@@ -67,10 +81,10 @@ export function createMenu({ host }: OpenChat, menu: HTMLElement, signal: AbortS
           html`<button type="button" role="menuitem" class="menu-item${isDanger ? " tone-bad" : ""}" data-chat-menu-item="${index}">${icon(name)}<span>${label}</span></button>`,
       );
       paint(menu, html`${row.length > 0 && html`<div class="tq-quick" data-i18n-skip>${row}</div>`}${list}`);
-      menu.showPopover();
+      toggle(true);
       placeAt(menu, anchor.getBoundingClientRect());
       menu.querySelector("button")?.focus();
     },
-    close: () => void close(),
+    close,
   };
 }

@@ -17,7 +17,7 @@ export function sourceBucket({
   const probe = folded(`${sourceCode} ${sourceLabel}`);
   if (/avito|авито/.test(probe)) return "avito";
   if (/aggressive|agro|агрессив|агро/.test(probe)) return "aggressive";
-  return /(?<![a-z])hh([._ -]?ru)?(?![a-z])|хх/.test(probe) ? "hh" : "other";
+  return /(^|[^a-z])hh([._ -]?ru)?(?![a-z])|хх/.test(probe) ? "hh" : "other";
 }
 
 export function sourceBadgeHtml({ attribution }: HiringCard, { compact = false } = {}): Html {

@@ -14,7 +14,11 @@ const PREPOSITION_LETTERS = 2;
 const SPEAKER = /^(\p{Lu}[^\s:]*(?: \p{Lu}[^\s:]*)*: )(.+)$/u;
 const COUNT = /^\{0\} \{[^{}]*\|/;
 /** Coarse to fine: an item between commas may be a phrase with a colon of its own. */
-const LIST_SEPARATORS = [/(,\s+)(?![^()]*\))/, /(\s*\([^()]*\))/, /([:;]\s+|\s+[—–→/]\s+|\s+(?=\d)|(?<=^\d+)\s+)/];
+const LIST_SEPARATORS = [
+  /(,\s+)(?![^()]*\))/,
+  /(\s*\([^()]*\))/,
+  /([:;]\s+|\s+[—–→/]\s+|\s+(?=\d)|^\d+\s+(?![—–→/]\s))/,
+];
 const REMARK = /^(\s*\()([^()]*)\)$/;
 
 function withFirstLetter(text: string, change: "toLowerCase" | "toUpperCase"): string {

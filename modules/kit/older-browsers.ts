@@ -1,0 +1,66 @@
+// What the screens call and the oldest browsers that the build compiles for lack. All else that is younger is asked for
+// with `?.` where it is used.
+
+function supply(owner: object, parts: Readonly<Record<string, unknown>>): void {
+  for (const [name, value] of Object.entries(parts)) {
+    if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true });
+  }
+}
+
+function changed<Item>(list: readonly Item[], change: (copy: Item[]) => unknown): Item[] {
+  const copy = [...list];
+  change(copy);
+  return copy;
+}
+
+supply(Array.prototype, {
+  toSorted(this: unknown[], order?: (one: unknown, other: unknown) => number) {
+    return changed(this, (copy) => copy.sort(order));
+  },
+  toReversed(this: unknown[]) {
+    return changed(this, (copy) => copy.reverse());
+  },
+  toSpliced(this: unknown[], ...change: [start: number, count: number, ...added: unknown[]]) {
+    return changed(this, (copy) => copy.splice(...change));
+  },
+  with(this: unknown[], index: number, value: unknown) {
+    return changed(this, (copy) => copy.splice(index, 1, value));
+  },
+});
+
+supply(AbortSignal, {
+  any(signals: readonly AbortSignal[]): AbortSignal {
+    const either = new AbortController();
+    for (const signal of signals) {
+      const follow = () => either.abort(signal.reason);
+      if (signal.aborted) follow();
+      signal.addEventListener("abort", follow, { signal: either.signal });
+    }
+    return either.signal;
+  },
+  timeout(limitMs: number): AbortSignal {
+    const late = new AbortController();
+    setTimeout(() => late.abort(new DOMException("", "TimeoutError")), limitMs);
+    return late.signal;
+  },
+});
+
+supply(URL, {
+  canParse(...address: ConstructorParameters<typeof URL>): boolean {
+    try {
+      return Boolean(new URL(...address));
+    } catch {
+      return false;
+    }
+  },
+});
+
+supply(Response, {
+  json(data: unknown, init: ResponseInit = {}): Response {
+    const headers = new Headers(init.headers);
+    headers.set("Content-Type", "application/json");
+    return new Response(JSON.stringify(data), { ...init, headers });
+  },
+});
+
+export {};
