@@ -37,6 +37,23 @@ test("a newer build is offered, and takings that only the device has survive its
   await expect.poll(() => storedShift(app, VERA).fields.revenue).toBe(6543);
 });
 
+test("a screen that is newer than the open page stays shut, and the update is offered at once", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  await page.route(/\/payroll\.js/, async (route) => {
+    const script = await (await route.fetch()).text();
+    const body = script.replace(/\w+(?=:\w+=TarkelIsOutdated)/, "added");
+    await route.fulfill({ contentType: "text/javascript", body });
+  });
+  app.expectError(/failed to load route module: payroll/);
+  const offer = page.getByRole("button", { name: "🔄 Вышло обновление — нажми, чтобы применить" });
+  // Who offers it comes after the first screen.
+  await expect(async () => {
+    await page.goto("/#today");
+    await page.goto("/#payroll");
+    await expect(offer).toBeVisible({ timeout: 2000 });
+  }).toPass();
+});
+
 test("the app gets the account by a link that works once, and a package with its digest", async ({ app }) => {
   const file = Buffer.from(await (await fetch(`${app.url}/assets/img/logo-192.png`)).arrayBuffer());
   const apkSha256 = createHash("sha256").update(file).digest("hex");

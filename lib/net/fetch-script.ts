@@ -28,7 +28,19 @@ export async function fetchScript(
   return request;
 }
 
+/** A page may stay open while newer scripts arrive. For what they miss in it they ask by this name. */
+Object.defineProperty(globalThis, "TarkelIsOutdated", {
+  configurable: true,
+  get(): never {
+    dispatchEvent(new Event("tarkel:page-outdated"));
+    throw new Error("The page is older than this script");
+  },
+});
+
 declare global {
+  interface WindowEventMap {
+    "tarkel:page-outdated": Event;
+  }
   /** By source file, what one script offers to the others; by a script's name, that it has arrived. */
   var TarkelModules: Record<string, (() => unknown) | undefined> | undefined;
 }

@@ -35,11 +35,13 @@ export default defineEntry({
       place.append(button);
     }
 
+    function offerNewPage(): void {
+      offer("buildToast", html`🔄 Вышло обновление — нажми, чтобы применить`, () => applyWebUpdate(host));
+    }
+
     function offerNewer({ web, apk, apkName, apkHref, apkSha256, isApkUpdateOn }: Published): void {
       const installed = installedAppv();
-      if (web > WEB_VERSION) {
-        offer("buildToast", html`🔄 Вышло обновление — нажми, чтобы применить`, () => applyWebUpdate(host));
-      }
+      if (web > WEB_VERSION) offerNewPage();
       if (installed > 0 && apk > installed && isApkUpdateOn && apkHref && apkSha256) {
         const action = canUseAppUpdater() ? "установить" : "скачать";
         offer("apkToast", html`📲 Обновление приложения ${typed(apkName)} — <span>${action}</span>`, () =>
@@ -66,6 +68,7 @@ export default defineEntry({
           clearTimeout(first);
           clearInterval(timer);
         });
+        addEventListener("tarkel:page-outdated", offerNewPage, { signal });
         document.addEventListener("visibilitychange", () => Date.now() - checkedAt > RECENT_MS && check(), { signal });
       },
     };

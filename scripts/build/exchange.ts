@@ -79,20 +79,18 @@ export function createExchange(
     return [packsOf([...needed]), packsOf([...needed].filter((file) => file.endsWith(".css")))];
   }
 
-  /** A page that stays open over an update may lack a new function: then the entry fails to open, not in the middle. */
-  function orFail(file: string, name: string): string {
-    return new RegExp(`^export (async )?function ${name}\\b`, "m").test(texts.get(file) ?? "")
-      ? " = TarkelIsOutdated"
-      : "";
-  }
-
+  /**
+   * A page that stays open over an update may lack what is new. Then the entry fails to open, and neither breaks in the
+   * middle nor counts with a rate that is not there. `TarkelIsOutdated` throws, and has the update offered.
+   */
   function taken(file: string, pack: string): string {
     if (file.endsWith(".css")) return "";
     const names = namesOf(file, pack);
-    if (!names) return `module.exports = TarkelModules["${file}"]()`;
+    const module = `(TarkelModules["${file}"] ?? TarkelIsOutdated)()`;
+    if (!names) return `module.exports = ${module}`;
     const isShared = wholePacks.has(packs.get(file) ?? "") && namesOf(file);
-    const members = names.map((name) => `${isShared ? keyOf(file, name) : name}: ${name}${orFail(file, name)}`);
-    return `export var { ${members} } = ${isShared ? "TarkelShared" : `TarkelModules["${file}"]()`}`;
+    const members = names.map((name) => `${isShared ? keyOf(file, name) : name}: ${name} = TarkelIsOutdated`);
+    return `export var { ${members} } = ${isShared ? "TarkelShared" : module}`;
   }
 
   return {
