@@ -35,15 +35,15 @@ export function withdrawToast(message: string): void {
   if (message === lastMessage) hideToast();
 }
 
+function show(toast: HTMLElement): void {
+  toast.togglePopover?.(true);
+  requestAnimationFrame(() => placeToast(toast));
+}
+
 /** Entering the top layer anew puts the message above whatever has opened since. */
 function bringToFront(toast: HTMLElement): void {
   toast.togglePopover?.(false);
   show(toast);
-}
-
-function show(toast: HTMLElement): void {
-  toast.togglePopover?.(true);
-  requestAnimationFrame(() => placeToast(toast));
 }
 
 /** A message often says why the dialog behind it opens, such as a plan that is missing for the day's closing. */
@@ -78,7 +78,9 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   toast.textContent = message;
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === kind);
   toast.classList.add("visible");
-  show(toast);
+  // Few browsers from before 2025 tell that a dialog has opened. News comes too often to be raised each time.
+  if (kind === "news") show(toast);
+  else bringToFront(toast);
   toast.addEventListener("click", hideToast);
   if (kind === "success" && !onHome) globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 

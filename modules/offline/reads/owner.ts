@@ -3,6 +3,7 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import type { AppState } from "../../../contracts/state";
 import { canonicalJson } from "../../../lib/canonical-json";
 import { GRANT, isUserId } from "../../../lib/domain/identity";
+import { forTheSame } from "../../../lib/once";
 import { asRecord, asText } from "../../../lib/parse";
 import { isText } from "./shapes";
 import { words } from "./words";
@@ -70,30 +71,24 @@ export function readScope(of: ProfileScope, cityCodes: readonly string[], portal
 
 type Signed = Pick<AppState, "profile" | "cities" | "portalMode">;
 
-function makeOwner({ profile, cities, portalMode }: Signed): Owner | null {
-  const scope = profileScope(profile);
-  if (!profile || !scope) return null;
-  const codes = cities.map(({ code }) => asText(code));
-  return {
-    actor: scope.principal,
-    scope: readScope(scope, codes, portalMode),
-    cities: scope.cities,
-    admin: profile.is_admin === true,
-    employee: profile.role === "employee",
-  };
-}
-
-let latest: { of: Signed; owner: Owner | null } | undefined;
-
 /** Every request asks several times. A profile or a city list that changes is replaced, never written into. */
+const ownerFor = forTheSame(
+  (profile: Signed["profile"], cities: Signed["cities"], portalMode: Signed["portalMode"]): Owner | null => {
+    const scope = profileScope(profile);
+    if (!profile || !scope) return null;
+    const codes = cities.map(({ code }) => asText(code));
+    return {
+      actor: scope.principal,
+      scope: readScope(scope, codes, portalMode),
+      cities: scope.cities,
+      admin: profile.is_admin === true,
+      employee: profile.role === "employee",
+    };
+  },
+);
+
 export function ownerOf({ profile, cities, portalMode }: Signed): Owner | null {
-  const known = latest?.of;
-  if (latest && known?.profile === profile && known.cities === cities && known.portalMode === portalMode) {
-    return latest.owner;
-  }
-  const of = { profile, cities, portalMode };
-  latest = { of, owner: makeOwner(of) };
-  return latest.owner;
+  return ownerFor(profile, cities, portalMode);
 }
 
 /** Tells that the screen which a read belongs to is still the one shown. */
