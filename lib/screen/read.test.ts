@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { peekText } from "../net/reply-text";
 import { asText } from "../parse";
 import { heldHost, mountForTest } from "./ground.fixture";
@@ -34,13 +34,28 @@ function setUp(options: Partial<ReadOptions<Page>> = {}) {
 
 test("loads join, a reload does not, and the overtaken read answers with the newer one", async () => {
   const { read, requests, painted, notice } = setUp();
-  const loads = [read.load(), read.load(), read.refresh()];
+  const loads = [read.load(), read.load()];
   expect([requests.length, notice.querySelector(".skeleton-wrap")]).toEqual([1, expect.anything()]);
   loads.push(read.reload());
   requests[1]?.answer({ ok: true, rows: "after the write" });
   requests[0]?.answer({ ok: true, rows: "before the write" });
-  expect(await Promise.all(loads)).toEqual([true, true, true, true]);
+  expect(await Promise.all(loads)).toEqual([true, true, true]);
   expect([painted, notice.hidden, requests[0]?.init.signal?.aborted]).toEqual([["after the write"], true, true]);
+});
+
+test("a quiet reload is answered by no request that left before it, nor by a further page", async () => {
+  const pages = { next: ({ next }: Page) => next && `/api/month?cursor=${next}`, join: (_: Page, page: Page) => page };
+  const { read, answered, requests } = setUp({ pages });
+  const [loading, refreshing] = [read.load(), read.refresh()];
+  expect(requests.length).toBe(1);
+  await answered(loading, { rows: "before the write", next: "2" });
+  expect(await answered(refreshing, { rows: "after the write", next: "2" })).toBe(true);
+  expect(read.data?.rows).toBe("after the write");
+
+  const overtaken = read.refresh();
+  const more = read.more();
+  requests.shift();
+  expect([await answered(more, { rows: "second page" }), await overtaken]).toEqual([true, false]);
 });
 
 test("another month never shows the previous one's rows, late or after a failure", async () => {
@@ -76,6 +91,27 @@ test("a reply that the layers below have decoded is not decoded again", async ()
   await peekText(response);
   const read = createRead(host, { url: () => "/api/rows", parse: ({ rows }) => rows, failure: "" });
   expect([await read.load(), read.data, response.bodyUsed]).toEqual([true, "a", false]);
+});
+
+test("whoever repaints as a whole hears of news, and of a new hour, with which a day may have turned", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-07-16T20:59:00Z") });
+  onTestFinished(() => void vi.useRealTimers());
+  const onNews = vi.fn();
+  const { read, answered } = setUp({ onNews });
+  await answered(read.load(), { rows: "a" });
+  const told = [];
+  for (const [time, rows] of [
+    ["20:59", "a"],
+    ["21:00", "a"],
+    ["21:01", "a"],
+    ["21:02", "b"],
+  ]) {
+    onNews.mockClear();
+    vi.setSystemTime(`2026-07-16T${time}:00Z`);
+    await answered(read.refresh(), { rows });
+    told.push(onNews.mock.calls.length);
+  }
+  expect(told).toEqual([0, 1, 0, 1]);
 });
 
 test("a quiet reload that an edit interrupts leaves the change for the next one", async () => {

@@ -47,7 +47,10 @@ export interface ReadOptions<Data> {
   skeletonLines?: number;
   /** For a screen with a status line, a spinner or an error toast of its own. */
   onStatus?(status: ReadStatus): void;
-  /** The same without a quiet refresh that brings nothing new: for a screen that repaints as a whole, also for its data. */
+  /**
+   * The same without a quiet refresh that brings nothing new, except for the hour's first: for a screen that repaints as a
+   * whole, also for its data.
+   */
   onNews?(): void;
   limitMs?: number;
   timeoutText?: string;
@@ -75,7 +78,10 @@ export interface Read<Data> {
   reload(visit?: { signal: AbortSignal }): Promise<boolean>;
   /** For a visit that does not begin with a load: later reads end with it, and no longer with the one before. */
   belongTo(visit: { signal: AbortSignal }): void;
-  /** The live refresh: no skeleton, no error over kept data, and no paint for an unchanged reply. */
+  /**
+   * The live refresh, and what follows a write: no skeleton, no error over kept data, and no paint for an unchanged reply.
+   * It never joins: a load that is under way is let to finish, and the data are read again.
+   */
   refresh(context?: { canContinue?: StillCurrent }): Promise<boolean>;
   more(): Promise<boolean>;
   /** Shows a change ahead of the next read. A reply that is on its way is older, and is dropped. */
@@ -96,6 +102,9 @@ interface Held<Data> {
   signature?: string;
   hasLaterPages?: boolean;
 }
+
+/** Days turn on the hour in every city, and with them what a screen calls today, late or overdue. */
+const HOUR_MS = 3_600_000;
 
 /** Replies differ in their stamps alone, most of the time. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
@@ -137,7 +146,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry });
     options.onStatus?.(now);
     const isQuiet = now.loading === "quiet" && now.hasData;
-    const seen = JSON.stringify([options.url(), { ...now, loading: isQuiet ? undefined : now.loading }]);
+    const hour = Math.floor(Date.now() / HOUR_MS);
+    const seen = JSON.stringify([options.url(), hour, { ...now, loading: isQuiet ? undefined : now.loading }]);
     if (seen === toldStatus) return;
     toldStatus = seen;
     options.onNews?.();
@@ -255,7 +265,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const turn: Turn = { url, mode, stop, isCurrent, result: Promise.resolve(false) };
     running = turn;
     turn.result = run(turn, address);
-    if (overtaken?.url === url) overtaken.successor = turn.result;
+    // A further page says nothing about the first, which a quiet reload was to renew.
+    if (overtaken?.url === url && mode !== "more") overtaken.successor = turn.result;
     announce();
     return turn.result;
   }
@@ -267,6 +278,13 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   function reload(visit?: { signal?: AbortSignal }): Promise<boolean> {
     visitSignal = visit?.signal ?? visitSignal;
     return start("load");
+  }
+
+  /** What is under way may have left before the change that has to be shown, and would pass for an answer to it. */
+  async function refresh(context?: { canContinue?: StillCurrent }): Promise<boolean> {
+    const underWay = joined("load", "more");
+    if (!underWay) return start("quiet", context?.canContinue);
+    return (await underWay) && refresh(context);
   }
 
   function more(): Promise<boolean> {
@@ -291,7 +309,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     belongTo(visit) {
       visitSignal = visit.signal;
     },
-    refresh: (context) => joined("load", "more") ?? start("quiet", context?.canContinue),
+    refresh,
     more,
     amend(change) {
       const kept = shown();

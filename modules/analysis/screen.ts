@@ -48,8 +48,8 @@ export default defineScreen({
           month: month(),
           businessDate: city.businessDate(),
         }),
-      // Its goal and its checks are of the same day as the sheet, so they follow its every change.
-      paint: (data) => data && void insights.refresh(),
+      // Its goal and its checks are of the same day as the sheet, so they follow its every change. The first left with it.
+      paint: (data) => data && insights.status.loading !== "load" && void insights.refresh(),
       onNews: painter.soon,
       notice: () => elements.analysisNotice,
       skeletonLines: 8,

@@ -66,11 +66,9 @@ export default defineScreen({
       return !(await Promise.all([...lists, ...shownParts().map((part) => part.refresh?.(context))])).includes(false);
     }
 
-    /** A first read that is still under way left before the write, so it is replaced, not joined. */
     async function reload(): Promise<boolean> {
-      if (!stay) return (await Promise.all([leads.reload(host), interviews.reload(host)])).every(Boolean);
-      for (const list of [leads, interviews]) if (list.status.loading === "load") void list.reload();
-      return refresh();
+      if (stay) return refresh();
+      return (await Promise.all([leads.reload(host), interviews.reload(host)])).every(Boolean);
     }
 
     function closeLeftParts(): void {

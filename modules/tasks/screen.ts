@@ -107,7 +107,7 @@ export default defineScreen({
 
     async function revealTarget({ id }: RevealTarget): Promise<boolean> {
       const wanted = asText(id).replace(/^task:/, "");
-      if (!tasks.find(wanted)) await tasks.list.readAgain();
+      if (!tasks.find(wanted)) await tasks.list.refresh();
       return Boolean(tasks.find(wanted)) && reveal(wanted);
     }
 

@@ -52,11 +52,7 @@ export function createCashPace(home: Home): Part {
       renderHomeCashPace(read.status);
     },
     dashboardLoaded: (force) => void (force ? read.reload() : read.load()),
-    async figuresChanged() {
-      // A load that is under way left before the change, and a refresh would only join it.
-      if (read.status.loading === "load") await read.load();
-      await read.refresh();
-    },
+    figuresChanged: () => void read.refresh(),
     cityPaceHtml({ city: code }) {
       const record = read.data;
       const city = record?.cities.find(({ city }) => city.toLowerCase() === code.toLowerCase());

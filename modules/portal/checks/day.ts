@@ -102,8 +102,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   /** False only when the read failed or the device's copy had to do. */
   async function refresh(context?: { canContinue: StillCurrent }): Promise<boolean> {
-    // A load that is under way left before the write which this refresh may have to show.
-    await withSound(() => (read.status.loading === "load" && !context ? read.reload() : read.refresh(context)), true);
+    await withSound(() => read.refresh(context), true);
     return !read.status.failure && read.status.savedAt === undefined;
   }
 

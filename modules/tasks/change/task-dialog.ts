@@ -20,7 +20,7 @@ interface TaskDialogOptions<Values> {
 
 /** The opened copy on what the server holds now, after a change that the device itself has refused as overtaken. */
 export async function renewed({ find, list }: Tasks, opened: PinnedTask): Promise<PinnedTask> {
-  if (find(opened.id)?.offlineBaseline === opened.offlineBaseline) await list.readAgain();
+  if (find(opened.id)?.offlineBaseline === opened.offlineBaseline) await list.refresh();
   const present = find(opened.id);
   return present ? renewPin(opened, present) : opened;
 }

@@ -67,7 +67,7 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
     /** Said once the list shows it too: the form may be sent again at that moment, and has to stand on the present state. */
     async function hear(write: FollowedWrite, task: PinnedTask): Promise<void> {
       newest.set(write.key, write);
-      if (write.state !== "waiting") await list.readAgain();
+      if (write.state !== "waiting") await list.refresh();
       if (signal.aborted || newest.get(write.key) !== write) return;
       standings.set(write.key, write);
       const present = find(task.id);

@@ -70,7 +70,7 @@ function createTasks(host: Host): Tasks {
   async function settled(created: Created | undefined): Promise<void> {
     // Somebody else's later change may have overtaken the receipt, so the lists are read and never patched from it.
     const isCabinet = host.state.portalMode;
-    const isRead = await (isCabinet ? own : list).readAgain();
+    const isRead = await (isCabinet ? own : list).refresh();
     if (created && isRead && !host.signal.aborted) events.dispatchEvent(new CreatedEvent(created));
   }
 

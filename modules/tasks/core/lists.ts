@@ -18,8 +18,6 @@ export interface TaskList extends Pick<Read<unknown>, "status" | "refresh"> {
   /** Puts a returned record in the place of the one with its id. One that is not listed is not added. */
   replace(task: TaskRecord): void;
   remove(id: string | number): void;
-  /** For what has just been confirmed: never answered by a request that left before. */
-  readAgain(): Promise<boolean>;
 }
 
 interface ListOptions {
@@ -96,10 +94,6 @@ function createList(host: Host, options: ListOptions): TaskList {
     },
     replace: (task) => change((tasks) => tasks.map((each) => (isSameId(each.id, task.id) ? task : each))),
     remove: (id) => change((tasks) => tasks.filter((each) => !isSameId(each.id, id))),
-    async readAgain() {
-      if (read.status.loading === "load") await read.load();
-      return settled(read.refresh());
-    },
   };
 }
 

@@ -65,7 +65,7 @@ export function createBulk(workspace: Workspace) {
     }
     if (!done) return { kind: "refused", key: "", message: failure, status: 0, code: "", reply: {} };
     selection.clear();
-    await tasks.list.readAgain();
+    await tasks.list.refresh();
     const said = `Срок изменён у ${done} задач`;
     host.toast(failed ? `${said} · ошибок: ${failed}` : said, failed ? "warn" : "success");
     return { kind: "accepted", key: "", reply: {} };

@@ -79,7 +79,7 @@ export function createRules(workspace: Workspace) {
     // A rule that holds for today has made its task at once.
     if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) {
       if (read.data) void read.refresh();
-      void tasks.list.readAgain();
+      void tasks.list.refresh();
     }
     repaint();
   });

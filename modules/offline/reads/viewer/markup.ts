@@ -53,8 +53,10 @@ const withDots = (text: string) =>
 export const contextWords = (context: string) =>
   withDots(
     context
-      .replace(/(Город: )([\w-]+)/, (_, label, code) => label + (code === "all" ? "все" : cityTitle(code)))
-      .replace(/(Период: )([a-z]+)/, (_, label, code) => label + (GAMIF_PERIOD_LABEL[code] ?? code))
+      .replace(/(Город: )([\w-]+)/, (_, label: string, code: string) =>
+        label.concat(code === "all" ? "все" : cityTitle(code)),
+      )
+      .replace(/(Период: )([a-z]+)/, (_, label: string, code: string) => label.concat(GAMIF_PERIOD_LABEL[code] ?? code))
       .replace(/ · Начало страницы: 0\b/, ""),
   );
 
