@@ -1,5 +1,6 @@
 // Closing a month and taking that back. What a closure forbids is said in one place, `demandMoneyUnlocked`.
 
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import { effectiveShares } from "../cities/shares";
 import { closuresOf } from "../director/records";
@@ -36,6 +37,16 @@ const closureWrite = (address: `POST /${string}`, name: string, apply: (call: Re
     apply,
   });
 
+/** Closing fixes the figures, and leaves what still waits for approval undecided: both as the director saw them. */
+function demandKnownMonth(call: Call, month: string, pending: number): void {
+  const { expectedPreview, expectedPending } = call.input;
+  const hasMoved = expectedPreview !== undefined && !isCanonicallyEqual(expectedPreview, closurePreview(call, month));
+  if (!hasMoved && (expectedPending === undefined || expectedPending === pending)) return;
+  throw new Refusal(409, "Итоги месяца тем временем изменились — проверь их и подтверди снова", {
+    code: "MONTH_CHANGED",
+  });
+}
+
 function closeMonth(call: Call) {
   const { world, account, input } = call;
   const month = readMonth(input.month);
@@ -45,6 +56,7 @@ function closeMonth(call: Call) {
   if (laterClosed.length)
     throw new Refusal(409, "Закрывай месяцы по возрастанию — сначала откати более поздние закрытия.");
   if (preconditions.open_days.length) throw new Refusal(409, `Сначала закрой дни (${preconditions.open_days.length})`);
+  demandKnownMonth(call, month, preconditions.pending_expenses);
   const [snapshot, reportId] = [takeSnapshot(world, month), fileReport(call, month)];
   const cityShares = new Map(world.cities.map((city) => [city.id, effectiveShares(city)]));
   trail.changed(call, { world, month }, { action: "month.close" }, () =>

@@ -90,11 +90,14 @@ test("a closed day keeps its recipient, and one that had none waits for a leader
   await home.name("manager");
   expect((await home.salaryDay(YESTERDAY))?.leaderName).toBe("Оксана Селезнёва");
 
-  const { row, salaryDay, name, pay } = openPayroll("kedrovsk");
+  const { row, salaryDay, name, pay, post } = openPayroll("kedrovsk");
   expect(await row()).toMatchObject({ leaderSalaryResolved: false, leaders: { length: 2 } });
   expect((await pay(YESTERDAY)).body.code).toBe("captain_missing");
   expect([(await name("manager")).status, (await name("manager2")).status]).toEqual([422, 200]);
-  await pay(YESTERDAY, (await salaryDay(YESTERDAY))?.salaryMinor);
+  const due = (await salaryDay(YESTERDAY))?.salaryMinor;
+  const toAnother = { date: YESTERDAY, paid: true, expectedAmountMinor: due, expectedLeader: "Оксана Селезнёва" };
+  expect((await post("/api/director/city-leader-salary/mark", toAnother)).status).toBe(409);
+  await pay(YESTERDAY, due);
   await name("regional2");
   expect(await salaryDay(YESTERDAY)).toMatchObject({ paid: true, leaderName: "Инна Ракитина" });
 });

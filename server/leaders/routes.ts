@@ -54,7 +54,7 @@ function assignLeader(call: Call, { city }: { city: City }) {
   return { ok: true, leader: { username, fullName, employeeLinked: true, employeeLinkState: "linked" } } as const;
 }
 
-/** Pays what is outstanding, and only if that is the very amount that the director has confirmed. */
+/** Pays what is outstanding, and only if that is the very amount, and the person, that the director has confirmed. */
 function markPaid(call: Call, { city }: { city: City }) {
   const { input } = call;
   if (input.paid !== true) throw new Refusal(422, "Отметку о выплате руководителю снять нельзя");
@@ -64,6 +64,8 @@ function markPaid(call: Call, { city }: { city: City }) {
   const obstacle = obstacleTo(day);
   if (obstacle || !recipient) throw refusal(obstacle ?? "captain_missing");
   if (expectedMinor !== outstanding * 100) throw refusal("salary_changed");
+  const { expectedLeader } = input;
+  if (expectedLeader !== undefined && expectedLeader !== recipient.fullName.trim()) throw refusal("captain_changed");
   markTrail.changed(call, day, { action: "city_leader_salary.mark" }, () =>
     salaryMarksOf(city).set(date, { amount: salary, recipient }),
   );

@@ -12,7 +12,7 @@ import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import { utcTime, type World } from "../ground/world";
 import { type DebtEntry, debtEntriesOf, debtStartsOf } from "./debt-records";
-import { namedRecord, readSignedAmount } from "./rules";
+import { demandAsShown, namedRecord, readSignedAmount } from "./rules";
 
 const entryTrail = auditTrail<DebtEntry>({
   entity: "dir_debt",
@@ -91,6 +91,7 @@ export const debtRoutes = [
     apply(call) {
       const readStart = (key: DebtLedgerKey) => readWhole(call.input[key], DDBT_TITLES[key], -MAX_AMOUNT);
       const [starts, next] = [debtStartsOf(call.world), { kantora: readStart("kantora"), kardo: readStart("kardo") }];
+      demandAsShown(call.input, starts, next);
       startsTrail.changed(call, starts, { action: "dir_debt.start" }, () => Object.assign(starts, next));
       return { ok: true };
     },

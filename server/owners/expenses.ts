@@ -12,7 +12,15 @@ import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import { demandMoneyUnlocked } from "../summary/money-guard";
-import { demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readSignedAmount, readVoiding } from "./rules";
+import {
+  demandAsShown,
+  demandMonthOfBooks,
+  demandNotVoided,
+  namedRecord,
+  readReceipt,
+  readSignedAmount,
+  readVoiding,
+} from "./rules";
 
 const MAX_RECEIPTS = 10;
 
@@ -64,6 +72,8 @@ export const expenseRoutes = [
       demandNotVoided(record);
       demandMoneyUnlocked(call, record.date);
       const [before, next] = [directorExpenseItem(record), readExpense(call)];
+      const { date, amount, comment } = record;
+      demandAsShown(call.input, { date, amount, comment }, next);
       const note = { action: "dir_expense.update", reason: readReason(call.input.reason) };
       trail.changed(call, record, note, () => Object.assign(record, next));
       return { ok: true, before, item: directorExpenseItem(record) };
@@ -74,6 +84,7 @@ export const expenseRoutes = [
     apply(call, { record }) {
       if (record.voided) return { ok: true, dedup: true };
       demandMoneyUnlocked(call, record.date);
+      demandAsShown(call.input, { amount: record.amount });
       const voided = readVoiding(call);
       const note = { action: "dir_expense.delete", reason: voided.reason };
       trail.changed(call, record, note, () => Object.assign(record, { voided }));

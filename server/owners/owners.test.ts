@@ -97,3 +97,29 @@ test("what was decided on outdated figures is refused: a pay-in, a debt's operat
   const others = { ...shares, partners: [{ ...PARTNER, pct: 1 }] };
   expect((await send("PUT /api/dir-config", others)).status).toBe(409);
 });
+
+test("a correction, a void and a debt's start are refused once a colleague has changed what was on screen", async () => {
+  const { send } = openBooks();
+  const { auditId: id } = await send("POST /api/dir-settlement", PAY_IN);
+  const { item } = await send("POST /api/dir-expenses", EXPENSE);
+  const expense = `/api/dir-expenses/${item?.id}`;
+  const reason = "Ошибка в сумме";
+  const correctPayIn = (amount: number) =>
+    send("POST /api/dir-settlement/edit", { id, amount, before: { amount: 1000, comment: "" } });
+  const correctExpense = (amount: number) => send(`PUT ${expense}`, { ...EXPENSE, amount, reason, before: EXPENSE });
+  const setStart = (kardo: number) =>
+    send("PUT /api/dir/debts/start", { kantora: 1, kardo, before: { kantora: 1_200_000, kardo: 450_000 } });
+  for (const correct of [correctPayIn, correctExpense, setStart]) {
+    // The second is the repeat of a write whose answer was lost, the third another person's.
+    const replies = [await correct(2000), await correct(2000), await correct(3000)];
+    expect(replies.map(({ status }) => status)).toEqual([200, 200, 409]);
+  }
+  const voidings = async (amount: number) => [
+    (await send("POST /api/dir-settlement/void", { id, reason, before: { amount } })).status,
+    (await send(`DELETE ${expense}`, { reason, before: { amount } })).status,
+  ];
+  expect([await voidings(1000), await voidings(2000)]).toEqual([
+    [409, 409],
+    [200, 200],
+  ]);
+});

@@ -12,7 +12,7 @@ import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import { utcTime } from "../ground/world";
-import { demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readVoiding } from "./rules";
+import { demandAsShown, demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readVoiding } from "./rules";
 
 const namedPayIn = namedRecord(payInsOf);
 const readComment = (value: unknown) => readText(value, "Комментарий", 500);
@@ -71,6 +71,7 @@ export const payInRoutes = [
       demandNotVoided(record);
       const { amount: beforeAmount, comment: beforeComment } = record;
       const next = { amount: readWhole(call.input.amount, "Сумма"), comment: readComment(call.input.comment) };
+      demandAsShown(call.input, { amount: beforeAmount, comment: beforeComment }, next);
       if (trail.changed(call, record, { action: "dir_settlement.set" }, () => Object.assign(record, next))) {
         const made = { by: call.account.fullName, at: utcTime(call.world.now()) };
         record.changes.push({
@@ -88,6 +89,7 @@ export const payInRoutes = [
     find: namedPayIn,
     apply(call, { record }) {
       if (record.voided) return { ok: true, dedup: true };
+      demandAsShown(call.input, { amount: record.amount });
       const voided = readVoiding(call);
       const note = { action: "dir_settlement.delete", reason: voided.reason };
       trail.changed(call, record, note, () => Object.assign(record, { voided }));

@@ -1,4 +1,6 @@
 // What the writes to the owners' books have in common.
+
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { MAX_AMOUNT } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import type { Voiding } from "../director/records";
@@ -6,7 +8,7 @@ import { firstMonthOfBooks } from "../director/seed";
 import type { Call } from "../ground/call";
 import { decimalOf, readReason } from "../ground/fields";
 import { MEGABYTE, readUpload, type Upload } from "../ground/files";
-import { Refusal } from "../ground/http";
+import { type Body, Refusal } from "../ground/http";
 import type { World } from "../ground/world";
 
 const RECEIPT_RULES = {
@@ -40,6 +42,15 @@ export function demandMonthOfBooks(world: World, month: string): void {
 
 export function demandNotVoided({ voided }: { voided?: Voiding }): void {
   if (voided) throw new Refusal(409, "Запись отменена — изменить её нельзя");
+}
+
+/**
+ * `before` is what the person had on screen. If a colleague has corrected the record since, the decision was about
+ * another sum. What already stands as `wanted` is the repeat of a write whose answer was lost.
+ */
+export function demandAsShown({ before }: Body, present: object, wanted?: object): void {
+  if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
+  throw new Refusal(409, "Запись изменилась. Обновите данные и откройте её заново.", { code: "RECORD_CHANGED" });
 }
 
 export function readVoiding({ world, account, input }: Call): Voiding {

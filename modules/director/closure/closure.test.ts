@@ -48,6 +48,21 @@ test("a closure whose reply was lost is not sent again, and shows as made", asyn
   expect(server.switches.requests({ method: "POST", path: PATH })).toHaveLength(1);
 });
 
+test("a month whose figures moved under the dialog is closed only after they were seen", async () => {
+  const { server, lastToast } = await openView("finance", "owner", { server: await withDaysClosed() });
+  await press("[data-mcl-close]");
+  await expect.poll(() => element("[data-mcl-confirm]")?.matches(":disabled")).toBe(false);
+  const spending = { city: "zarechye", kind: "expense", date: "2026-06-24", amount: 700, category: "Прочее" };
+  await server.api("manager").post("/api/expenses", spending);
+  await server.api("owner").post("/api/expenses", spending);
+  const before = textOf(".mcl-preview");
+  await press("[data-mcl-confirm]");
+  await expect.poll(lastToast).toBe("Итоги месяца тем временем изменились — проверь их и подтверди снова");
+  await expect.poll(() => textOf(".mcl-preview")).not.toBe(before);
+  await press("[data-mcl-confirm]");
+  await expect.poll(lastToast).toContain("Месяц закрыт");
+});
+
 test("a failed status waits for «Повторить», a colleague's closure arrives, and an observer changes nothing", async () => {
   const server = await withDaysClosed();
   server.switches.refuse({ path: PATH, times: 1 }, 422, { ok: false, error: "Сбой" });

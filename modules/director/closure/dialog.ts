@@ -73,7 +73,9 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
     const asked = opening;
     if (!asked?.isCurrent() || !canConfirm(asked))
       return host.toast("Статус месяца изменился. Открой подтверждение заново.", "error");
-    const sending = closing.send({ path: CLOSURE_PATH, body: { month: asked.month } });
+    const { preview: expectedPreview, preconditions } = asked.preview.data ?? {};
+    const seen = { expectedPreview, expectedPending: preconditions?.pending_expenses };
+    const sending = closing.send({ path: CLOSURE_PATH, body: { month: asked.month, ...seen } });
     paint();
     const outcome = await sending;
     paint();

@@ -1,6 +1,7 @@
 // What the panels and commands of «Финансы» share: who acts, on which month, and which records they see.
 import type { DirectorExpenseItem, SettlementHistory, SettlementPaymentRecord } from "../../../contracts/director";
 import { actorRefOf } from "../../../lib/domain/identity";
+import type { Failed } from "../../../lib/screen/outcome";
 import type { Director } from "../context";
 import type { FailedHistory } from "../reads/data";
 import { dirFinanceReadOnly } from "./access";
@@ -27,6 +28,13 @@ export function createFinance(director: Director) {
     return read ?? lastHistory?.history;
   }
 
+  /** After a write. False when the read failed; one that another has overtaken did not. */
+  async function reread(): Promise<boolean> {
+    if (!director.isOpen()) return true;
+    await reads.loadDir(true);
+    return !reads.data._dirRefreshError;
+  }
+
   return {
     director,
     host,
@@ -49,11 +57,11 @@ export function createFinance(director: Director) {
       const [acting, month] = [actor(), director.month()];
       return () => actor() === acting && director.month() === month;
     },
-    /** After a write. False when the read failed; one that another has overtaken did not. */
-    async reread(): Promise<boolean> {
-      if (!director.isOpen()) return true;
-      await reads.loadDir(true);
-      return !reads.data._dirRefreshError;
+    /** After a dialog's write that failed: the record is no longer what the dialog shows, or an unheard write has changed it. */
+    showPresent({ kind }: Failed, closeDialog: () => void): void {
+      if (kind === "conflict") closeDialog();
+      if (kind !== "refused") void reread();
     },
+    reread,
   };
 }

@@ -71,12 +71,9 @@ test("an expense whose reply was lost is recorded once and shared out; voided, i
   await press("#dirExpenseSubmit");
   await until(() => directorExpensesOf(world)).toHaveLength(count + 1);
   await press("#dirExpenseSubmit");
+  await until(lastToast).toBe("Дир-расход добавлен");
   await until(accrued).toEqual([owner - 6000, zorvik - 4000]);
-  expect([directorExpensesOf(world).length, lastToast(), at("#dirExpenseAmount")?.value]).toEqual([
-    count + 1,
-    "Дир-расход добавлен",
-    "",
-  ]);
+  expect([directorExpensesOf(world).length, at("#dirExpenseAmount")?.value]).toEqual([count + 1, ""]);
 
   const row = `[data-dir-expense-id="${directorExpensesOf(world).at(-1)?.id}"]`;
   await press(`${row} [data-dir-expense-delete]`);
@@ -139,6 +136,31 @@ test("last month's pay-in with a receipt lowers the carry-over, and can be corre
   await press("#dirFinanceVoidSubmit");
   await shown(`${row}.is-voided`);
   expect([lastToast(), figure("owner", "Отдано")]).toEqual(["Выплата отменена", paid]);
+});
+
+test("a pay-in that a colleague has corrected is neither corrected nor voided by what an older dialog shows", async () => {
+  const { world, server, lastToast } = await openFinance();
+  const api = server.api("director");
+  await api.post("/api/dir-settlement", { partner: "owner", month: "2026-07", paid: 5000, mode: "add" });
+  await showMonth("prev", "Июнь");
+  await showMonth("next", "Июль");
+  const [payIn] = payInsOf(world).slice(-1);
+  const row = `[data-dir-payment-id="${payIn?.id}"]`;
+  for (const [amount, open, submit, fill] of [
+    [6000, "[data-dirb-settle-edit]", "#dirbSettleEditSubmit", "#dirbSettleEditComment"],
+    [7000, "[data-dirb-settle-void]", "#dirFinanceVoidSubmit", "#dirFinanceVoidDialog textarea"],
+  ] as const) {
+    await press(`${row} ${open}`);
+    await type(fill, "наличными");
+    await api.post("/api/dir-settlement/edit", { id: payIn?.id, amount, comment: "" });
+    await press(submit);
+    await until(() => textOf(`${row} > .amount`)).toBe(`+${amount / 1000} 000 ₽`);
+    expect([lastToast(), at("dialog[open]")]).toEqual([
+      "Запись изменилась. Обновите данные и откройте её заново.",
+      null,
+    ]);
+  }
+  expect(payIn).toMatchObject({ amount: 7000, comment: "" });
 });
 
 test("a pay-in that is recorded during a live read and a view switch is finished, and its button stays held", async () => {

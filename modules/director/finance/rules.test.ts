@@ -38,6 +38,11 @@ test("a renamed partner keeps the key, namesakes get their own, and only the sum
     { key: "ivan", label: "Иван", pct: 0 },
     { key: "ivan_2", label: "Иван", pct: 0.125 },
   ]);
+  const thirds = ["a", "b", "c"].map((key) => ({ key, label: key, pctWhole: "33.3", pct: 1 / 3 }));
+  expect([sumOfShares(thirds), partnersFrom(thirds)]).toEqual([
+    { sum: 100, isRight: true },
+    thirds.map(({ key, label, pct }) => ({ key, label, pct })),
+  ]);
   expect(partnersFrom(rowsOf("101"))).toBe("Доля — от 0 до 100%");
   expect([rowsOf("33.3", "33.3", "33.4"), rowsOf("100.01")].map((rows) => sumOfShares(rows).isRight)).toEqual([
     true,

@@ -92,13 +92,13 @@ export function createLeaderCommands(director: Director) {
     const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
     const isAgreed = await host.confirm(`${question} ${warning}`);
     if (!isAgreed || !sameVisit() || isReadOnly()) return;
-    // The month may have been read again under the question. The server judges the amount; the recipient is judged here.
+    // The month may have been read again under the question. What the server alone has heard of, it judges itself.
     const recipientNow = rowOf(city)
       ?.leaderSalaryDays?.find((known) => known.date === date)
       ?.leaderName.trim();
     if (recipientNow !== leaderName) return host.toast(dirbLeaderSalaryMessage(""), "error");
 
-    const body = { city, date, paid: true, expectedAmountMinor };
+    const body = { city, date, paid: true, expectedAmountMinor, expectedLeader: leaderName };
     return send(payment, city, { path: "/api/director/city-leader-salary/mark", body }, async (outcome) => {
       const isCurrent = sameVisit() && !isReadOnly();
       if (outcome.kind === "conflict" && isCurrent) return reads.loadDir(true);

@@ -59,7 +59,8 @@ export function createDebtCommands(finance: Finance) {
     if (answer === null || !ledgers) return;
     const start = ddbtParseSigned(answer);
     if (Number.isNaN(start)) return host.toast("Сумма не распознана — нужно число в рублях", "warn");
-    const body = { kantora: ledgers.kantora.start, kardo: ledgers.kardo.start, [key]: start };
+    const starts = { kantora: ledgers.kantora.start, kardo: ledgers.kardo.start };
+    const body = { ...starts, [key]: start, before: { ...starts, [key]: ledger.start } };
     await conclude(await command.send({ path: `${DEBTS}/start`, method: "PUT", body }), "Старт леджера обновлён");
   }
 

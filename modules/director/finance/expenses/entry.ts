@@ -60,7 +60,12 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     const [files, isSameActor] = [chosen, finance.captureActor()];
     const typed = [amountField, commentField].map((field) => ({ field, text: field.value }));
     const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: pending.keyFor(entry) });
-    if (isFailed(outcome)) return host.toast(outcome.message, "error");
+    if (isFailed(outcome)) {
+      host.toast(outcome.message, "error");
+      // It may have landed, and must show before it is entered anew in other words, which make it another expense.
+      if (outcome.kind === "unanswered" && isSameActor()) void finance.reread();
+      return;
+    }
     if (outcome.kind !== "accepted") return;
     const id = asText(asRecord(outcome.reply.item).id);
     if (files.length && !id)

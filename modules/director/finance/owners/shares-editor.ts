@@ -8,8 +8,8 @@ import { createCommand } from "../../../../lib/screen/command";
 import { buttonHtml } from "../../../../lib/screen/look/controls";
 import { isFailed } from "../../../../lib/screen/outcome";
 import type { Finance } from "../context";
-import { rowButtonHtml, sharePercent } from "../figures";
-import { type PartnerDraftRow, partnersFrom, sumOfShares } from "./shares";
+import { rowButtonHtml } from "../figures";
+import { drawnPercent, type PartnerDraftRow, partnersFrom, sumOfShares } from "./shares";
 
 const EDITOR_STALE = "Аккаунт или доступ изменились. Откройте редактор заново.";
 
@@ -63,7 +63,7 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
   function configuredRows(): PartnerDraftRow[] {
     return reads
       .dirPartners()
-      .map(({ key, label, pct }) => ({ key, label: label || key, pctWhole: String(sharePercent(pct)) }));
+      .map(({ key, label, pct }) => ({ key, label: label || key, pctWhole: drawnPercent(pct), pct }));
   }
 
   async function dirbSavePartners(control: HTMLElement): Promise<void> {

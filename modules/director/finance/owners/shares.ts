@@ -1,6 +1,7 @@
 // The rules of the shares' editor: its rows, their sum, and the list that is saved from them.
 import type { DirectorPartner } from "../../../../contracts/director";
 import { sumOf } from "../../../../lib/domain/money";
+import { sharePercent } from "../figures";
 
 export interface PartnerDraftRow {
   /** Empty for a partner who was added in the editor. */
@@ -8,6 +9,8 @@ export interface PartnerDraftRow {
   label: string;
   /** The percent as it is typed. */
   pctWhole: string;
+  /** The saved share. Its percent is drawn with one decimal, and stands for all of it until another is typed. */
+  pct?: number;
 }
 
 const FIRST_LETTER = 0x430;
@@ -28,13 +31,15 @@ export function dirbPartnerKeyFrom(label: string, taken: ReadonlySet<string>): s
   return key;
 }
 
-function percentOf({ pctWhole }: PartnerDraftRow): number {
-  return Number(pctWhole.replace(",", "."));
+export const drawnPercent = (share: number) => String(sharePercent(share));
+
+function shareOf({ pctWhole, pct }: PartnerDraftRow): number {
+  return pct !== undefined && pctWhole === drawnPercent(pct) ? pct : Number(pctWhole.replace(",", ".")) / 100;
 }
 
 export function sumOfShares(rows: readonly PartnerDraftRow[]): { sum: number; isRight: boolean } {
-  const sum = sumOf(rows, (row) => percentOf(row) || 0);
-  // Rounded first: in binary fractions 100.01 lies less than 0.01 from 100.
+  // Rounded, because in binary fractions 100.01 lies less than 0.01 from 100.
+  const sum = Math.round(sumOf(rows, (row) => shareOf(row) || 0) * 1e8) / 1e6;
   return { sum, isRight: Math.round(Math.abs(sum - 100) * 1e6) < 1e4 };
 }
 
@@ -43,11 +48,11 @@ export function partnersFrom(rows: readonly PartnerDraftRow[]): DirectorPartner[
   if (!rows.length) return "Нужен хотя бы один партнёр";
   const partners: DirectorPartner[] = [];
   for (const row of rows) {
-    const [label, percent] = [row.label.trim(), percentOf(row)];
+    const [label, pct] = [row.label.trim(), shareOf(row)];
     if (!label) return "У каждого партнёра должно быть имя";
-    if (!(percent >= 0 && percent <= 100)) return "Доля — от 0 до 100%";
+    if (!(pct >= 0 && pct <= 1)) return "Доля — от 0 до 100%";
     const key = row.key || dirbPartnerKeyFrom(label, new Set(partners.map((partner) => partner.key)));
-    partners.push({ key, label, pct: percent / 100 });
+    partners.push({ key, label, pct });
   }
   return partners;
 }

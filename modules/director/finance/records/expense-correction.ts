@@ -53,7 +53,9 @@ export function createExpenseCorrection(finance: Finance) {
     },
     async send({ body }, { item, isSameMonth }) {
       const path = `/api/dir-expenses/${encodeURIComponent(item.id)}`;
-      if (isSameMonth() && !isLocked(String(item.id))) return correct.send({ path, method: "PUT", body });
+      const before: ExpenseEntry = { date: item.date, amount: item.amount, comment: item.comment };
+      if (isSameMonth() && !isLocked(String(item.id)))
+        return correct.send({ path, method: "PUT", body: { ...body, before } });
       dialog.close();
       host.toast(RECORD_STALE, "error");
       return undefined;
@@ -65,6 +67,9 @@ export function createExpenseCorrection(finance: Finance) {
       const old = asNumber(asRecord(before).amount, subject.item.amount);
       host.toast(correctedText(old, asNumber(asRecord(item).amount, body.amount)));
       return finance.reread();
+    },
+    failed(failure) {
+      finance.showPresent(failure, dialog.close);
     },
   });
 

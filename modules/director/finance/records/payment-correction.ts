@@ -54,9 +54,9 @@ export function createPaymentCorrection(finance: Finance) {
       if (amount < 0) fields.refuse("Сумма не может быть отрицательной", "amount");
       return { amount, comment: fields.text("comment") };
     },
-    async send(values, { record: { id }, isSameMonth }) {
-      if (isSameMonth() && !isLocked(String(id)))
-        return correct.send({ path: "/api/dir-settlement/edit", body: { id, ...values } });
+    async send(values, { record: { id, amount, comment }, isSameMonth }) {
+      const body = { id, ...values, before: { amount, comment } };
+      if (isSameMonth() && !isLocked(String(id))) return correct.send({ path: "/api/dir-settlement/edit", body });
       dialog.close();
       host.toast(RECORD_STALE, "error");
       return undefined;
@@ -70,6 +70,9 @@ export function createPaymentCorrection(finance: Finance) {
         "success",
       );
       return finance.reread();
+    },
+    failed(failure) {
+      finance.showPresent(failure, dialog.close);
     },
   });
 

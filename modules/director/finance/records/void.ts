@@ -35,10 +35,11 @@ interface Subject {
   isSameMonth(): boolean;
 }
 
-function voidWrite({ kind, id }: Subject, reason: string): Write {
+function voidWrite({ kind, id, record }: Subject, reason: string): Write {
+  const body = { reason, before: { amount: record.amount } };
   return kind === "expense"
-    ? { path: `/api/dir-expenses/${encodeURIComponent(id)}`, method: "DELETE", body: { reason } }
-    : { path: "/api/dir-settlement/void", body: { id: Number(id), reason } };
+    ? { path: `/api/dir-expenses/${encodeURIComponent(id)}`, method: "DELETE", body }
+    : { path: "/api/dir-settlement/void", body: { id: Number(id), ...body } };
 }
 
 export function createVoidDialog(finance: Finance, expenseVoided: (expense: DirectorExpenseItem) => void) {
@@ -105,6 +106,9 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
       host.toast(isRepeat ? "Запись уже была отменена" : WORDS[subject.kind].done, "success");
       if (!(await finance.reread()) && subject.isSameMonth())
         host.toast("Отмена подтверждена, но данные не обновились. Обновите экран.", "error");
+    },
+    failed(failure) {
+      finance.showPresent(failure, dialog.close);
     },
   });
 
