@@ -139,6 +139,17 @@ test("a sale whose reply was lost is released by the read that lists it, and is 
   expect(await sold(server)).toEqual([100_000]);
 });
 
+test("a sale whose page was killed on the way is delivered at the next start, without anybody opening its dialog", async () => {
+  const { server } = await openChecks();
+  const cut = server.switches.hold({ ...SALE, times: 1 });
+  await chooseFrames();
+  press("#addonSaleSubmit");
+  await cut.hit;
+  await openChecks(server);
+  await expect.poll(() => sold(server)).toEqual([100_000]);
+  await expect.poll(() => durableKeys("tarkel:addon-sale:pending:")).toEqual([]);
+});
+
 test("after a refusal the sale may take other lines", async () => {
   const { server } = await openChecks();
   await chooseFrames();

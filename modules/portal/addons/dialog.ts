@@ -8,7 +8,7 @@ import { asNumber, asRecord, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
 import { announceShiftMoney, refusesInPreview } from "../cabinet";
-import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
+import { type PendingAddonSale, SALE_PATH, saleEnvelope, saleIntent } from "../writes/intents";
 import { isStillOwner } from "../writes/owner";
 import { type Delivery, deliverWrite } from "../writes/send";
 import {
@@ -20,7 +20,7 @@ import {
   type SaleLine,
 } from "./draft";
 import { minorMoney, saleLinesHtml, saleTotalHtml } from "./markup";
-import { addonSalePendingRead, prepareSale, saleEnvelope } from "./pending";
+import { addonSalePendingRead, prepareSale } from "./pending";
 
 const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
 const ALREADY_SAVED = "Прежняя продажа уже сохранена. Следующую запиши отдельно.";
@@ -145,6 +145,7 @@ export function createSaleDialog(host: Host) {
     if (delivery.kind === "proven") saleIntent.clear(sale.expected_actor, sale.key);
     if (delivery.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
     if (!isStillOwner(sale) || host.signal.aborted) return;
+    if (delivery.kind !== "proven") saleIntent.markTold(sale.expected_actor, sale.key);
     setSubmitting(false);
     report(delivery, sale, sentFrom);
   }

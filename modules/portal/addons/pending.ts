@@ -50,15 +50,3 @@ export async function prepareSale(
   await saleIntent.keep(owner.expected_actor, sale);
   return sale;
 }
-
-/** The outbox compares bodies as text, so the order of the members is fixed. */
-export function saleEnvelope({
-  items,
-  key,
-  expected_actor,
-  expected_employee_id,
-  expected_uid,
-  source_event_at,
-}: PendingAddonSale) {
-  return { items, client_key: key, expected_actor, expected_employee_id, expected_uid, source_event_at };
-}

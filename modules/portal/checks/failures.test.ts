@@ -119,10 +119,16 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     }
     Object.assign(globalThis.TarkelPWA?.PWA ?? {}, { syncing: false });
     await openChecks(server);
-    await drainOutbox();
+    // What the killed page has left goes on by itself; what the person was told of, they send again.
+    const repeatButton = () => document.querySelector(".is-waiting [data-check-add]");
+    const isSettled = async () => {
+      await drainOutbox();
+      return isCalledUnsent || (await timesEntered()) > 0 || repeatButton() !== null;
+    };
+    await vi.waitUntil(isSettled);
+    if (isPageGone) expect(await timesEntered(), `left behind at ${nth}`).toBe(1);
     if (!isCalledUnsent && !(await timesEntered())) {
-      await expect.poll(waitingAmounts, { message: `lost at ${nth}` }).toEqual([amount]);
-      await vi.waitUntil(() => document.querySelector(".is-waiting [data-check-add]"));
+      expect(waitingAmounts(), `lost at ${nth}`).toEqual([amount]);
       press(".is-waiting [data-check-add]");
       await vi.waitUntil(() => dialog().checkDialog.open);
     }

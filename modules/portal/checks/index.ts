@@ -12,6 +12,7 @@ import { announceShiftMoney, onShiftMoneyChanged } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent, SALE_PATH, saleIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
+import { resumeWrites } from "../writes/resume";
 import "./checks.css";
 import { createCorrection } from "./correction";
 import { createDayChecks } from "./day";
@@ -70,6 +71,7 @@ export function createChecks(host: Host) {
   /** On whichever tab the cabinet opens: the list is then on the device when the network goes. */
   async function start(): Promise<void> {
     await restored;
+    await resumeWrites(host);
     await Promise.all([waiting.look(), day.held() || day.load()]);
     const isStranded = stillWaiting(waiting.list(), day.held()?.checks).some(({ needsRepeat }) => needsRepeat);
     if (isStranded && !signal.aborted) host.toast(RESTORED, "warn");

@@ -172,7 +172,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     try {
       const envelope = envelopeFor(amount);
       const keeping = checkIntent.keep(envelope.expected_actor, envelope);
-      waiting.setSending(envelope.client_key);
+      waiting.repaint();
       await keeping;
       return envelope;
     } catch (error) {
@@ -194,6 +194,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     dialog.setBusy(false);
     // Until the outbox's own row is there, the intent's must not ask for a repeat.
     if (delivery.kind === "queued") await waiting.look();
+    if (delivery.kind !== "proven") checkIntent.markTold(actor, key);
   }
 
   async function submitCheck(amount: number): Promise<void> {
@@ -201,7 +202,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     const envelope = await prepare(amount);
     if (envelope) await send(envelope);
     else dialog.setBusy(false);
-    if (!dialog.isBusy()) waiting.setSending("");
+    if (!dialog.isBusy()) waiting.repaint();
   }
 
   /** The outbox has delivered what the dialog offers for a repeat. */

@@ -20,15 +20,14 @@ function unsettledIntent(): PortalCheckEnvelope | undefined {
 
 export function createWaitingChecks({ signal }: Host) {
   let queued: WaitingCheck[] | undefined;
-  let sendingKey = "";
   let newestLook = 0;
   let changed = () => {};
 
   function list(): WaitingCheck[] {
     const intent = unsettledIntent();
     if (!intent) return queued ?? [];
-    const { client_key: key, amount } = intent;
-    return [...(queued ?? []), { key, amount, needsRepeat: queued !== undefined && key !== sendingKey }];
+    const { client_key: key, amount, expected_actor: actor } = intent;
+    return [...(queued ?? []), { key, amount, needsRepeat: queued !== undefined && checkIntent.wasTold(actor, key) }];
   }
 
   /** An outbox that cannot be read keeps the rows that it had. */
@@ -47,10 +46,8 @@ export function createWaitingChecks({ signal }: Host) {
   return {
     list,
     look,
-    setSending(key: string): void {
-      sendingKey = key;
-      changed();
-    },
+    /** The stored intent has changed. */
+    repaint: () => changed(),
     onChange(listener: () => void): void {
       changed = listener;
     },

@@ -1,6 +1,6 @@
 // The one unconfirmed write of its kind that a person has on this device. It is stored before anything is sent.
 import { readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
-import { asRecord, parseJson } from "../../../lib/parse";
+import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { readStored, writeStored } from "../../../lib/storage";
 
 interface SlotRules<Intent> {
@@ -13,16 +13,28 @@ interface SlotRules<Intent> {
   unsaved: string;
 }
 
+const ENDINGS = ["refused", "told"] as const;
+type Ending = (typeof ENDINGS)[number];
+
 export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, unsaved }: SlotRules<Intent>) {
   const releases = new EventTarget();
-  const refusalKey = (actor: string) => `tarkel:refused:${prefix}${actor}`;
+  const endingKey = (ending: Ending, actor: string) => `tarkel:${ending}:${prefix}${actor}`;
+  const hasEnded = (ending: Ending, actor: string, key: string) => readStored(endingKey(ending, actor)) === key;
+
+  function forgetEndings(actor: string): void {
+    for (const ending of ENDINGS) writeStored(endingKey(ending, actor), null);
+  }
 
   /** Only the intent with this key: another tab may have stored a newer one. */
   function clear(actor: string, key: string): boolean {
     if (asRecord(parseJson(readDurable(prefix + actor)))[keyField] !== key) return false;
     writeDurable(prefix + actor, null);
-    writeStored(refusalKey(actor), null);
+    forgetEndings(actor);
     return true;
+  }
+
+  function markTold(actor: string, key: string): void {
+    writeStored(endingKey("told", actor), key);
   }
 
   return {
@@ -38,20 +50,32 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
       return stored;
     },
 
-    /** Throws unless the device holds exactly this intent. An earlier refusal says nothing about the coming attempt. */
+    /** Throws unless the device holds exactly this intent. How it ended before says nothing about the coming attempt. */
     async keep(actor: string, intent: Intent): Promise<void> {
       const text = JSON.stringify(intent);
       const isNew = readDurable(prefix + actor) === null;
-      writeStored(refusalKey(actor), null);
+      forgetEndings(actor);
       const { stored, kept } = writeDurable(prefix + actor, text);
       const isHeld = (await kept) || stored;
       const readBack = readDurable(prefix + actor);
       if (isHeld && readBack === text) return;
       if (isNew && readBack === text) writeDurable(prefix + actor, null);
+      else markTold(actor, asText(asRecord(parseJson(readBack))[keyField]));
       throw new Error(unsaved);
     },
 
     clear,
+
+    /** The person has heard that the last attempt proved nothing. */
+    markTold,
+    wasTold: (actor: string, key: string) => hasEnded("told", actor, key),
+
+    /** The intent whose page went in the middle of the attempt, so that nobody has heard how it ended. */
+    interrupted(actor: string): Intent | undefined {
+      const stored = asRecord(parseJson(readDurable(prefix + actor)));
+      const isKnown = ENDINGS.some((ending) => hasEnded(ending, actor, asText(stored[keyField])));
+      return !isKnown && isValid(stored, actor) ? stored : undefined;
+    },
 
     /** The server has the write. A form that shows it for a repeat must hear of that, or it would be entered twice. */
     confirm(actor: string, key: string): void {
@@ -66,7 +90,7 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
     },
 
     /** The server has said no, so it does not have the write, and the person may put another in its place. */
-    markRefused: (actor: string, key: string) => void writeStored(refusalKey(actor), key),
-    isRefused: (actor: string, key: string) => readStored(refusalKey(actor)) === key,
+    markRefused: (actor: string, key: string) => void writeStored(endingKey("refused", actor), key),
+    isRefused: (actor: string, key: string) => hasEnded("refused", actor, key),
   };
 }

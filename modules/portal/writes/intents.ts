@@ -29,3 +29,15 @@ export const saleIntent = createIntentSlot({
   invalid: "Неподтверждённая продажа требует сверки. Исходный черновик сохранён.",
   unsaved: "Не удалось сохранить черновик на устройстве. Продажа не отправлена.",
 });
+
+/** The outbox compares bodies as text, so the order of the members is fixed. */
+export function saleEnvelope({
+  items,
+  key,
+  expected_actor,
+  expected_employee_id,
+  expected_uid,
+  source_event_at,
+}: PendingAddonSale) {
+  return { items, client_key: key, expected_actor, expected_employee_id, expected_uid, source_event_at };
+}

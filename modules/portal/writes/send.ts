@@ -12,10 +12,13 @@ const DIRECT_LIMIT_MS = 15_000;
 const NOT_CONFIRMED = "Запись не подтверждена";
 const TIMED_OUT = "Ответ сервера не подтверждён. Исходная запись сохранена для повтора.";
 
-interface PortalWrite {
+interface QueuedWrite {
   path: string;
   envelope: PortalWriteOwner & { client_key: string; source_event_at: string };
   meta: OutboxMeta;
+}
+
+interface PortalWrite extends QueuedWrite {
   /** The person was offered it for a repeat, and may take it for the next customer's. */
   isRepeat: boolean;
   /** Beyond `ok`; with what the person reads when a success fails it. */
@@ -64,30 +67,33 @@ async function isWaiting({ path, envelope }: PortalWrite): Promise<boolean> {
   return entries.some(({ status, body }) => status !== "failed" && body.client_key === envelope.client_key);
 }
 
-export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
-  // Asked first: with the network back, the outbox may deliver it meanwhile.
-  const hasWaited = write.isRepeat && (await isWaiting(write));
-  const direct = await portalWriteJson(host, write);
-  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || hasWaited };
-  if (direct.kind !== "unknown") return direct;
-  const { path, envelope } = write;
+/** Hands the write to the outbox. False when that does not take it. */
+export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
-  const unsettled: Delivery = { kind: "unsettled", message: direct.message };
-  if (!outbox || !isStillOwner(envelope)) return unsettled;
-  const meta = {
-    ...write.meta,
+  if (!outbox || !isStillOwner(envelope)) return false;
+  const owner = {
     actorRef: envelope.expected_actor,
     expectedEmployeeId: envelope.expected_employee_id,
     expectedUid: envelope.expected_uid,
     sourceEventAt: envelope.source_event_at,
   };
   try {
-    await outbox.pwaEnqueue(path, envelope, meta);
+    await outbox.pwaEnqueue(path, envelope, { ...meta, ...owner });
     void outbox.pwaFlushQueue();
-    return { kind: "queued", isRepeat: hasWaited };
+    return true;
   } catch {
-    return unsettled;
+    return false;
   }
+}
+
+export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
+  // Asked first: with the network back, the outbox may deliver it meanwhile.
+  const hasWaited = write.isRepeat && (await isWaiting(write));
+  const direct = await portalWriteJson(host, write);
+  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || hasWaited };
+  if (direct.kind !== "unknown") return direct;
+  const isQueued = await enqueueWrite(write);
+  return isQueued ? { kind: "queued", isRepeat: hasWaited } : { kind: "unsettled", message: direct.message };
 }
 
 /** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
