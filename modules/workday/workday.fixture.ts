@@ -14,6 +14,8 @@ import { createEngine } from "./controller/engine";
 import { operationsOf } from "./controller/operations";
 import { createLine } from "./line.fixture";
 import { createLiveReplyReader } from "./repeated-replies";
+// Comes late in the page. Here it has to be there already: the test clock does not wait for a script.
+import "./row-commands/cancel-shift";
 
 // People of the seeded day: two with a shift, two without.
 export const ANNA = "Анна Ветрова";
