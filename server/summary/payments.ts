@@ -105,14 +105,19 @@ function paidAmount({ amount }: Body, due: number): number {
 }
 
 function mark(call: Call, day: Day, kind: Kind, made: boolean) {
-  const { markedAmount, receipts } = day.payments[kind];
+  const { markedAmount, markedBy, receipts } = day.payments[kind];
+  // Whoever presses now still had it before them as not paid, so the same money may have left twice.
+  if (made && markedAmount !== undefined && markedBy !== undefined && markedBy !== call.account.id)
+    throw new Refusal(409, "Это уже отметил другой руководитель — проверь, не ушли ли деньги дважды", {
+      code: "ALREADY_MARKED",
+    });
   // A director's payout that was marked before may be marked anew, for the amount that is due by now.
   if (made && kind === "director" && markedAmount === undefined && !receipts.length)
     throw new Refusal(422, "Сначала прикрепи скрин перевода");
   const paid = made ? paidAmount(call.input, amountDue(day, kind)) : undefined;
   const note = { action: "payment.mark", summary: `${KINDS[kind].title} — отметка ${made ? "поставлена" : "снята"}` };
   paymentTrail.changed(call, { day, kind }, note, () => {
-    day.payments[kind].markedAmount = paid;
+    Object.assign(day.payments[kind], { markedAmount: paid, markedBy: made ? call.account.id : undefined });
   });
   return { ok: true } as const;
 }

@@ -64,6 +64,8 @@ export interface Check {
 export interface Payment {
   /** The amount that was due when the payment was marked as made. */
   markedAmount?: number;
+  /** The account that marked it; absent for the seed's. */
+  markedBy?: number;
   receipts: StoredFile[];
 }
 

@@ -32,7 +32,8 @@ export function createSentSwitch(host: Host, { readAgain, repaint }: SentSwitchO
       return marks && (date in marks ? marks[date] : false);
     },
     store: (city, date, mark) => storeMark(state, { city, date, kind: "shipment" }, mark),
-    failure: () => "Не удалось сохранить отметку",
+    // A colleague was quicker, and the server says what that may mean.
+    failure: ({ kind, message }) => (kind === "conflict" ? message : "Не удалось сохранить отметку"),
     async confirmed(city) {
       if (await readAgain(city)) return;
       host.toast("Отметка сохранена. Свежие данные пока недоступны — повтори обновление", "warn");
