@@ -6,6 +6,7 @@ import { createCommand } from "./command";
 import { createFormDialog, type FormDialogOptions } from "./form-dialog";
 import { fieldOf } from "./form-fields";
 import { heldHost, mountForTest } from "./ground.fixture";
+import { mayChangeAddress } from "./kept-dialogs";
 import { moneyField } from "./money-field";
 
 const MARKUP = html`<dialog><form novalidate>
@@ -80,6 +81,22 @@ test("typed input is thrown away only after a yes, however often Escape is press
   host.confirm.mockResolvedValue(true);
   await page.getByText("Отмена").click();
   await expect.poll(dialog.isOpen).toBe(false);
+});
+
+test("neither another address nor a reload takes typed input away without a question", async () => {
+  const { dialog, amount, host } = setUp();
+  const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  expect(isReloadAsked()).toBe(false);
+  await userEvent.type(amount, "500");
+  expect(isReloadAsked()).toBe(true);
+  const answers: boolean[] = [];
+  const router = () => void mayChangeAddress().then((answer) => answers.push(answer));
+  addEventListener("hashchange", router, { signal: host.signal });
+  location.hash = crypto.randomUUID();
+  await expect.poll(() => [...answers, dialog.isOpen(), amount.value]).toEqual([false, true, "500"]);
+  host.confirm.mockResolvedValue(true);
+  location.hash = crypto.randomUUID();
+  await expect.poll(() => [...answers, dialog.isOpen()]).toEqual([false, true, false]);
 });
 
 test.each([

@@ -10,7 +10,8 @@
  *   });
  *   dialog.open(row);
  *
- * It stays open while it sends, closes when the write went through, and asks before it throws typed input away.
+ * It stays open while it sends, closes when the write went through, and asks before typed input is thrown away: by the
+ * person, by another address or by a reload.
  */
 import { createForm, type Form, type FormHost, type FormOptions } from "./form";
 import type { Fields } from "./form-fields";

@@ -32,7 +32,10 @@ export function heldHost() {
     });
   }
 
-  const state: Pick<AppState, "profile"> = { profile: { role: "manager", id: 7 } };
+  const state: Pick<AppState, "profile" | "bootHalted"> = {
+    profile: { role: "manager", id: 7 },
+    bootHalted: false,
+  };
   const host = {
     state,
     signal: life.signal,

@@ -8,16 +8,21 @@
 import type { Host } from "../../contracts/host";
 import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
 import { holdPlace } from "../dom/hold-place";
+import { holdAddress } from "./kept-dialogs";
+import { askBeforeUnload, type UnloadHost } from "./unload";
 
-export type ModalHost = Pick<Host, "confirm" | "signal">;
+export type ModalHost = Pick<Host, "confirm"> & UnloadHost;
 
 export interface ModalOptions {
   /** While true, nothing that the person does in the dialog closes it. */
   isLocked?(): boolean;
-  /** While true, closing asks first. */
+  /** While true, closing asks first, and so do another address and a reload. */
   isDirty?(): boolean;
   discardQuestion?: string;
-  /** For a dialog that asks in its own way: takes the place of the question, dirty or not. */
+  /**
+   * For a dialog that asks in its own way: takes the place of the question, dirty or not. It has to keep its input on the
+   * device, since neither another address nor a reload asks for it.
+   */
   mayClose?(): Promise<boolean>;
   /** False: a click beside the dialog does nothing. */
   backdrop?: boolean;
@@ -92,6 +97,18 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     void dismiss();
   }
 
+  const wouldLose = () => !options.mayClose && options.isDirty?.() === true;
+
+  /**
+   * Back, or a notice that opens its screen, works under a modal dialog, which would stay open inside a hidden screen and
+   * lock the page. One that the new address itself has opened stays.
+   */
+  function giveWay(): void {
+    if (!opening || opening.address === location.href) return;
+    if (wouldLose()) holdAddress(dismiss());
+    else close();
+  }
+
   /** Spares the flicker of closing and opening again. */
   function holdEscape(event: KeyboardEvent): void {
     if (event.key === "Escape" && options.isLocked?.()) event.preventDefault();
@@ -109,9 +126,9 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
   dialog.addEventListener("keydown", holdEscape, { signal });
   dialog.addEventListener("click", onClick, { signal });
   if (options.backdrop !== false) onBackdropClick(dialog, dismiss, signal);
-  // The Back button works under a modal dialog, which would stay open inside a hidden screen and lock the page.
-  // One that the new address itself has opened stays.
-  addEventListener("hashchange", () => opening?.address === location.href || close(), { signal });
+  askBeforeUnload(host, () => dialog.open && (wouldLose() || options.isLocked?.() === true));
+  // Before the router hears of the new address.
+  addEventListener("hashchange", giveWay, { signal, capture: true });
 
   return { open, close, dismiss, isOpen: () => dialog.open };
 }

@@ -37,7 +37,7 @@ export function createDialog({ host }: OpenChat, element: HTMLDialogElement, sig
     closed?.();
   }
 
-  const modal = createModal({ confirm: host.confirm, signal }, element, {
+  const modal = createModal({ state: host.state, confirm: host.confirm, signal }, element, {
     isDirty: () => page?.isDirty?.() ?? false,
     closed: end,
   });

@@ -9,6 +9,7 @@ import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { ChatParts } from "../service/chat";
 import { CHAT_API } from "../service/requests";
 import type { DraftPlace } from "./draft";
@@ -151,6 +152,8 @@ export function createEdits(chat: ChatParts): Edits {
   }
 
   news.on("messages", onMessages);
+  const isChanged = ({ message, text }: Edit) => text !== message.body;
+  askBeforeUnload({ state: host.state, signal }, () => [...edits.values()].some(isChanged));
 
   return {
     of: (place) => place && edits.get(keyOf(place)),

@@ -6,7 +6,6 @@ import { paintText } from "../../../lib/dom/paint";
 import { accepted, exchange } from "../../../lib/net/api";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
-import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { Drive, Part } from "../context";
 import { cityOfBaseline } from "../record";
 import { createReceipt } from "./receipt";
@@ -104,7 +103,6 @@ export function createNotes(drive: Drive, road: Road): Part {
     guard: isRefused,
     closed: receipt.begin,
   });
-  askBeforeUnload(host, () => dialog.isOpen() && (dialog.isDirty() || isRefused()));
 
   function isRefused(): boolean {
     return dialog.subject?.refused !== undefined;

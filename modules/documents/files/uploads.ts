@@ -11,6 +11,7 @@ import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
 import { createUploads, uploadsHtml } from "../../../lib/screen/files/uploads";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { Drive, Part } from "../context";
 import type { UploadTarget } from "../target";
 import { capabilityUrl, createUploadRoad, isQueued, readCapability } from "./upload-road";
@@ -164,6 +165,8 @@ export function createUploading(drive: Drive): Uploading {
     refused = writes.filter((write) => write.state === "refused");
     showWaiting(writes.filter(({ state }) => state === "waiting"));
   });
+  // Until a file is in the outbox or on the server, only this page has it.
+  askBeforeUnload(host, () => uploads.waiting.length > 0);
   bindFileIntake(host, page, { limits: {}, take: upload, isAllowed: () => drive.rights().write });
   bindActions(host, page, {
     click: {

@@ -40,5 +40,5 @@ export function showIosInstallSheet(host: Host): void {
     sheet.remove();
     life.abort();
   }
-  createModal({ confirm: host.confirm, signal: life.signal }, sheet, { closed }).open();
+  createModal({ state: host.state, confirm: host.confirm, signal: life.signal }, sheet, { closed }).open();
 }

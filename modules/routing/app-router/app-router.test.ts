@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { holdAddress } from "../../../lib/screen/kept-dialogs";
 import { fakeRouterBridge, setAddress } from "../router.fixture";
 import type { RouterBridge } from "../router-bridge";
 import { appRouter } from ".";
@@ -95,6 +96,16 @@ test("modules that do not come leave the open screen alive and its fragment in p
   bridge.ensureRouteModules.mockResolvedValueOnce(false);
   expect(await go(bridge, "#tasks")).toBe(false);
   expect([shownPages(), location.hash, bridge.routeRenderEpoch]).toEqual([["today"], "#today-beta", epoch]);
+});
+
+test("a dialog whose input the person keeps holds the route back, also one that was asked for long before", async () => {
+  const bridge = fakeRouterBridge();
+  await go(bridge, "#today");
+  bridge.ensureRouteModules.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 20, true)));
+  holdAddress(Promise.resolve(false));
+  expect(await go(bridge, "#tasks")).toBe(false);
+  expect([shownPages(), location.hash]).toEqual([["today"], "#today"]);
+  expect(await go(bridge, "#tasks")).toBe(true);
 });
 
 test("the live refresh rests until the route's first loads have ended", async () => {

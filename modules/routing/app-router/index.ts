@@ -1,6 +1,7 @@
 import type { RouteEntry, RouteResult } from "../../../contracts/route";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { publish } from "../../../lib/publish";
+import { mayChangeAddress } from "../../../lib/screen/kept-dialogs";
 import { writeStored } from "../../../lib/storage";
 import { chooseRoute, LAST_ROUTE_KEY, replaceFragment, seedRouteFromStorage } from "../route-choice";
 import { showRouteFrame, updateContextFab } from "../route-frame";
@@ -69,6 +70,7 @@ function putFragmentBack(bridge: RouterBridge): void {
 async function changeRoute(bridge: RouterBridge): Promise<RouteResult> {
   const ticket = ++newestTicket;
   const isNewest = () => ticket === newestTicket;
+  const dialogsGiveWay = mayChangeAddress();
   const { route, fragment } = chooseRoute(bridge, location.hash);
   const entry = bridge.ROUTES[route];
   if (!entry) throw new Error(`TarkelAppRouter: the route table lacks ${route}`);
@@ -76,7 +78,7 @@ async function changeRoute(bridge: RouterBridge): Promise<RouteResult> {
   const restoreScroll = resume.consumeRestoreScroll();
   const timing = globalThis.TarkelScreenPerformance?.begin(route);
 
-  let admitted = await bridge.ensureRouteModules(route, isNewest);
+  let admitted = (await bridge.ensureRouteModules(route, isNewest)) && (await dialogsGiveWay);
   // Last of all: the operator can still type into the day while the next screen's modules load.
   if (admitted && isNewest() && bridge.state.route !== route) {
     admitted = await visits.mayLeave({ reason: "route", isWanted: isNewest });

@@ -83,7 +83,7 @@ function create(context: WorkdayContext) {
     });
     form.addEventListener("input", forgetOutcome);
     const { askConfirm: confirm, signal } = context.bridge;
-    return createModal({ confirm, signal }, dialog, {
+    return createModal({ state: context.state, confirm, signal }, dialog, {
       isLocked: isBusy,
       closed() {
         forgetOutcome();
