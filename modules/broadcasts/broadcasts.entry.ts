@@ -19,6 +19,7 @@ import { personHtml } from "../../lib/screen/look/person";
 import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
+import { askBeforeUnload } from "../../lib/screen/unload";
 import { pluralize } from "../../lib/text";
 import { deliver, TARGETS } from "./delivery";
 import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, selectedCities } from "./draft";
@@ -331,6 +332,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     host.signal,
   );
 
+  // A closed dialog keeps what was written, but only in this page.
+  askBeforeUnload(host, () => isSending || text.value.trim() !== "" || media !== undefined);
   bindLook(dialog, host.signal);
   bindActions(host, dialog, {
     click: {

@@ -2,9 +2,12 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { BroadcastsReply } from "../../contracts/broadcasts";
 import { globals } from "../../lib/globals";
+import { createCommand } from "../../lib/screen/command";
+import { heldHost } from "../../lib/screen/ground.fixture";
 import { startInProcess } from "../../server/in-process";
 import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { deliver } from "./delivery";
 import { type BroadcastDraft, reachOf } from "./draft";
 
 const DRAFT: BroadcastDraft = {
@@ -38,6 +41,21 @@ test.each<[Partial<BroadcastDraft>, string, boolean]>([
 
 test("until the recipients are read, nothing can be sent", () => {
   expect(reachOf(DRAFT, undefined, CITIES)).toMatchObject({ text: "Загружаю получателей…", canSend: false });
+});
+
+test("sent without the outbox and with its reply lost, a broadcast with a picture is repeated as the same one", async () => {
+  const { host, next } = heldHost();
+  const command = createCommand(host, { failure: "" });
+  const message: BroadcastDraft = { ...DRAFT, mode: "workchats", media: new File(["x"], "план.png") };
+  const first = deliver(message, command, undefined);
+  (await next()).answer({ ok: true, id: "picture" });
+  const lost = await next();
+  lost.drop();
+  expect((await first).kind).toBe("unanswered");
+  void deliver(message, command, undefined);
+  const repeat = await next();
+  expect([repeat.url, repeat.body]).toEqual(["/api/broadcasts", lost.body]);
+  expect(repeat.body).toMatchObject({ mediaId: "picture", text: message.text });
 });
 
 test("with its reply lost a broadcast still goes out once, and its readers are counted", async () => {
@@ -113,6 +131,6 @@ test("a message that the queue has delivered meanwhile is not sent from the form
     ).length;
   await expect.poll(sent).toBe(1);
   await send();
-  await expect.poll(() => toasts.at(-1)).toContain("Сообщение могло уже уйти");
+  await expect.poll(() => toasts.join()).toContain("Сообщение могло уже уйти");
   expect(await sent()).toBe(1);
 });

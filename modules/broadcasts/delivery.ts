@@ -6,6 +6,18 @@ import { type BroadcastDraft, requestOf } from "./draft";
 
 export const TARGETS = "/api/broadcasts/targets";
 
+/** What the server calls a picture. Uploaded anew, it would make the repeat of a lost answer another broadcast. */
+const arrived = new WeakMap<File, unknown>();
+
+async function upload(picture: File, command: Command): Promise<Outcome | undefined> {
+  if (arrived.has(picture)) return undefined;
+  const body = { name: picture.name, data: await readDataUrl(picture) };
+  const outcome = await command.send({ path: "/api/broadcasts/media", body });
+  if (outcome.kind !== "accepted") return outcome;
+  arrived.set(picture, outcome.reply.id);
+  return undefined;
+}
+
 /** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
 export async function deliver(
   message: BroadcastDraft,
@@ -32,12 +44,7 @@ export async function deliver(
   if (!navigator.onLine) {
     throw new Error("Сначала сохраните список получателей с интернетом. Текст и файл остаются в форме.");
   }
-  const upload =
-    picture &&
-    (await command.send({
-      path: "/api/broadcasts/media",
-      body: { name: picture.name, data: await readDataUrl(picture) },
-    }));
-  if (upload && upload.kind !== "accepted") return upload;
-  return command.send({ path: "/api/broadcasts", body: { ...body, mediaId: upload?.reply.id ?? null } });
+  const failure = picture && (await upload(picture, command));
+  const mediaId = (picture && arrived.get(picture)) ?? null;
+  return failure ?? command.send({ path: "/api/broadcasts", body: { ...body, mediaId } });
 }
