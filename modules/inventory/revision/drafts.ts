@@ -26,8 +26,13 @@ export function createDrafts(host: Host) {
   let ownerKey = "";
   let drafts = new Map<number, Draft>();
 
-  function persist(): void {
-    if (ownerKey) writeStored(ownerKey, drafts.size ? JSON.stringify(Object.fromEntries(drafts)) : null);
+  /** One line alone: another window of the same person may be counting the others. */
+  function persist(lineId: number): void {
+    if (!ownerKey) return;
+    const { [lineId]: _, ...others } = asRecord(readStoredJson(ownerKey));
+    const draft = drafts.get(lineId);
+    const stored = draft ? { ...others, [lineId]: draft } : others;
+    writeStored(ownerKey, Object.keys(stored).length ? JSON.stringify(stored) : null);
   }
 
   return {
@@ -48,10 +53,10 @@ export function createDrafts(host: Host) {
     all: (): ReadonlyMap<number, Draft> => drafts,
     set(lineId: number, draft: Draft): void {
       drafts.set(lineId, draft);
-      persist();
+      persist(lineId);
     },
     drop(lineId: number): void {
-      if (drafts.delete(lineId)) persist();
+      if (drafts.delete(lineId)) persist(lineId);
     },
   };
 }

@@ -1,9 +1,16 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { InventoryRevisionLine, RevisionPhotosReply, RevisionReply } from "../../../contracts/inventory";
+import type { Host } from "../../../contracts/host";
+import type {
+  InventoryRevision,
+  InventoryRevisionLine,
+  RevisionPhotosReply,
+  RevisionReply,
+} from "../../../contracts/inventory";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { at, click, stockOf, textOf } from "../inventory.fixture";
+import { createDrafts } from "./drafts";
 
 const CITY = "severogorsk";
 const LAMP = "Кольцевая лампа";
@@ -87,6 +94,23 @@ test("what is counted without a network outlives a reload, and its finish sets t
   expect(textOf("#inbAudit")).toMatch(/Потери [\d\s]+ ₽/);
   expect((await stockOf(server).only(LAMP)).qty).toBe(0);
   await expect.poll(() => second.toasts.join()).toContain("остатки обновлены: 1");
+});
+
+test("two windows that count at once keep each other's open editors", () => {
+  localStorage.clear();
+  const host = { state: { profile: { id: 7, role: "manager" } }, city: { code: () => CITY } } as unknown as Host;
+  const revision = { id: 3, status: "open", lines: [{ id: 1 }, { id: 2 }] } as InventoryRevision;
+  const openWindow = () => {
+    const drafts = createDrafts(host);
+    drafts.belongTo(revision);
+    return drafts;
+  };
+  const [one, other] = [openWindow(), openWindow()];
+  one.set(1, { mode: "diff", qty: "4", comment: "Разбили" });
+  other.set(2, { mode: "diff", qty: "1", comment: "" });
+  expect([...openWindow().all().keys()]).toEqual([1, 2]);
+  other.drop(2);
+  expect([...openWindow().all().keys()]).toEqual([1]);
 });
 
 test("a mark that a colleague overtook counts for nothing, shows why, and can be made anew", async () => {
