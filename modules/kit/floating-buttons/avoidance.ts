@@ -4,10 +4,16 @@ import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyl
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";
 
-/** «Внести чек» must never be covered, unless a dialog keeps the person from it anyway. */
-export function checkActions(): HTMLElement[] {
-  if (location.hash.split("?")[0] !== "#today" || isNarrowScreen() || findInSight("dialog:modal").length) return [];
-  return findInSight(".beta-checks-add[data-workday-manual-check-open]");
+/** By address, what must never be covered: «Внести чек», and the «Сохранить» at the edge of hiring's SMS settings. */
+const KEPT_CLEAR: Readonly<Record<string, string>> = {
+  "#today": ".beta-checks-add[data-workday-manual-check-open]",
+  "#settings": ".sms-save-bar > .btn",
+};
+
+/** None under a dialog, which keeps the person from them anyway. */
+export function actionsKeptClear(): HTMLElement[] {
+  const selector = KEPT_CLEAR[location.hash.split("?")[0] ?? ""];
+  return !selector || isNarrowScreen() || findInSight("dialog:modal").length ? [] : findInSight(selector);
 }
 
 function holdsFocus({ element }: Launcher): boolean {

@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
 import { floatingButtonsRuntime } from ".";
+import { overlap } from "./geometry";
 
 const KEY = "tarkel:floating-position:v1:contextFab";
 const HOME = { left: 1370, top: 830 };
@@ -101,6 +102,19 @@ test("steps aside from the check action, hides when there is no room, and comes 
   location.hash = "#summary";
   await expect.poll(() => button.getAttribute("style")).toBe("");
   expect([corner(), button.tabIndex, KEY in localStorage]).toEqual([HOME, 0, false]);
+});
+
+test("after a reload of hiring's settings their save button is free", async () => {
+  location.hash = "#settings";
+  showPage();
+  document.body.insertAdjacentHTML(
+    "beforeend",
+    `<footer class="sms-save-bar" style="right: 30px; bottom: 60px"><button class="btn" style="width: 100px; height: 36px"></button></footer>`,
+  );
+  const save = document.querySelector(".sms-save-bar > .btn") as HTMLElement;
+  const isCovered = () => overlap(byId("contextFab").getBoundingClientRect(), save.getBoundingClientRect());
+  expect(isCovered()).toBe(true);
+  await expect.poll(isCovered).toBe(false);
 });
 
 test("measures the page only once nobody types", async () => {

@@ -2,7 +2,7 @@ import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
-import { anchorQuickMenu, avoid, checkActions } from "./avoidance";
+import { actionsKeptClear, anchorQuickMenu, avoid } from "./avoidance";
 import { startGestures } from "./gestures";
 import { Launcher } from "./launcher";
 import { clearScrollingMark, markScrolling, syncNarrowScreenMarks } from "./narrow-screen";
@@ -57,9 +57,9 @@ function start(): void {
   }
 
   function settle(): void {
-    const actions = checkActions();
+    const actions = actionsKeptClear();
     const attached = [...launchers.values()];
-    // A check action moves when anything before it reflows, and then one of its ancestors changes size.
+    // Such an action moves when anything before it reflows, and then one of its ancestors changes size.
     const toMeasure = new Set([...attached.map(({ element }) => element), ...actions.flatMap(withAncestors)]);
     for (const element of measured) if (!toMeasure.has(element)) sizes.unobserve(element);
     for (const element of toMeasure) if (!measured.has(element)) sizes.observe(element);
