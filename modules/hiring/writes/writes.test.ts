@@ -132,6 +132,22 @@ test.each([
   expect(stored().lead?.status).toBe(tail ? "refused" : undefined);
 });
 
+test("a draft that was open in two windows makes both people, and the same person once", async () => {
+  const { writes, code, city, setOnline } = await openDesk(0);
+  const attribution = { ...SOURCE, sourceDetail: "" };
+  const add = (name: string, phone: string) =>
+    writes.createLead(code, { ...NEW_LEAD, name, phone }, attribution, "draft:in-two-windows");
+  setOnline(false);
+  await add("Зоя Ким", "8 900 111-22-33");
+  await add("Лев Орлов", "8 900 111-22-44");
+  setOnline(true);
+  await settled();
+  await add("Зоя Ким", "8 900 111-22-33");
+  await settled();
+  const names = leadsOf(city).map(({ name }) => name);
+  expect(names.filter((name) => ["Зоя Ким", "Лев Орлов"].includes(name)).sort()).toEqual(["Зоя Ким", "Лев Орлов"]);
+});
+
 test("campaign and detail both outlive the outbox, whichever of them is changed", async () => {
   const { writes, code, leads } = await openDesk(0);
   const both = { ...SOURCE, sourceCampaign: "Лето", sourceDetail: "У метро · выход 2" };

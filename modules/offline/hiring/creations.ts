@@ -3,9 +3,11 @@ import type { HiringOffline } from "../../../contracts/hiring-offline";
 import type { OfflineIdentity, OutboxEntry, OutboxWrite, WriteBody } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
+import { creationKeyOf } from "../../../lib/domain/draft-key";
 import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { exchange, withQuery } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
+import { pwaHiringActionsSnapshot } from "../outbox/confirmations";
 import { pwaEnqueue } from "../outbox/enqueue";
 import { announceConfirmed } from "../outbox/events";
 import { pwaFailEntry } from "../outbox/fail";
@@ -22,6 +24,12 @@ const UNCONFIRMED = "Сохранение на сервере не подтве�
 
 export function isCreated({ path }: OutboxWrite, reply: Reply): boolean {
   return asText(asRecord(reply[path === "/api/leads" ? "lead" : "interview"]).id) !== "";
+}
+
+async function keyOf(path: string, { clientKey, ...content }: WriteBody): Promise<string> {
+  // A device that cannot read its queue has none that could hold another person under this key.
+  const sent = await pwaHiringActionsSnapshot().catch(() => undefined);
+  return sent ? creationKeyOf(sent, asText(clientKey), path, content) : asText(clientKey);
 }
 
 async function demandCreateProtocol({ city, smsCreateContract }: WriteBody): Promise<void> {
@@ -100,7 +108,8 @@ export const pwaHiringEnqueue: HiringOffline["pwaHiringEnqueue"] = async (path, 
   const fence = pwaFence();
   if (!fence.holds() || !pwaHiringCanWrite(pwaHiringProfile(), fields.city))
     throw new Error("Нет доступа к записи найма");
-  const body = { ...fields, offlineProtocol: 1, expectedActorId: pwaHiringActorId() };
+  const clientKey = await keyOf(path, fields);
+  const body = { ...fields, clientKey, offlineProtocol: 1, expectedActorId: pwaHiringActorId() };
   const write: OutboxWrite = { path, body, meta: { kind: "hiring-create", actorRef: fence.actor } };
   const profile = await confirmedProfile(fence, fields.city);
   try {

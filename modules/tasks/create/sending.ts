@@ -1,8 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { TaskCreateBody } from "../../../contracts/tasks";
-import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { creationKeyOf } from "../../../lib/domain/draft-key";
 import { globals } from "../../../lib/globals";
-import { newClientKey } from "../../../lib/net/client-key";
 import { createCommand } from "../../../lib/screen/command";
 import type { Outcome } from "../../../lib/screen/outcome";
 import type { TaskDraft } from "./body";
@@ -14,24 +13,14 @@ const UNAVAILABLE = "Локальное сохранение задач недо
 
 type Content = Omit<TaskCreateBody, "clientKey">;
 
-/**
- * The draft's key, so that a form that is sent again makes no second task. When the task of that key stands already and
- * this one differs (the draft was open in two windows), it is another: the server would refuse it, and its text be lost.
- */
-async function keyOf(draftKey: string, content: Content): Promise<string> {
-  const confirmed = (await globalThis.TarkelPWA?.pwaActionsSnapshot())?.confirmed ?? [];
-  const made = confirmed.find(({ path, body }) => path === PATH && body.clientKey === draftKey)?.body;
-  const isSame = ([name, value]: [string, unknown]) => isCanonicallyEqual(value, made?.[name]);
-  return !made || Object.entries(content).every(isSame) ? draftKey : newClientKey();
-}
-
 /** Puts the form's task into the outbox under the draft's key, and then lets the draft go. */
 export function createSending(host: Host, drafts: TaskDrafts) {
   const command = createCommand(host, { failure: UNAVAILABLE });
 
   return async (draft: TaskDraft, body: Content): Promise<Outcome> => {
     const { files } = drafts;
-    const key = await keyOf(drafts.key, body);
+    const sent = await globalThis.TarkelPWA?.pwaActionsSnapshot();
+    const key = sent ? creationKeyOf(sent, drafts.key, PATH, body) : drafts.key;
     async function enqueue(keyed: object): Promise<unknown> {
       if (!files.length) return globalThis.TarkelPWA?.pwaTaskEnqueue(keyed) ?? Promise.reject(new Error(UNAVAILABLE));
       const resources = await globals.offlineResources();
