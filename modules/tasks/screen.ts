@@ -155,7 +155,7 @@ export default defineScreen({
       },
       input: {
         "tbx-search": (_, { value }) => workspace.choose({ q: value }),
-        "tbx-comment": (id, { value }) => tasks.comments.set(id, value),
+        "tbx-comment": (id, { value }) => tasks.comments.keep(id, value),
       },
     });
     page.addEventListener("submit", onSubmit, { signal: host.signal });

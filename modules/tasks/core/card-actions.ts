@@ -18,7 +18,7 @@ export function cardActions(tasks: Tasks) {
       "tsk-check": (id, box) => tasks.toggleCheck(id, Number(box.dataset.tskCheckIdx)),
     },
     input: {
-      "tsk-cbox": (id, { value }) => tasks.comments.set(id, value),
+      "tsk-cbox": (id, { value }) => tasks.comments.keep(id, value),
     },
   } as const satisfies Actions;
 }
@@ -34,7 +34,7 @@ export async function sendComment(tasks: Tasks, id: string, field: HTMLInputElem
   if (outcome.kind === "queued" && !navigator.onLine)
     tasks.host.toast("Комментарий сохранён — отправится при появлении сети", "success");
   else if (!tasks.writes.tell(outcome, "Комментарий отправлен")) return undefined;
-  if (tasks.comments.get(id) === sent) tasks.comments.delete(id);
+  if (tasks.comments.of(id) === sent) tasks.comments.keep(id, "");
   if (field.value === sent) field.value = "";
   return undefined;
 }

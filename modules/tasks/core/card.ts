@@ -112,7 +112,7 @@ function composerHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | un
   const send = { label: "Отправить комментарий", icon: "send", marks: { "data-tsk-comment-send": String(id) } };
   return html`<div class="task-composer">${iconButtonHtml(attach)}
     <input class="input" type="text" maxlength="${COMMENT_LIMIT}" placeholder="Написать…" aria-label="Комментарий к задаче"
-      autocomplete="off" enterkeyhint="send" value="${tasks.comments.get(String(id)) ?? ""}" data-tsk-cbox="${id}">${iconButtonHtml(send)}
+      autocomplete="off" enterkeyhint="send" value="${tasks.comments.of(id)}" data-tsk-cbox="${id}">${iconButtonHtml(send)}
   </div>`;
 }
 

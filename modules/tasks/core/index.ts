@@ -9,6 +9,7 @@
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
 import { type Assignees, createAssignees } from "./assignees";
+import { type Comments, createComments } from "./comments";
 import { createTaskFiles, type TaskFiles } from "./files";
 import { createManagerList, createOwnList, type TaskList } from "./lists";
 import { pressAction } from "./press";
@@ -28,8 +29,7 @@ export interface Tasks {
   readonly files: TaskFiles;
   /** `createAssigneePicker` shows them in a form. */
   readonly assignees: Assignees;
-  /** Comments that are typed and not sent, by the task's id: a folded card or another selection loses none. */
-  readonly comments: Map<string, string>;
+  readonly comments: Comments;
 
   /** The records of a list with the ticks that still wait; nothing before its first read. */
   shown(list?: TaskList): readonly TaskRecord[] | undefined;
@@ -110,7 +110,7 @@ function createTasks(host: Host): Tasks {
     writes,
     files: createTaskFiles({ host, find, writes }),
     assignees: createAssignees(host, changed),
-    comments: new Map(),
+    comments: createComments(),
     shown: (from = list) => from.sent?.map(waiting.withTicks),
     find,
     waitingOf: waiting.of,

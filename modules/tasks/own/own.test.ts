@@ -40,8 +40,8 @@ async function pastePicture(dialog: HTMLElement): Promise<void> {
   dialog.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
 }
 
-test("what is done without a network arrives once and in order, and a half-typed comment outlives it and its folded card", async () => {
-  const { writes, setOnline } = await openSheet();
+test("what is done without a network arrives once and in order, and a half-typed comment outlives it, its folded card and a reload", async () => {
+  const { server, writes, setOnline } = await openSheet();
   const card = await cardOf("Оформить стенд");
   await press(card, "[data-tsk-toggle]");
   await press(card, "[data-tsk-act=take]");
@@ -64,6 +64,11 @@ test("what is done without a network arrives once and in order, and a half-typed
   await vi.waitFor(() => expect(card.textContent).toMatch(/2\/3.*На проверке/s), SOON);
   expect(writes()).toEqual(["take", "check", "check", "comment", "submit"]);
   expect(card.querySelector<HTMLInputElement>("[data-tsk-cbox]")?.value).toBe("И ещё");
+
+  await openSheet({ server });
+  const anew = await cardOf("Оформить стенд");
+  await press(anew, "[data-tsk-toggle]");
+  await vi.waitFor(() => expect(anew.querySelector<HTMLInputElement>("[data-tsk-cbox]")?.value).toBe("И ещё"));
 });
 
 test("a task that asks for a photo is not handed in without one, and a pasted one is added once", async () => {

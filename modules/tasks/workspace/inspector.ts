@@ -117,7 +117,7 @@ function taskInspectorHtml(workspace: Workspace, task: TaskRecord): Html {
       workspace.mayManage() &&
       html`<form data-tbx-comment-form="${id}">
         <input class="input" type="text" maxlength="${COMMENT_LIMIT}" placeholder="Комментарий к задаче" aria-label="Комментарий к задаче"
-          autocomplete="off" enterkeyhint="send" value="${workspace.tasks.comments.get(String(id)) ?? ""}" data-tbx-comment="${id}">
+          autocomplete="off" enterkeyhint="send" value="${workspace.tasks.comments.of(id)}" data-tbx-comment="${id}">
         <button class="btn btn-icon" type="submit" aria-label="Отправить" title="Отправить">${icon("send")}</button>
       </form>`,
   });
