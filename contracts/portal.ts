@@ -89,6 +89,8 @@ declare global {
     loadMyProfile?(options?: { quiet?: boolean }): Promise<unknown>;
     /** The live blocks under the day's checks. Asked when that tab opens, and after a write while it is open. */
     loadCheckExtras?(options?: { animate?: boolean }): Promise<unknown>;
+    /** The same for the live refresh: a bot or the manager may have changed the day. */
+    refreshCheckExtras?(context: { canContinue: StillCurrent }): Promise<unknown>;
   }
 
   /** For tabs that lie in other areas; the cabinet's own import these from `modules/portal/cabinet.ts`. */

@@ -9,6 +9,7 @@ import { cityRecords } from "../ground/records";
 import { read, write } from "../ground/route";
 import type { Employee } from "../ground/world";
 import { recordSale, saleRecord, unitsLeft } from "../workday/addons";
+import { shiftAt } from "../workday/checks";
 import { businessDate, peekDay } from "../workday/days";
 import { addonTotals } from "../workday/finance";
 import { type Day, liveShifts, type Sale, type Shift } from "../workday/records";
@@ -28,10 +29,11 @@ const REASONS = {
 /** By employee and key. A repeat may list the same lines in another order. */
 const enteredSales = cityRecords(() => new Map<string, { sale: Sale; lines: string }>());
 
-/** The running shift first. */
-function sellingShifts(day: Day, employee: Employee): Shift[] {
-  const hasEnded = (shift: Shift) => Number(Boolean(shift.fields.end_time));
-  return ownShifts(day, employee).sort((one, other) => hasEnded(one) - hasEnded(other));
+/** The one of that time first. */
+function sellingShifts(day: Day, employee: Employee, time?: string): Shift[] {
+  const shifts = ownShifts(day, employee);
+  const selling = shiftAt(day, shifts, time);
+  return shifts.sort((one, other) => Number(other === selling) - Number(one === selling));
 }
 
 function onHand(day: Day, shift: Shift): PortalAddonProduct[] {
@@ -86,8 +88,8 @@ function takeSale(call: Call, cabinet: Cabinet) {
   const known = enteredSales(city).get(slot);
   if (known && known.lines !== lines) throw keyReused();
   if (known) return { sale: ownSale(known.sale), dedup: true };
-  const { day } = whenMade(call, cabinet);
-  const sale = recordSale(call, day, sellingShifts(day, employee), call.input.items, clientKey);
+  const { day, time } = whenMade(call, cabinet);
+  const sale = recordSale(call, day, sellingShifts(day, employee, time), call.input.items, clientKey);
   enteredSales(city).set(slot, { sale, lines });
   return { sale: ownSale(sale), dedup: false };
 }

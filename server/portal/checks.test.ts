@@ -3,6 +3,7 @@ import type { PortalAddonSales, PortalCheckReceipt, PortalChecksReply } from "..
 import { cityWallClockToMs } from "../../lib/domain/dates";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { dayOf } from "../workday/days";
+import { addShift } from "../workday/records";
 
 function start() {
   const server = startInProcess();
@@ -49,6 +50,17 @@ test("a check belongs to the business day and the minute at which it was made, a
     "2026-07-16 07:59",
     "2026-07-17 08:00",
   ]);
+});
+
+test("of two exits a check goes to the one that ran when it was taken, also with both ends entered in advance", async () => {
+  const { punch, at, day } = start();
+  const [morning] = day.shifts;
+  if (!morning) throw new Error("nobody works");
+  Object.assign(morning.fields, { start_time: "10:00", end_time: "14:00" });
+  const evening = addShift(day, { ...morning.fields, start_time: "16:00", end_time: "22:00", revenue: 0 });
+  await punch({ source_event_at: at(TEST_DATE, "13:50") });
+  await punch({ client_key: "b" });
+  expect(day.checks.slice(-2).map(({ shiftId }) => shiftId)).toEqual([morning.id, evening.id]);
 });
 
 test.each([

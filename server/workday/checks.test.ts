@@ -23,7 +23,7 @@ test("a first check opens the photographer's shift, and a second shift of the da
   const { server, save, read } = openWorkday();
   const deliver = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
   const { shiftId, employeeId } = deliver(600);
-  await save({ id: shiftId, end_time: "18:45" });
+  await save({ id: shiftId, end_time: "18:42" });
   await save({ client_key: "evening", employee_id: employeeId, employee_name: "Егор Лапин" });
   deliver(900);
   expect((await read()).shifts.slice(9)).toMatchObject([

@@ -13,7 +13,7 @@ import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Author } from "../ground/world";
-import { cityTime, demandOpen, liveShift, money, namedDay, nameOf, runningDay } from "./days";
+import { cityTime, demandOpen, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { checkTaken } from "./notices";
 import {
   activeChecks,
@@ -65,7 +65,22 @@ function recordOnShift(
   return check;
 }
 
-/** Goes to the photographer's first unfinished shift, else to their last one; a first check opens the shift. */
+/**
+ * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
+ * advance. Between two exits it is the first unfinished one, else the last.
+ */
+export function shiftAt(
+  day: Day,
+  shifts: readonly Shift[],
+  time = cityTime(day.city.world, day.city),
+): Shift | undefined {
+  const moment = momentOn(day.city, day.date, time);
+  const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
+  const running = shifts.find(({ fields }) => hasCome(fields.start_time) && !hasCome(fields.end_time));
+  return running ?? shifts.find(({ fields }) => !fields.end_time) ?? shifts.at(-1);
+}
+
+/** Goes to the photographer's exit of that time; a first check opens the shift. */
 export function recordCheck(
   author: Author,
   day: Day,
@@ -75,8 +90,7 @@ export function recordCheck(
   time = cityTime(author.world, day.city),
 ): Check {
   demandOpen(day);
-  const own = shiftsOf(day, person);
-  let shift = own.find(({ fields }) => !fields.end_time) ?? own.at(-1);
+  let shift = shiftAt(day, shiftsOf(day, person), time);
   if (!shift) {
     const employee = day.city.employees.find(({ id }) => id === person.employeeId);
     const fields = employee

@@ -88,7 +88,7 @@ export function createChecks(host: Host) {
     },
     async refresh(context) {
       if (!(await day.refresh(context))) return false;
-      await history.refresh(context);
+      await Promise.all([history.refresh(context), globals.refreshCheckExtras?.(context)]);
       return !history.status.failure;
     },
   };

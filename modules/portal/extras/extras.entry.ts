@@ -24,7 +24,7 @@ import {
 import { parseArena, parseChallenges, parseLeader, parsePayslip } from "./replies";
 
 export default defineEntry({
-  offersQuietly: ["loadCheckExtras"],
+  offersQuietly: ["loadCheckExtras", "refreshCheckExtras"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const blocks = findElements({
@@ -89,8 +89,8 @@ export default defineEntry({
 
     const { earnLiveCard, leaderMeCard, challengesWrap, arenaWrap, monthEarnChip } = blocks;
     const payslipUrl = () => myUrl("/api/my/payslip", { month: portalTodayIso().slice(0, 7) });
-    const reads = [
-      blockRead(earnLiveCard, () => myUrl("/api/my/earnings-live"), parseEarnings, renderEarningsLive),
+    const earnings = blockRead(earnLiveCard, () => myUrl("/api/my/earnings-live"), parseEarnings, renderEarningsLive);
+    const others = [
       blockRead(
         leaderMeCard,
         () => myUrl("/api/my/leaderboard-live"),
@@ -110,7 +110,16 @@ export default defineEntry({
     return {
       loadCheckExtras({ animate = false } = {}) {
         isAnimated = animate && !gamifReduceMotion();
-        return Promise.all(reads.map((read) => read.reload()));
+        return Promise.all([earnings, ...others].map((read) => read.reload()));
+      },
+      /** The other blocks tell of the same money, so they are asked only once that has moved. */
+      async refreshCheckExtras(context) {
+        // A write's own reads are under way, and may have something to celebrate.
+        if (earnings.status.loading) return;
+        isAnimated = false;
+        const before = shownEarnings;
+        await earnings.refresh(context);
+        if (shownEarnings !== before) await Promise.all(others.map((read) => read.refresh(context)));
       },
     };
   },

@@ -93,7 +93,7 @@ export function createDashboard(host: Host): PortalTab {
     },
     async refresh(context) {
       askOtherAreas();
-      const optional = [stats, mentees].map((read) => read.refresh(context));
+      const optional = [stats, mentees, week].map((read) => read.refresh(context));
       const [isFresh] = await Promise.all([readEarnings(() => earnings.refresh(context)), readSales(), ...optional]);
       return isFresh;
     },

@@ -105,6 +105,24 @@ test("a block under the checks hides when its read fails, and comes back, withou
   expect([hidden(), toasts, textOf("#leaderMeCity")]).toEqual([[], [], "В городе#1 🥇 ты лидер!"]);
 });
 
+test("a check that comes through a bot moves the pay and the week too, not only the total above them", async () => {
+  const { server } = await openDashboard();
+  const comes = (amount: number) => server.switches.deliverCheck({ employee: "Анна Ветрова", amount });
+  /** What the live refresh shows in the end. One that comes while another runs is left out. */
+  const refreshed = (selector: string) =>
+    expect.poll(() => {
+      dispatchEvent(new Event("online"));
+      return textOf(selector);
+    });
+  const week = textOf("#todayWeek .portal-line b");
+  comes(1000);
+  await refreshed("#todayWeek .portal-line b").not.toBe(week);
+  await globals.setPortalTab("checks");
+  await shown("#earnLiveAmount").toBe("7 440 ₽");
+  comes(2000);
+  await refreshed("#earnLiveAmount").toBe("8 640 ₽");
+});
+
 test.each([
   [12_000, 10_000, "+20% к прошлой"],
   [7950, 10_000, "−20% к прошлой"],

@@ -7,10 +7,10 @@ import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
 import { daysOfEmployee, peopleOn } from "../../pay/people";
+import { shiftAt } from "../../workday/checks";
 import { shiftPay } from "../../workday/finance";
 import type { Day } from "../../workday/records";
 import { ownShifts, receiptAudio } from "../own-day";
-import { currentShift } from "./shift";
 
 /** The receipt sounds refuse a longer feed. */
 const SOUNDED_CHECKS = 5;
@@ -38,7 +38,7 @@ export function earningsLive(day: Day, employee: Employee) {
     date: day.date,
     earnedToday: rate.salary + rate.trainee + duels,
     shiftRevenue: takings,
-    level: currentShift(shifts)?.fields.level_code ?? employee.level,
+    level: shiftAt(day, shifts)?.fields.level_code ?? employee.level,
     rate,
     progress: { ...recordProgress(day, employee, takings), ...planProgress(takings, plan) },
     rank: ranks.current,

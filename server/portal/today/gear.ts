@@ -2,11 +2,11 @@ import type { PortalGear } from "../../../contracts/portal-today";
 import { auditTrail } from "../../ground/audit";
 import { isManagement } from "../../ground/rights";
 import type { Author, City, Employee } from "../../ground/world";
+import { shiftAt } from "../../workday/checks";
 import { runningDay } from "../../workday/days";
 import { saveShift } from "../../workday/shifts";
 import { ownShifts } from "../own-day";
 import { powerbanksOf } from "./records";
-import { currentShift } from "./shift";
 
 const gearTrail = auditTrail<{ city: City; employee: Employee }>({
   entity: "employee",
@@ -22,7 +22,7 @@ const gearTrail = auditTrail<{ city: City; employee: Employee }>({
 /** Onto today's shift, where the manager sees it, and onto the card, from which the next shift takes it. */
 export function saveGear(author: Author, city: City, employee: Employee, { camera, powerbank }: PortalGear): void {
   const day = runningDay(city.world, city);
-  const shift = currentShift(ownShifts(day, employee));
+  const shift = shiftAt(day, ownShifts(day, employee));
   if (shift && !day.closedWith) {
     saveShift(author, day, { id: shift.id, camera });
   }

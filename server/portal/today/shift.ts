@@ -4,6 +4,7 @@ import { dayWithWeekday } from "../../../lib/domain/calendar";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
 import { type City, type Employee, timestamp } from "../../ground/world";
+import { shiftAt } from "../../workday/checks";
 import { businessDate, momentOn, peekDay } from "../../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/records";
 import { momentOfCheck, ownLiveChecks, ownShifts } from "../own-day";
@@ -13,11 +14,6 @@ const MINUTE_MS = 60_000;
 
 export function presentDay(city: City): Day {
   return peekDay(city, businessDate(city));
-}
-
-/** The one that the next check goes to. */
-export function currentShift(shifts: readonly Shift[]): Shift | undefined {
-  return shifts.find(({ fields }) => !fields.end_time) ?? shifts.at(-1);
 }
 
 function minutesSince(day: Day, time: string): number {
@@ -51,13 +47,13 @@ function stateOf(day: Day, shift: Shift | undefined): string {
 
 /** The manager may have put another camera on the shift than the one on the card. */
 export function gearOf(day: Day, employee: Employee) {
-  const camera = currentShift(ownShifts(day, employee))?.fields.camera ?? employee.camera;
+  const camera = shiftAt(day, ownShifts(day, employee))?.fields.camera ?? employee.camera;
   return { camera, powerbank: powerbanksOf(day.city).has(employee.id) };
 }
 
 export function homeShift(day: Day, employee: Employee): PortalHomeShift {
   const shifts = ownShifts(day, employee);
-  const shift = currentShift(shifts);
+  const shift = shiftAt(day, shifts);
   return {
     exists: Boolean(shift),
     state: stateOf(day, shift),
