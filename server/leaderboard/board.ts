@@ -6,7 +6,7 @@ import { badgesIn, bestDayOf, levelByTakings, MARATHON_DAYS, perExit, streakIn }
 import type { City } from "../ground/world";
 import { personKey } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
-import { type PersonTotal, totalsByPerson } from "../pay/people";
+import { oneRowPerDate, type PersonTotal, totalsByPerson } from "../pay/people";
 import { careerTakings } from "./careers";
 
 /** What somebody did in one city under one card. */
@@ -33,16 +33,6 @@ function identityOf(city: City, key: string): string {
   return key.startsWith("name:") ? `${city.code} ${key}` : key;
 }
 
-/** Work in two cities on one date makes one day. */
-function daysOf(shares: readonly Share[]): PersonTotal["days"] {
-  const byDate = new Map<string, PersonTotal["days"][number]>();
-  for (const day of shares.flatMap(({ total }) => total.days)) {
-    const other = byDate.get(day.date);
-    byDate.set(day.date, other ? { ...day, ...totalOf([other, day]) } : day);
-  }
-  return [...byDate.values()].sort((one, other) => (one.date < other.date ? -1 : 1));
-}
-
 function contendersOf(shares: readonly Share[]): Contender[] {
   const people = new Map<string, { main: Share; own: Share[] }>();
   for (const share of shares.toSorted((one, other) => other.total.revenue - one.total.revenue)) {
@@ -53,7 +43,10 @@ function contendersOf(shares: readonly Share[]): Contender[] {
   }
   const contenders = [...people].map(([identity, { main, own }]) => ({
     ...main.total,
-    ...(own.length > 1 && { ...totalOf(own.map(({ total }) => total)), days: daysOf(own) }),
+    ...(own.length > 1 && {
+      ...totalOf(own.map(({ total }) => total)),
+      days: oneRowPerDate(own.flatMap(({ total }) => total.days)),
+    }),
     identity,
     city: main.city,
     shares: own,

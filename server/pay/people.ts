@@ -5,8 +5,9 @@
 //   const today = peopleOn(city, businessDate(city));   // also while the day is open
 import type { Period } from "../../lib/domain/calendar";
 import type { City } from "../ground/world";
-import { cardOf } from "../team/cards";
-import { knownDates } from "../workday/days";
+import { seededPeople } from "../seed/history";
+import { type Card, cardOf } from "../team/cards";
+import { daysOpened, knownDates } from "../workday/days";
 import { awardsOf } from "./awards";
 import { blankPersonDay, type PersonDay, personKey } from "./day-people";
 import { sharedOutOn } from "./kept-days";
@@ -64,6 +65,37 @@ export function personDays(city: City, period: Period, counting?: Counting, empl
 export function daysOfEmployee(city: City, employeeId: string, period: Period, counting?: Counting): PersonDay[] {
   if (!employeeId) return [];
   return personDays(city, period, counting, employeeId).filter((row) => row.employeeId === employeeId);
+}
+
+/** Work in two cities on one date makes one day. Oldest first. */
+export function oneRowPerDate(days: readonly PersonDay[]): PersonDay[] {
+  const byDate = new Map<string, PersonDay>();
+  for (const day of days) {
+    const other = byDate.get(day.date);
+    byDate.set(day.date, other ? { ...day, ...totalOf([other, day]) } : day);
+  }
+  return [...byDate.values()].sort((one, other) => (one.date < other.date ? -1 : 1));
+}
+
+function mayHaveEarnedIn(city: City, employeeId: string): boolean {
+  return (
+    seededPeople(city).some(({ id }) => id === employeeId) ||
+    awardsOf(city).some((award) => award.employeeId === employeeId) ||
+    daysOpened(city).some(({ shifts }) =>
+      shifts.some(({ fields: { employee_id, trainee_employee_id, referrer_employee_id } }) =>
+        [employee_id, trainee_employee_id, referrer_employee_id].includes(employeeId),
+      ),
+    )
+  );
+}
+
+/** For the person's own eyes: who has moved to another city is still owed what they earned before. In one currency. */
+export function daysInEveryCity(card: Card, period: Period, counting?: Counting): PersonDay[] {
+  const { id } = card.employee;
+  const cities = card.city.world.cities.filter(
+    (city) => city === card.city || (city.currencyCode === card.city.currencyCode && mayHaveEarnedIn(city, id)),
+  );
+  return oneRowPerDate(cities.flatMap((city) => daysOfEmployee(city, id, period, counting)));
 }
 
 /**

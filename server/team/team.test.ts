@@ -1,7 +1,9 @@
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { PayrollReport } from "../../contracts/payroll";
+import type { PortalStatsReply } from "../../contracts/portal-today";
 import type { RosterEmployee, StaffFigures } from "../../contracts/team";
+import { sumOf } from "../../lib/domain/money";
 import { bonusesOf } from "../bonuses/records";
 import { auditLog } from "../ground/audit";
 import { cityByCode } from "../ground/rights";
@@ -50,6 +52,32 @@ test("a renamed and moved person keeps one payroll row where they worked, also f
   expect(typed.fields).toMatchObject({ employee_id: id, employee_name: "Вера Летова" });
   expect((await card("Вера Летова", "primorsk")).id).toBe(id);
   expect((await owner.send("DELETE", `/api/employees/${id}`)).status).toBe(422);
+});
+
+test("whoever moves still sees in their cabinet what the city before owes them, beside what they earn in the new one", async () => {
+  const { owner, card, edit } = openTeam();
+  const name = "Анна Ветрова";
+  const { id } = await card(name);
+  const period = "from=2026-07-01&to=2026-07-31";
+  const owedBy = async (city: string) => {
+    const { rows } = (await owner.get<PayrollReport>(`/api/payroll?city=${city}&${period}`)).body;
+    return rows.find(({ employee }) => employee === name)?.payout ?? 0;
+  };
+  const own = async () => (await owner.get<PortalStatsReply>(`/api/my/stats?as=${id}&${period}`)).body;
+  const before = (await own()).totals.payout;
+  expect(before).toBe(await owedBy(HOME));
+
+  expect((await edit(name, { city: "primorsk" })).status).toBe(200);
+  expect((await own()).totals.payout).toBe(before);
+  // On a date on which she also worked in the first city.
+  const day = { city: "primorsk", date: (await own()).breakdown.at(-1)?.date, reason: "Второй выход" };
+  await owner.post("/api/work-day/reopen", day);
+  await owner.post("/api/work-day/shift", { ...day, employee_id: id, level_code: "PRO", revenue: 4000 });
+  await owner.post("/api/work-day/commit", { ...day, status: "closed" });
+  const after = await own();
+  expect([await owedBy(HOME), await owedBy("primorsk")]).toEqual([before, 1800]);
+  expect([after.totals.payout, sumOf(after.breakdown, ({ payout }) => payout)]).toEqual([before + 1800, before + 1800]);
+  expect(new Set(after.breakdown.map(({ date }) => date)).size).toBe(after.breakdown.length);
 });
 
 test("only a person without shifts is deleted", async () => {

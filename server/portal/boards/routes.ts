@@ -5,7 +5,7 @@ import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
 import { read } from "../../ground/route";
 import { type PersonFigures, totalOf } from "../../pay/payout";
-import { daysOfEmployee } from "../../pay/people";
+import { daysInEveryCity } from "../../pay/people";
 import { payoutsTo } from "../../payroll/records";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
@@ -24,8 +24,8 @@ function statsFigures({ exits, revenue, salary, addonSalary, bonus, payout }: Pe
 export const boardRoutes = [
   read("GET /api/my/stats", {
     ...cabinetRead,
-    reply(call, { city, employee }) {
-      const days = daysOfEmployee(city, employee.id, askedPeriod(call));
+    reply(call, cabinet) {
+      const days = daysInEveryCity(cabinet, askedPeriod(call));
       const breakdown = days.map((day) => ({ date: day.date, ...statsFigures(day) }));
       return { ok: true, totals: statsFigures(totalOf(days)), breakdown };
     },
@@ -34,7 +34,7 @@ export const boardRoutes = [
     ...cabinetRead,
     reply({ input }, { city, employee }) {
       const month = readMonth(input.month);
-      const { payout } = totalOf(daysOfEmployee(city, employee.id, payrollRange(month, "month")));
+      const { payout } = totalOf(daysInEveryCity({ city, employee }, payrollRange(month, "month")));
       const last = payoutsTo(city, employee.fullName, month).at(-1);
       const paidAt = last && cityDateIso(city.timezone, new Date(last.paidAt));
       return { ok: true, month, gross: { total: payout }, paidAt };

@@ -6,7 +6,7 @@ import { sumOf } from "../../../lib/domain/money";
 import { ptopRange } from "../../../lib/domain/top-periods";
 import type { City, Employee } from "../../ground/world";
 import { totalOf } from "../../pay/payout";
-import { daysOfEmployee } from "../../pay/people";
+import { daysInEveryCity } from "../../pay/people";
 import { businessDate } from "../../workday/days";
 import { goalsOf } from "./records";
 
@@ -14,7 +14,7 @@ const WITH_OPEN_DAYS = { withOpenDays: true };
 
 function monthSoFar(city: City, employee: Employee, today: string) {
   const { revenue, payout, exits } = totalOf(
-    daysOfEmployee(city, employee.id, ptopRange("month", today), WITH_OPEN_DAYS),
+    daysInEveryCity({ city, employee }, ptopRange("month", today), WITH_OPEN_DAYS),
   );
   const [dayOfMonth, length] = [Number(today.slice(8)), datesOfMonth(today.slice(0, 7)).length];
   const forecast = Math.round((payout * length) / dayOfMonth);
@@ -37,7 +37,7 @@ function monthSoFar(city: City, employee: Employee, today: string) {
 export function weekStats(city: City, employee: Employee): PortalWeekStats {
   const today = businessDate(city);
   const monday = mondayOf(today);
-  const worked = daysOfEmployee(city, employee.id, { from: addDaysIso(monday, -7), to: today }, WITH_OPEN_DAYS);
+  const worked = daysInEveryCity({ city, employee }, { from: addDaysIso(monday, -7), to: today }, WITH_OPEN_DAYS);
   const weekFrom = (first: string) =>
     WEEKDAYS_SHORT.map((dow, place) => {
       const date = addDaysIso(first, place);
