@@ -36,7 +36,7 @@ test("a check moves the manager's takings and cursor once; its repeat is answere
     check: { amount: 500 },
     shiftTotal: 12_200,
   });
-  expect([(await punch({ amount: 501 })).status, (await punch({ client_key: "c" })).status]).toEqual([409, 409]);
+  expect([(await punch({ amount: 501 })).status, (await punch({ client_key: "c" })).status]).toEqual([409, 422]);
 });
 
 test("a check belongs to the business day and the minute at which it was made, and never to the future", async () => {

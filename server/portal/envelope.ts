@@ -8,6 +8,8 @@ import { actorRefOf } from "../ground/profile";
 import { dayOf } from "../workday/days";
 import type { Cabinet } from "./photographer";
 
+const DAY_CLOSED = "День закрыт. Попроси руководителя открыть его и повтори отправку";
+
 /** Nothing waits this long: the device's clock is wrong, and the money would land on a day that nobody looks at. */
 const LONGEST_WAIT_MS = 31 * 24 * 60 * 60 * 1000;
 
@@ -36,7 +38,10 @@ export function keyReused(): Refusal {
   });
 }
 
-/** The day and the city's time at which the person made the write; never later than now. */
+/**
+ * The day and the city's time at which the person made the write; never later than now. A closed day is refused in
+ * words that the outbox passes on: only the manager can open it, and the write then goes through as it is.
+ */
 export function whenMade({ world, input }: Call, { city }: Cabinet) {
   const said =
     input.source_event_at === undefined ? world.now() : parseTimestamp(asText(input.source_event_at))?.getTime();
@@ -45,5 +50,6 @@ export function whenMade({ world, input }: Call, { city }: Cabinet) {
   }
   const moment = new Date(Math.min(said, world.now()));
   const day = dayOf(city, cityOperationalDateIso(city.timezone, moment));
+  if (day.closedWith) throw new Refusal(422, DAY_CLOSED, { code: "DAY_CLOSED" });
   return { day, time: cityWallClock(city.timezone, moment).time };
 }

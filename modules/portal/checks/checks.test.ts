@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
-import { startInProcess } from "../../../server/in-process";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
 import { mountCabinet } from "../cabinet.fixture";
 import {
   CHECK,
@@ -196,6 +197,21 @@ test("the next customer's equal sum, pressed as the network returns, does not pa
   await punch("700");
   await drainOutbox();
   expect([dialog().checkDialog.open, await entered(server)]).toEqual([false, [700, 700]]);
+});
+
+test("a check that waited while its day was closed says why, and is no longer called unsent once it is sent again", async () => {
+  const { server, setOnline } = await openChecks();
+  const [city] = server.world.cities;
+  const day = city && dayOf(city, TEST_DATE);
+  setOnline(false);
+  await punch("700");
+  Object.assign(day ?? {}, { closedWith: city?.seed.terms });
+  setOnline(true);
+  await expect.poll(() => textOf(".is-waiting .is-problem")).toContain("День закрыт. Попроси руководителя");
+  Object.assign(day ?? {}, { closedWith: undefined });
+  await punch();
+  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0);
+  expect([await entered(server), waitingAmounts()]).toEqual([[700], []]);
 });
 
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
 import { sendJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
@@ -61,10 +62,17 @@ async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: 
   }
 }
 
-/** One that the outbox was refused waits for nothing: a repeat is meant. */
-async function isWaiting({ path, envelope }: PortalWrite): Promise<boolean> {
+async function findQueued({ path, envelope }: QueuedWrite): Promise<OutboxEntry | undefined> {
   const entries = await queuedWrites(path).catch(() => []);
-  return entries.some(({ status, body }) => status !== "failed" && body.client_key === envelope.client_key);
+  return entries.find(({ body }) => body.client_key === envelope.client_key);
+}
+
+/** Called unsent although the server has it, a refused entry would be entered once more. */
+async function dropRefused(entry: OutboxEntry): Promise<void> {
+  const outbox = globalThis.TarkelPWA;
+  await outbox?.pwaQueueDelete(entry.id);
+  outbox?.pwaNotifyQueueChanged({ kind: entry.meta.kind });
+  outbox?.pwaRefreshChip();
 }
 
 /** Hands the write to the outbox. False when that does not take it. */
@@ -88,8 +96,12 @@ export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promi
 
 export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   // Asked first: with the network back, the outbox may deliver it meanwhile.
-  const hasWaited = write.isRepeat && (await isWaiting(write));
+  const queued = write.isRepeat ? await findQueued(write) : undefined;
+  // One that the outbox was refused waits for nothing: a repeat is meant.
+  const hasWaited = queued !== undefined && queued.status !== "failed";
   const direct = await portalWriteJson(host, write);
+  if (direct.kind === "proven" && queued && !hasWaited)
+    warnOnFailure("[portal] a refused write was not taken out of the outbox", () => dropRefused(queued));
   if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || hasWaited };
   if (direct.kind !== "unknown") return direct;
   const isQueued = await enqueueWrite(write);
