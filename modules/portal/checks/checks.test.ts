@@ -214,6 +214,29 @@ test("a check that waited while its day was closed says why, and is no longer ca
   expect([await entered(server), waitingAmounts()]).toEqual([[700], []]);
 });
 
+test("yesterday's unconfirmed check does not pass for today's customer of an equal sum", async () => {
+  const { server, toasts } = await openChecks();
+  const [city] = server.world.cities;
+  const yesterday = city && dayOf(city, "2026-07-15");
+  Object.assign(yesterday ?? {}, { closedWith: undefined });
+  server.switches.refuse({ ...CHECK, times: 1 }, 400);
+  await punch("700");
+  const [slot = ""] = durableKeys(INTENT_PREFIX);
+  const intent = JSON.parse(readDurable(slot) ?? "");
+  writeDurable(slot, JSON.stringify({ ...intent, source_event_at: "2026-07-15T15:00:00.000Z" }));
+  await openChecks(server);
+  await openDialog();
+  expect(textOf("#checkRestoredText")).toContain("неподтверждённый чек за 15 июля");
+  await punch();
+  expect([dialog().checkDialog.open, textOf("#betaCheckError")]).toEqual([
+    true,
+    expect.stringContaining("Прежний чек уже сохранён"),
+  ]);
+  expect([yesterday?.checks.at(-1)?.amount, toasts.includes("Чек сохранён")]).toEqual([700, false]);
+  await punch("700");
+  expect(await entered(server)).toEqual([700]);
+});
+
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
   const { server, toasts, setOnline } = await openChecks();
   setOnline(false);

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
+import { dayAndMonth } from "../../../lib/domain/calendar";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
@@ -11,7 +12,7 @@ import { refusesInPreview } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { isStillOwner, portalWriteActor } from "../writes/owner";
-import { type Delivery, deliverWrite, queuedWrites } from "../writes/send";
+import { type Delivery, deliverWrite, earlierDayOf, queuedWrites } from "../writes/send";
 import type { CheckDialog, DialogUse } from "./dialog";
 import type { WaitingChecks } from "./waiting";
 
@@ -46,6 +47,13 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
 
+  /** Of an earlier day it must not be taken for a check of today. */
+  function restoredText(intent: PortalCheckEnvelope): string {
+    const date = earlierDayOf(host, intent);
+    if (!date) return RESTORED;
+    return `Восстановлен неподтверждённый чек за ${dayAndMonth(date)}. Для сегодняшнего нажми «Другой новый чек».`;
+  }
+
   const storedIntent = () => checkIntent.read(portalWriteActor().expected_actor);
 
   function show(intent: PortalCheckEnvelope | undefined, warning = ""): void {
@@ -61,8 +69,9 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       wanted = amount;
       opening = { mode: "new", amount: intent?.amount ?? amount, submit: submitCheck };
       dialog.open(opening);
-      show(intent, RESTORED);
-      if (intent) host.toast(RESTORED, "warn");
+      if (!intent) return show(undefined);
+      show(intent, restoredText(intent));
+      host.toast(restoredText(intent), "warn");
     } catch (error) {
       host.toast(errorMessage(error), "warn");
     }
@@ -102,8 +111,8 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (!city || city === "all") throw new Error("Исходный город не подтверждён. Обнови профиль перед записью");
     if (stored && stored.client_key !== shown?.client_key) {
       // Another tab stored it after this dialog opened. The person must say whether an equal sum is the same check.
-      show(stored, RESTORED);
-      throw new Error(stored.amount === amount ? RESTORED : ANOTHER_AMOUNT);
+      show(stored, restoredText(stored));
+      throw new Error(stored.amount === amount ? restoredText(stored) : ANOTHER_AMOUNT);
     }
     if (stored && stored.amount !== amount) throw new Error(ANOTHER_AMOUNT);
     // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.

@@ -4,7 +4,9 @@ import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { warnOnFailure } from "../../../lib/async";
+import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { sendJson } from "../../../lib/net/api";
+import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
 import { isStillOwner } from "./owner";
@@ -26,7 +28,7 @@ interface PortalWrite extends QueuedWrite {
   proof?: { holds(reply: Reply): boolean; missing: string };
 }
 
-/** `isRepeat`: the outbox or the server had it before, and this attempt has added nothing. */
+/** `isRepeat`: it adds nothing for the customer who is here now, being of an earlier day or known before. */
 export type Delivery =
   | { kind: "proven"; reply: Reply; isRepeat: boolean }
   | { kind: "queued"; isRepeat: boolean }
@@ -60,6 +62,13 @@ async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: 
     const isTimeout = error instanceof DOMException && error.name === "TimeoutError";
     return { kind: "unknown", message: isTimeout ? TIMED_OUT : errorMessage(error, NOT_CONFIRMED) };
   }
+}
+
+/** The business day on which the write counts, unless it is the running one. */
+export function earlierDayOf(host: Host, { source_event_at }: { source_event_at: string }): string | undefined {
+  const dateAt = (moment: number) => cityOperationalDateIso(host.city.timezone(), new Date(moment));
+  const date = dateAt(Date.parse(source_event_at));
+  return date === dateAt(serverNow()) ? undefined : date;
 }
 
 async function findQueued({ path, envelope }: QueuedWrite): Promise<OutboxEntry | undefined> {
@@ -99,13 +108,14 @@ export async function deliverWrite(host: Host, write: PortalWrite): Promise<Deli
   const queued = write.isRepeat ? await findQueued(write) : undefined;
   // One that the outbox was refused waits for nothing: a repeat is meant.
   const hasWaited = queued !== undefined && queued.status !== "failed";
+  const isKnown = hasWaited || (write.isRepeat && earlierDayOf(host, write.envelope) !== undefined);
   const direct = await portalWriteJson(host, write);
   if (direct.kind === "proven" && queued && !hasWaited)
     warnOnFailure("[portal] a refused write was not taken out of the outbox", () => dropRefused(queued));
-  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || hasWaited };
+  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isKnown };
   if (direct.kind !== "unknown") return direct;
   const isQueued = await enqueueWrite(write);
-  return isQueued ? { kind: "queued", isRepeat: hasWaited } : { kind: "unsettled", message: direct.message };
+  return isQueued ? { kind: "queued", isRepeat: isKnown } : { kind: "unsettled", message: direct.message };
 }
 
 /** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
