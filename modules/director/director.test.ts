@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DirectorSummary } from "../../contracts/director";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
 import { sumOf } from "../../lib/domain/money";
-import type { InProcessServer } from "../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find } from "../../tests/support/on-page";
+import { DIR_BLOCKS } from "./overview/rail";
 
 const YESTERDAY = "2026-07-15";
 const ROW = `#dirbList tr[data-date="${YESTERDAY}"]`;
@@ -76,6 +79,16 @@ test.each(["owner", "observer"])(
     expect(textOf("#dirFlags")).toBe("Валюта городов разная: RUB, KZT. Суммы не складываются без курса.");
   },
 );
+
+test("the rail's lines of the expense add up to its headline", async () => {
+  const summary = await monthOn(startInProcess());
+  const block = DIR_BLOCKS.find(({ key }) => key === "expenses");
+  const place = document.createElement("div");
+  patch(place, block?.render({ summary, previous: undefined, today: "2026-07-16", compares: false }) ?? html``);
+  const amounts = [...place.querySelectorAll("b")].map(({ textContent }) => Number(textContent?.replace(/\D/g, "")));
+  expect(summary.kpis.referralBonus).toBeGreaterThan(0);
+  expect(sumOf(amounts, Number)).toBe(summary.kpis.totalExpense);
+});
 
 test("the hero compares the owner's running month with the same days of the month before", async () => {
   const { server } = await openSummary();

@@ -17,13 +17,15 @@ function signed(value: number, text: string): Html {
   return html`<span class="${value !== 0 && sign}">${text}</span>`;
 }
 
+/** All that «Общий расход» holds, so that the lines add up to it. */
 function expenseItems({ kpis }: DirectorMonth, adLabel: string): [string, number][] {
-  return [
+  const items: [string, number][] = [
     [adLabel, kpis.adExpense],
     ["Расход", kpis.expense],
     ["Бонус", kpis.bonus],
     ["Дир-расход", kpis.dirExpense],
   ];
+  return kpis.referralBonus ? [...items, ["Агронабор", kpis.referralBonus]] : items;
 }
 
 function dirBlockOborot({ summary: { kpis } }: ComparedMonth): Html {
