@@ -33,6 +33,20 @@ function openBoard() {
   return { server, world: server.world, home, get, summary };
 }
 
+test("a city that was archived stays in its past days, and in the list of what each city brought", async () => {
+  const { server, get, summary } = openBoard();
+  const { city } = (await summary()).byCity.find((row) => row.city === "primorsk") ?? {};
+  const { id } = server.world.cities.find(({ code }) => code === city) ?? {};
+  expect((await server.api("owner").post(`/api/cities/${id}/archive`)).status).toBe(200);
+
+  const day = (await summary()).days.find(({ date }) => date === "2026-07-15");
+  const { cities } = await get<DashboardReply>("/api/dashboard?date=2026-07-15&fin=1");
+  const inRoubles = cities.filter(({ currencyCode }) => currencyCode === "RUB");
+  expect(inRoubles.map((row) => row.city)).toContain(city);
+  expect(sumOf(inRoubles, ({ fin }) => fin?.sum ?? 0)).toBe(day?.oborot);
+  expect(JSON.stringify(await get("/api/dashboard?date=2026-07-15"))).not.toContain(city);
+});
+
 describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
   const { world, get, summary } = openBoard();
   const ofCity = (city: string) => get<SummaryMonthPayload>(`/api/summary?city=${city}&month=${month}`);

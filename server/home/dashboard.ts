@@ -4,9 +4,11 @@ import { sumOf } from "../../lib/domain/money";
 import { expensesThatAre } from "../approvals/queue";
 import type { RequestCall } from "../ground/call";
 import { readBoundary } from "../ground/read-boundary";
+import { seesCity } from "../ground/rights";
 import { newLeadCount } from "../hiring/records";
 import { freePlaceCount } from "../shifts/places";
-import { type CityDay, cityRow, networkDayOf, totalsOf } from "./city-day";
+import { hasWorked } from "../workday/days";
+import { type CityDay, cityDayOf, cityRow, networkDayOf, totalsOf } from "./city-day";
 
 function dayFinance({ money }: CityDay): CityDayFinance {
   const { sum, photoSalary, traineeSalary, adExpense, expense, bonus, referralBonus, net, transfer } = money;
@@ -33,10 +35,17 @@ function bucketOf(days: readonly CityDay[], currencyCode: string): CurrencyBucke
   return { currencyCode, revenue, net, cities: own.map(({ city }) => city.code) };
 }
 
+/** Archived cities are in no figure of Home, but the director's day adds them up and lists what each brought. */
+function archivedDays({ world, account }: RequestCall, date: string): CityDay[] {
+  return world.cities
+    .filter((city) => city.isArchived && hasWorked(city) && seesCity(account, city))
+    .map((city) => cityDayOf(city, date));
+}
+
 export function dashboardReply(call: RequestCall): HomeDashboardReply {
   const { date, days, currencyCode, counted } = networkDayOf(call);
   const withFinance = call.input.fin === "1";
-  const cities = days.map((day) => ({ ...dashboardCity(day), ...(withFinance && { fin: dayFinance(day) }) }));
+  const cities = days.map(dashboardCity);
   const citiesAtRisk = cities.filter(({ status }) => status === "atrisk").map(({ city }) => city);
   const currencies = [...new Set(cities.map((city) => city.currencyCode))];
   return {
@@ -50,7 +59,9 @@ export function dashboardReply(call: RequestCall): HomeDashboardReply {
       newLeads: sumOf(cities, (city) => city.newLeads),
       citiesAtRisk,
     },
-    cities,
+    cities: withFinance
+      ? [...days, ...archivedDays(call, date)].map((day) => ({ ...dashboardCity(day), fin: dayFinance(day) }))
+      : cities,
     currencies,
     currencyBuckets: Object.fromEntries(currencies.map((code) => [code, bucketOf(days, code)])),
     mixedCurrency: currencies.length > 1,
