@@ -101,7 +101,7 @@ export interface WorkDayReply {
   shifts: WorkShift[];
   deletedShifts: DeletedWorkShift[];
   finance: WorkDayFinance;
-  /** Of a closed day, those that it keeps. */
+  /** By which the day is counted: a closed one keeps its own. */
   salaryRates?: RateValues;
   addonDay: AddonDay;
   /** With the cancelled ones. */

@@ -95,8 +95,8 @@ declare module "./state" {
     /** Absent until the city's rates are read; the built-in rates serve meanwhile. */
     salaryRates?: SalaryRates;
     salaryRatesCity?: string;
-    /** Those by which the shown day was closed. */
-    closedDayRates?: SalaryRates;
+    /** Those by which the server counted the shown day when it was last read. */
+    dayRates?: SalaryRates;
 
     /** "rev" or "time"; anything else keeps the order in which the shifts were added. */
     _betaSort: string;

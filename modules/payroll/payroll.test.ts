@@ -91,6 +91,7 @@ test("the payslip of a decade's row is the month's row, which warns of the decad
   await userEvent.keyboard("{Escape}");
   await choose('data-decade="month"');
   expect([owed(), textOf(`${cell("status")} .chip`)]).toEqual([total, "Не выплачено"]);
+  expect(amountIn(`${cell("status")} .payroll-parts`)).toBe(total);
   await press(`Выплатить ${NAME}`);
   expect(amountIn("#payoutFields .notice-row")).toBe(total);
 });

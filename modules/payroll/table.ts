@@ -44,6 +44,12 @@ function statusHtml({ payout, paid }: PayrollFigures, ownLabel?: string): Html {
   return chipHtml(ownLabel ?? label, tone);
 }
 
+/** The chip counts only payouts for exactly this period: a month that was paid by decades would read as owed. */
+function rowStatusHtml(row: PayrollRow): Html {
+  const { paidOverlapping } = row;
+  return html`${statusHtml(row)}${paidOverlapping > 0 && html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`}`;
+}
+
 function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
   const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee || "—"}` };
   const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee || "—"}` };
@@ -62,7 +68,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, mayPay: boolea
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => typed(row.employee || "—") },
       ...FIGURE_COLUMNS,
-      { key: "status", label: "Статус", isText: true, cell: (row) => statusHtml(row) },
+      { key: "status", label: "Статус", isText: true, cell: rowStatusHtml },
       { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, mayPay) },
     ],
     rows,

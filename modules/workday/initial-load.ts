@@ -88,7 +88,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
     context.setActiveWorkdayScope(scope);
     context.advanceWorkdayAckGeneration();
     state.dayId = state.dayFinance = null;
-    state.dayRevision = state.planManaged = state.closedDayRates = undefined;
+    state.dayRevision = state.planManaged = state.dayRates = undefined;
     state._workdayDayScope = state._workdayFinanceState = "";
     state._workdayStructureRefreshPending = false;
     state.addonDay = parseAddonDay();

@@ -36,6 +36,17 @@ test("a closed day keeps the pay and the shares by which it was closed, also whe
   expect(textOf('.beta-row [data-computed="totalSalary"]')).toBe("5 900 ₽");
 });
 
+test("new rates of the city reach the cards of a day that has been open since before", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  await userEvent.click(find(".beta-row [data-beta-toggle]"));
+  const salary = () => textOf('.beta-row [data-computed="totalSalary"]');
+  expect(salary()).toBe("5 900 ₽");
+  await server.api("owner").post("/api/rates", { city: "severogorsk", tiers: { ПРО: [0, 0, 0] } });
+  await reload();
+  // What is left is the part of the add-on sales, which has no such rate.
+  expect(salary()).toBe("200 ₽");
+});
+
 test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {
   const { server, reload } = await mountScreen("today", "manager");
   server.switches.refuse({ method: "POST", path: "/api/work-day/shift" });

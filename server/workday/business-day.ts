@@ -46,7 +46,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     shifts: liveShifts(day).map((shift) => shiftRecord(day, shift)),
     deletedShifts: deletedShifts(day),
     finance: workDayFinance(day),
-    salaryRates: day.closedWith && rateValues(day.closedWith.salaryRates),
+    salaryRates: rateValues((day.closedWith ?? day.city).salaryRates),
     addonDay: addonDayOf(day),
     ...arenaOfDay(call, day.city, day.date),
     offlineOperations: leaseOf(call, day.city),

@@ -49,7 +49,7 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
 
   state.dayClosedPersisted = asRecord(reply.day).status === "closed";
   state.dayStatus = state.dayClosedPersisted ? "closed" : "open";
-  state.closedDayRates = state.dayClosedPersisted ? parseSalaryRates(reply.salaryRates) : undefined;
+  state.dayRates = parseSalaryRates(reply.salaryRates);
   takeDayIdentity(context, reply, scope);
   if (state.dayClosedPersisted) {
     const { rows, unsent } = rowsOfClosedDay(before, shifts);

@@ -63,9 +63,9 @@ function create(context: WorkdayContext): MergeOwner {
 
   /** With the rows and the plan, all that the day's read gives the screen. */
   function dayFacts(): unknown[] {
-    const { dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, closedDayRates } = state;
+    const { dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, dayRates } = state;
     return [
-      ...[dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, closedDayRates],
+      ...[dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, dayRates],
       state._dayOfflineContext,
     ];
   }

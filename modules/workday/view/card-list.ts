@@ -105,7 +105,7 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
     state.rows.map((row) => [row.savedId, row.employee_id, row.employee, row.startedAt]).join(),
     JSON.stringify(state.addonDay),
     state.salaryRates,
-    JSON.stringify(state.closedDayRates),
+    JSON.stringify(state.dayRates),
     state.empDir,
     state.dayStatus,
     state.dayClosedPersisted,

@@ -30,7 +30,7 @@ export function typedAmount(text: string): number {
 /** Each amount is rounded for its own shift, as the server does before it sums them. */
 export function shiftMoney(row: WorkdayRow) {
   const takings = takingsOf(row);
-  const rates = state.closedDayRates ?? state.salaryRates;
+  const rates = state.dayRates ?? state.salaryRates;
   const salary = Math.round(shiftSalary(row.status, takings, rates));
   const trainer = Math.round(trainerShare(row.status, takings, rates));
   const referral = referralBonus(row, takings);
