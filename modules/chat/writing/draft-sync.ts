@@ -81,9 +81,10 @@ export function createDrafts(chat: ChatParts): Drafts {
     const isOwnChanged = signatureOf(own) !== agreed.base;
     const differs = signatureOf(own) !== signature;
     const { write } = standing;
-    if (write?.signature === signature || write?.expectedRevision !== revision) standing.write = undefined;
+    const isOwnWrite = [write?.signature, agreed.underWay].includes(signature);
+    if (isOwnWrite || write?.expectedRevision !== revision) standing.write = undefined;
 
-    if (write?.signature === signature) {
+    if (isOwnWrite) {
       store.put(place, own, { revision, base: signature });
     } else if (isOwnChanged && differs && revision !== agreed.revision) {
       standing.remote = { draft: remote, revision };
@@ -134,6 +135,8 @@ export function createDrafts(chat: ChatParts): Drafts {
     const { fields, clientKey, expectedRevision, signature } = standing.write;
     const { threadRootId } = place;
     standing.isBusy = true;
+    // The page may be gone before the answer comes, and the next one has to know its own text again.
+    store.put(place, store.of(place), { ...store.agreementOf(place), underWay: signature });
     let failure: ChatFailure | undefined;
     try {
       const body = { ...fields, clientKey, expectedRevision, ...(threadRootId && { threadRootId }) };

@@ -8,6 +8,8 @@ export interface Agreement {
   revision: number;
   /** The signature of the draft. */
   base: string;
+  /** That of a draft whose arrival nobody has heard of yet. The server may hold it while this one has been sent. */
+  underWay?: string;
 }
 
 export interface DraftStore {
@@ -37,8 +39,9 @@ export function createDraftStore({ actor, news, signal }: ChatParts): DraftStore
   const recordOf = (place: DraftPlace) => asRecord(parseJson(readDurable(keyOf(place))));
 
   function agreementOf(place: DraftPlace): Agreement {
-    const { revision, base } = asRecord(recordOf(place).sync);
-    return { revision: asNumber(revision), base: asText(base) || EMPTY_SIGNATURE };
+    const { revision, base, underWay } = asRecord(recordOf(place).sync);
+    const agreed = { revision: asNumber(revision), base: asText(base) || EMPTY_SIGNATURE };
+    return underWay ? { ...agreed, underWay: asText(underWay) } : agreed;
   }
 
   function onStorage({ key }: StorageEvent): void {

@@ -185,6 +185,24 @@ test("a draft follows its person, and of two versions neither is lost", async ()
   expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
 });
 
+test("a sent text does not come back into the composer when its draft's answer was lost with the page", async () => {
+  const { server } = await openTeamRoom();
+  const api = server.api("manager");
+  const remote = async () => (await api.get<ChatDraftReply>(`${TEAM_API}/draft`)).body.draft.body;
+  const lost = server.switches.dropReply({ method: "POST", path: `${TEAM_API}/draft` });
+  await userEvent.fill(field(), "Уже еду");
+  await lost.hit;
+  await userEvent.keyboard("{Enter}");
+  await shown("Сообщение отправлено");
+  expect(await remote()).toBe("Уже еду");
+
+  const again = openTeamRoom("manager", { server });
+  lost.off();
+  await again;
+  await vi.waitFor(async () => expect(await remote()).toBe(""));
+  expect(field().value).toBe("");
+});
+
 test("files sent apart go as messages of their own, all of them or none", async () => {
   const { server, chat } = await openTeamRoom();
   const api = server.api("manager");
