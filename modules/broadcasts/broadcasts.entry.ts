@@ -8,7 +8,7 @@ import { icon } from "../../lib/dom/icon";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityTitleByCode } from "../../lib/domain/city";
-import { errorMessage } from "../../lib/parse";
+import { asRecord, errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
@@ -20,9 +20,10 @@ import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { askBeforeUnload } from "../../lib/screen/unload";
+import { readStoredJson, writeStored } from "../../lib/storage";
 import { pluralize } from "../../lib/text";
 import { deliver, TARGETS } from "./delivery";
-import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, selectedCities } from "./draft";
+import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, requestOf, selectedCities } from "./draft";
 import { createSentMessages } from "./sent";
 import { type UnsentMessage, unsentHtml } from "./unsent";
 import "./broadcasts.css";
@@ -109,7 +110,21 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     return { text: text.value, mode, scope, cities, people, media, ...boxes };
   }
 
+  const draftKey = () => `tarkel:broadcast-draft:${globalThis.TarkelPWA?.pwaActorRef() ?? ""}`;
+
+  /** A phone may end the page in the background. Only the picture has to be chosen anew. */
+  function keepDraft(): void {
+    writeStored(draftKey(), text.value ? JSON.stringify(requestOf(draft())) : null);
+  }
+
+  /** With whom it is for, or the text would go to everybody. */
+  function restoreDraft(): void {
+    const kept = asRecord(readStoredJson(draftKey()));
+    if (!text.value && kept.text) fill(draftOf(kept, targets.data?.targets ?? []));
+  }
+
   function paintReach(): void {
+    if (modal.isOpen()) keepDraft();
     const reach = reachOf(draft(), targets.data?.targets, host.state.cities);
     patch(
       elements.brReach,
@@ -241,6 +256,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   function clearMessage(message: BroadcastDraft): void {
     if (text.value === message.text) text.value = "";
     if (media === message.media) media = undefined;
+    keepDraft();
     paintComposer();
   }
 
@@ -332,8 +348,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     host.signal,
   );
 
-  // A closed dialog keeps what was written, but only in this page.
-  askBeforeUnload(host, () => isSending || text.value.trim() !== "" || media !== undefined);
+  askBeforeUnload(host, () => isSending || media !== undefined);
   bindLook(dialog, host.signal);
   bindActions(host, dialog, {
     click: {
@@ -378,6 +393,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   });
 
   return async () => {
+    restoreDraft();
     switchView("compose");
     modal.open();
     paintComposer();

@@ -58,11 +58,17 @@ test("sent without the outbox and with its reply lost, a broadcast with a pictur
   expect(repeat.body).toMatchObject({ mediaId: "picture", text: message.text });
 });
 
-test("with its reply lost a broadcast still goes out once, and its readers are counted", async () => {
+test("a message outlives a reload with its cities; with its reply lost it still goes out once, and its readers are counted", async () => {
   const server = startInProcess();
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  find("[data-br-scope=cities]").click();
+  const city = () => document.querySelector<HTMLElement>("[data-br-city]");
+  city()?.click();
+  await userEvent.fill(find("#brText"), "Завтра в десять");
   const { toasts } = await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
-  await userEvent.fill(find("#brText"), "Завтра в десять");
+  expect([find<HTMLTextAreaElement>("#brText").value, city()?.ariaPressed]).toEqual(["Завтра в десять", "true"]);
   const lost = server.switches.dropReply({ method: "POST", path: "/api/broadcasts" });
   void lost.hit.then(lost.off);
   find("#brSendBtn").click();
