@@ -23,14 +23,17 @@ interface CityCard {
   money: Money;
 }
 
+/** All that lies between the turnover, the net and the transfer, so that the lines account for them. */
 const FINANCE_LINES: readonly [figure: keyof CityDayFinance, label: string, tone?: Tone][] = [
   ["photoSalary", "ЗП фотографов"],
   ["traineeSalary", "ЗП стажировщикам"],
   ["bonus", "Бонусы"],
+  ["referralBonus", "Агронабор"],
   ["expense", "Расход"],
   ["adExpense", "Расход Ад"],
   ["admin", "Админ-состав"],
   ["regional", "Регионал"],
+  ["regionalDirectorShare", "Рег дир"],
   ["transfer", "Отправка", "teal"],
 ];
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { WorkDayReply } from "../../../contracts/workday-api";
+import { sumOf } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -46,6 +47,18 @@ test("the card is of the date picked on Home, in its city's currency, and leads 
   find('[data-homeb-drill-go="#today"]').click();
   await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: "aksai", date: "2026-07-10" });
   expect(findAll("#homebCityDrill[open]")).toEqual([]);
+});
+
+test("the lines account for the way from the turnover to the transfer, with referrals and a regional director", async () => {
+  const { server, open } = await mountScreen("home", "owner");
+  pickDate("2026-07-13");
+  await open("summary");
+  await globals.openHomebCityDrill("primorsk");
+  const { oborot, transfer, referralBonus, regionalDirectorShare } = await financeOf(server, "primorsk", "2026-07-13");
+  expect(Math.min(referralBonus, regionalDirectorShare)).toBeGreaterThan(0);
+  const amounts = findAll('[data-key="finance"] b').map(({ textContent }) => Number(textContent?.replace(/\D/g, "")));
+  expect(amounts.pop()).toBe(transfer);
+  expect(sumOf(amounts, Number)).toBe(oborot - transfer);
 });
 
 test("on Home there is no card: the city's workday opens", async () => {
