@@ -60,7 +60,7 @@ export default defineEntry({
       await (read.data ? waitAtMost(loadMyAddonSales(), FRESH_STOCK_WAIT_MS) : loadMyAddonSales());
       await restored;
       if (!isSameView()) return;
-      if (read.data) dialog.open(read.data);
+      if (read.data) await dialog.open(read.data);
       else host.toast(read.status.failure?.message ?? FAILURE, "error");
     }
 

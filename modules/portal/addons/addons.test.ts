@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PortalAddonSales } from "../../../contracts/portal-checks";
 import { findElements } from "../../../lib/dom/elements";
-import { durableKeys } from "../../../lib/durable-storage";
+import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
 import type { InProcessServer } from "../../../server/in-process";
 import { drainOutbox, openChecks, press, textOf } from "../checks/checks.fixture";
@@ -148,6 +148,24 @@ test("a sale whose page was killed on the way is delivered at the next start, wi
   await openChecks(server);
   await expect.poll(() => sold(server)).toEqual([100_000]);
   await expect.poll(() => durableKeys("tarkel:addon-sale:pending:")).toEqual([]);
+});
+
+test("a sale that was refused on an earlier day does not hold up today's equal one, and stays in the outbox", async () => {
+  const { server, setOnline } = await openChecks();
+  await chooseFrames();
+  setOnline(false);
+  await submit();
+  server.switches.refuse({ ...SALE, times: 1 }, 422);
+  setOnline(true);
+  const statuses = async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ status }) => status);
+  await expect.poll(statuses).toEqual(["failed"]);
+  const [slot = ""] = durableKeys("tarkel:addon-sale:pending:");
+  const sale = JSON.parse(readDurable(slot) ?? "");
+  writeDurable(slot, JSON.stringify({ ...sale, source_event_at: "2026-07-15T15:00:00.000Z" }));
+  await chooseFrames();
+  expect(textOf("#addonSaleHint")).toContain("Цена вводится за одну штуку");
+  await submit();
+  expect([await sold(server), await statuses()]).toEqual([[100_000], ["failed"]]);
 });
 
 test("after a refusal the sale may take other lines", async () => {

@@ -20,7 +20,7 @@ import {
   type SaleLine,
 } from "./draft";
 import { minorMoney, saleLinesHtml, saleTotalHtml } from "./markup";
-import { addonSalePendingRead, prepareSale } from "./pending";
+import { prepareSale, saleToRepeat } from "./pending";
 
 const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
 const ALREADY_SAVED = "Прежняя продажа уже сохранена. Следующую запиши отдельно.";
@@ -67,12 +67,12 @@ export function createSaleDialog(host: Host) {
     renderMyAddonSaleSummary();
   }
 
-  function open(addons: PortalAddonSales): void {
-    if (!addons.can_sell) return void host.toast(addons.reason || "Для продажи сначала нужен выданный товар", "warn");
+  async function open(addons: PortalAddonSales): Promise<void> {
+    if (!addons.can_sell) return host.toast(addons.reason || "Для продажи сначала нужен выданный товар", "warn");
     try {
-      shown = addonSalePendingRead();
+      shown = await saleToRepeat(host);
     } catch (error) {
-      return void host.toast(errorMessage(error), "warn");
+      return host.toast(errorMessage(error), "warn");
     }
     opening += 1;
     products = addons.products;

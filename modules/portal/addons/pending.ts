@@ -1,18 +1,15 @@
 // Which sale may be sent: the unconfirmed one again, or a new one once that is settled or refused.
+import type { Host } from "../../../contracts/host";
 import type { PortalSaleItem } from "../../../contracts/portal-checks";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
 import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
 import { portalWriteActor } from "../writes/owner";
-import { queuedWrites } from "../writes/send";
+import { earlierDayOf, queuedWrites } from "../writes/send";
 import { addonSaleSignature } from "./draft";
 
 const ANOTHER_SALE =
   "Предыдущая продажа ещё не подтверждена. Обнови страницу: CRM проверит её и восстановит безопасный повтор";
-
-export function addonSalePendingRead(): PendingAddonSale | undefined {
-  return saleIntent.read(portalWriteActor().expected_actor);
-}
 
 /** A sale that the outbox was refused stays there, and the person may still send it from there. */
 async function standingOf({ expected_actor, key }: PendingAddonSale) {
@@ -23,6 +20,16 @@ async function standingOf({ expected_actor, key }: PendingAddonSale) {
   };
 }
 
+/**
+ * The unconfirmed sale that the dialog offers for a repeat. One that was refused on an earlier day is not: it would be
+ * refused again, and with it every equal sale of today. The outbox keeps it.
+ */
+export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undefined> {
+  const stored = saleIntent.read(portalWriteActor().expected_actor);
+  const isPast = stored && earlierDayOf(host, stored) !== undefined && (await standingOf(stored)).isRefused;
+  return isPast ? undefined : stored;
+}
+
 /** `shown` is the unconfirmed sale that the dialog offers for a repeat. Throws with the text for the person. */
 export async function prepareSale(
   items: PortalSaleItem[],
@@ -30,7 +37,7 @@ export async function prepareSale(
 ): Promise<PendingAddonSale> {
   const signature = addonSaleSignature(items);
   const owner = portalWriteActor();
-  const stored = addonSalePendingRead();
+  const stored = saleIntent.read(owner.expected_actor);
   if (
     stored &&
     (stored.expected_actor !== owner.expected_actor || stored.expected_employee_id !== owner.expected_employee_id)
