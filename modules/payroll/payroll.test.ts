@@ -92,6 +92,7 @@ test("the payslip of a decade's row is the month's row, which warns of the decad
   await choose('data-decade="month"');
   expect([owed(), textOf(`${cell("status")} .chip`)]).toEqual([total, "Не выплачено"]);
   expect(amountIn(`${cell("status")} .payroll-parts`)).toBe(total);
+  expect(textOf("#payrollRail")).toMatch(/Закрыто ?100 ?%/);
   await press(`Выплатить ${NAME}`);
   expect(amountIn("#payoutFields .notice-row")).toBe(total);
 });

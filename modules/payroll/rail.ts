@@ -8,6 +8,11 @@ import { emptyBlock, listBlock, type Row } from "../../lib/screen/rail-blocks";
 import { money, percent, ratio } from "../../lib/screen/rail-figures";
 import { fmtPct } from "../../lib/text";
 
+interface PayrollBlocks extends PayrollReport {
+  /** The period is a whole month. */
+  isMonth: boolean;
+}
+
 function largest(rows: readonly PayrollRow[], figure: "payout" | "bonus"): PayrollRow[] {
   return rows.filter((row) => row[figure] > 0).sort((one, other) => other[figure] - one[figure]);
 }
@@ -22,7 +27,10 @@ function payBlockFot({ totals }: PayrollReport): Html {
   ]);
 }
 
-function payBlockPaid({ totals: { payout, paid } }: PayrollReport): Html {
+/** What was paid for a month's decades is paid for the month. */
+function payBlockPaid({ rows, totals, isMonth }: PayrollBlocks): Html {
+  const { payout } = totals;
+  const paid = totals.paid + (isMonth ? sumOf(rows, (row) => row.paidOverlapping) : 0);
   return listBlock("Выплачено / осталось", money(paid), [
     ["К выплате", money(payout)],
     ["Выплачено", money(paid)],
@@ -70,7 +78,7 @@ function payBlockBonus({ rows, totals }: PayrollReport): Html {
   ]);
 }
 
-const BLOCKS: readonly RailBlock<PayrollReport>[] = [
+const BLOCKS: readonly RailBlock<PayrollBlocks>[] = [
   { key: "fot", title: "ФОТ за период", render: payBlockFot },
   { key: "paid", title: "Выплачено / осталось", render: payBlockPaid },
   { key: "top", title: "Топ выплат", render: payBlockTop },
@@ -81,7 +89,7 @@ const BLOCKS: readonly RailBlock<PayrollReport>[] = [
 
 /** A period that is not read yet shows no zeros: they would say that nothing is owed. */
 export const PAYROLL_BLOCKS = BLOCKS.map(
-  (block): RailBlock<PayrollReport | undefined> => ({
+  (block): RailBlock<PayrollBlocks | undefined> => ({
     ...block,
     render: (report) => (report ? block.render(report) : emptyBlock(block.title, "—")),
   }),

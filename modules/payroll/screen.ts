@@ -97,7 +97,12 @@ export default defineScreen({
       return loadPayroll();
     }
 
-    registerRail("payroll", "Блоки зарплаты", PAYROLL_BLOCKS, () => read.data);
+    registerRail(
+      "payroll",
+      "Блоки зарплаты",
+      PAYROLL_BLOCKS,
+      () => read.data && { ...read.data, isMonth: decade === "month" },
+    );
     bindLook(page, host.signal);
     bindFoldMenus(page, host.signal);
     bindActions(host, page, {

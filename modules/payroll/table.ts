@@ -1,7 +1,7 @@
 import type { Html } from "../../contracts/html";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
-import { formatNumber } from "../../lib/domain/money";
+import { formatNumber, sumOf } from "../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
@@ -45,9 +45,8 @@ function statusHtml({ payout, paid }: PayrollFigures, ownLabel?: string): Html {
 }
 
 /** The chip counts only payouts for exactly this period: a month that was paid by decades would read as owed. */
-function rowStatusHtml(row: PayrollRow): Html {
-  const { paidOverlapping } = row;
-  return html`${statusHtml(row)}${paidOverlapping > 0 && html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`}`;
+function withOtherPeriods(status: Html, paidOverlapping: number): Html {
+  return html`${status}${paidOverlapping > 0 && html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`}`;
 }
 
 function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
@@ -62,18 +61,25 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, mayPay: boolea
   if (!rows.length) {
     return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период" })}</div>`;
   }
+  const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
+  const status = withOtherPeriods(statusHtml(totals, `Выплачено ${money(totals.paid)}`), paidOverlapping);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => typed(row.employee || "—") },
       ...FIGURE_COLUMNS,
-      { key: "status", label: "Статус", isText: true, cell: rowStatusHtml },
+      {
+        key: "status",
+        label: "Статус",
+        isText: true,
+        cell: (row) => withOtherPeriods(statusHtml(row), row.paidOverlapping),
+      },
       { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, mayPay) },
     ],
     rows,
     row: ({ employee }) => ({ key: `name ${employee}` }),
-    totals: [{ emp: "ИТОГО", ...sums, status: statusHtml(totals, `Выплачено ${money(totals.paid)}`) }],
+    totals: [{ emp: "ИТОГО", ...sums, status }],
     editedAs: "payroll",
   });
 }
