@@ -287,6 +287,7 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   vi.setSystemTime(Date.now() + 61_000);
   submit("700");
   await expect.poll(() => textOf("#betaCheckError")).toBe("Время правки чека истекло");
+  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0);
   expect(await entered(server)).toEqual([600]);
 });
 

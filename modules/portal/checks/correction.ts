@@ -1,6 +1,8 @@
 // The photographer corrects a check of their own within its minute. The server judges the minute.
 import type { Host } from "../../../contracts/host";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
 import { createCommand } from "../../../lib/screen/command";
@@ -56,10 +58,20 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     moneyChanged();
   }
 
+  /** Its minute is over, so it can never go. Left in the outbox it would read as a check that was not sent. */
+  async function refused(id: string, message: string, entry: OutboxEntry): Promise<void> {
+    const isSeen = isOnScreen(id);
+    if (isSeen) dialog.showError(message);
+    const isTakenBack = await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    if (isTakenBack && !isSeen) host.toast(`Правка чека отклонена. ${message}`, "error");
+    await day.refresh();
+  }
+
   function hear(write: FollowedWrite): void {
     const id = asText(write.body.check_id);
     if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, asNumber(write.body.amount), write.reply);
-    if (write.state === "refused" && write.isNews && isOnScreen(id)) dialog.showError(write.message);
+    if (write.state === "refused")
+      warnOnFailure("[portal] a refused correction was not taken back", () => refused(id, write.message, write.entry));
   }
 
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {
