@@ -159,6 +159,22 @@ test("a month is the sum of the cities' summaries, and no sum mixes currencies",
   expect({ ...day, ...drawer }).toMatchObject({ ...day, oborot: aksai?.days[15]?.sum });
 });
 
+test("a manager keeps what an archived city had brought them, as on the director's card", async () => {
+  const { server, month } = openRegion("regional");
+  const owner = server.api("owner");
+  const earned = async () => {
+    const { currencyBuckets = [], payrollScope, cityCodes } = (await month()).regional;
+    const { body } = await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${MONTH}`);
+    const card = body.regionalPayroll.groups.find(({ displayName }) => displayName === "Роман Юрьев");
+    const [own, told] = [currencyBuckets, card?.currencyBuckets ?? []].map((all) => sumOf(all, ({ salary }) => salary));
+    return { own, told, history: payrollScope?.includesHistoricalCities, cities: cityCodes.length };
+  };
+  const before = await earned();
+  expect(before).toMatchObject({ told: before.own, history: false, cities: 3 });
+  await owner.post(`/api/cities/${cityByCode(server.world, "primorsk").id}/archive`);
+  expect(await earned()).toEqual({ ...before, history: true, cities: 2 });
+});
+
 test("what a manager has earned is theirs alone, and the same on the director's card", async () => {
   const { server, month } = openRegion("regional2");
   const { cities, currencyBuckets = [], salaryTransfers = [] } = (await month("detail=transfers")).regional;

@@ -11,13 +11,21 @@ import { holdsCity, ownHeldCities } from "../cities/holders";
 import type { RequestCall } from "../ground/call";
 import { readDate, readMonth } from "../ground/fields";
 import { readBoundary } from "../ground/read-boundary";
-import { noCity, visibleCities } from "../ground/rights";
+import { noCity, seesCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import { overviewRow, reportRead } from "../inventory/revisions";
 import { payoutAccess } from "../summary/payments";
-import { businessDate } from "../workday/days";
+import { businessDate, hasWorked } from "../workday/days";
 import { regionAnalysis } from "./analysis";
-import { monthOf, monthSummary, regionalCity, salaryBuckets, salaryTransfers, shipmentMarks } from "./month";
+import {
+  monthOf,
+  monthSummary,
+  type RegionMonth,
+  regionalCity,
+  salaryBuckets,
+  salaryTransfers,
+  shipmentMarks,
+} from "./month";
 import { networkToday } from "./network-today";
 import { regionPlans } from "./plans";
 import { choosesManager, monthRegion, type Region, readsRegion, regionalOptions } from "./scope";
@@ -39,15 +47,24 @@ function identityOf({ subject, cities }: Region) {
   };
 }
 
+/** An archived city has left the region, but what it brought the manager in the month is still theirs. */
+function archivedMonths({ world, account }: RequestCall, { subject }: Region, month: string): RegionMonth {
+  const archived = world.cities.filter((city) => city.isArchived && hasWorked(city) && seesCity(account, city));
+  return monthOf({ subject, cities: archived }, month).filter(({ holdings }) =>
+    holdings.some(({ salary, paid }) => salary || paid),
+  );
+}
+
 function moneyOf(call: RequestCall, region: Region, month: string) {
   const months = monthOf(region, month);
-  const currencyBuckets = salaryBuckets(months);
+  const earnedBefore = archivedMonths(call, region, month);
+  const summary = monthSummary(months, month);
   return {
     cities: months.map(regionalCity),
-    summary: monthSummary(months, month),
-    currencyBuckets,
-    mixedCurrency: currencyBuckets.length > 1,
-    payrollScope: { includesHistoricalCities: false },
+    summary,
+    currencyBuckets: salaryBuckets([...months, ...earnedBefore]),
+    mixedCurrency: summary.currencyBuckets.length > 1,
+    payrollScope: { includesHistoricalCities: earnedBefore.length > 0 },
     plans: regionPlans(call.world, region.subject, month),
     transfers: shipmentMarks(months),
     salaryTransfers: salaryTransfers(months, region.subject),
