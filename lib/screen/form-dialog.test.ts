@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../async";
 import { html } from "../dom/html";
@@ -84,14 +84,15 @@ test("typed input is thrown away only after a yes, however often Escape is press
 });
 
 test("neither another address nor a reload takes typed input away without a question", async () => {
+  const answers: boolean[] = [];
+  const router = () => void mayChangeAddress().then((answer) => answers.push(answer));
+  addEventListener("hashchange", router);
+  onTestFinished(() => removeEventListener("hashchange", router));
   const { dialog, amount, host } = setUp();
   const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   expect(isReloadAsked()).toBe(false);
   await userEvent.type(amount, "500");
   expect(isReloadAsked()).toBe(true);
-  const answers: boolean[] = [];
-  const router = () => void mayChangeAddress().then((answer) => answers.push(answer));
-  addEventListener("hashchange", router, { signal: host.signal });
   location.hash = crypto.randomUUID();
   await expect.poll(() => [...answers, dialog.isOpen(), amount.value]).toEqual([false, true, "500"]);
   host.confirm.mockResolvedValue(true);

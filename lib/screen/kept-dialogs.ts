@@ -1,13 +1,29 @@
-// Dialogs that ask before another address takes their typed input away. The router waits for the answers.
-const questions = new Set<Promise<boolean>>();
+// Open dialogs hear of a new address before the router does, which waits for their answers: one that holds typed input
+// asks first.
 
-/** Called as the browser tells of the new address, before the router hears of it. */
-export function holdAddress(mayGo: Promise<boolean>): void {
-  questions.add(mayGo);
-  setTimeout(() => questions.delete(mayGo));
+/** Answers nothing when it has nothing to ask. */
+type GiveWay = () => Promise<boolean> | undefined;
+
+const open = new Set<GiveWay>();
+let answers: readonly Promise<boolean>[] = [];
+
+function askDialogs(): void {
+  answers = [...open].flatMap((giveWay) => giveWay() ?? []);
+  setTimeout(() => {
+    answers = [];
+  });
+}
+
+// As the script is read: the window's listeners are called in the order in which they came.
+addEventListener("hashchange", askDialogs);
+
+/** Until the returned function is called. */
+export function hearOfAddresses(giveWay: GiveWay): () => void {
+  open.add(giveWay);
+  return () => open.delete(giveWay);
 }
 
 /** To be called as soon as the browser has told of the new address. */
 export async function mayChangeAddress(): Promise<boolean> {
-  return (await Promise.all(questions)).every(Boolean);
+  return (await Promise.all(answers)).every(Boolean);
 }

@@ -8,7 +8,7 @@
 import type { Host } from "../../contracts/host";
 import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
 import { holdPlace } from "../dom/hold-place";
-import { holdAddress } from "./kept-dialogs";
+import { hearOfAddresses } from "./kept-dialogs";
 import { askBeforeUnload, type UnloadHost } from "./unload";
 
 export type ModalHost = Pick<Host, "confirm"> & UnloadHost;
@@ -43,14 +43,15 @@ export const DISCARD_QUESTION = "Закрыть без сохранения? В�
 
 export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
   const { signal } = host;
-  let opening: { address: string; returnFocus(): void } | undefined;
+  let opening: { address: string; returnFocus(): void; endHearing(): void } | undefined;
   /** The browser is closing it against our will. */
   let forcedShut = false;
 
   function finish(): void {
     if (!opening) return;
-    const { returnFocus } = opening;
+    const { returnFocus, endHearing } = opening;
     opening = undefined;
+    endHearing();
     // The browser itself knows only the control that opened the dialog, and that may be gone.
     returnFocus();
     options.closed?.();
@@ -58,7 +59,7 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
 
   function open(): void {
     if (dialog.open && opening) return;
-    opening = { address: location.href, returnFocus: holdPlace() };
+    opening = { address: location.href, returnFocus: holdPlace(), endHearing: hearOfAddresses(giveWay) };
     if (!dialog.open) dialog.showModal();
   }
 
@@ -103,10 +104,11 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
    * Back, or a notice that opens its screen, works under a modal dialog, which would stay open inside a hidden screen and
    * lock the page. One that the new address itself has opened stays.
    */
-  function giveWay(): void {
-    if (!opening || opening.address === location.href) return;
-    if (wouldLose()) holdAddress(dismiss());
-    else close();
+  function giveWay(): Promise<boolean> | undefined {
+    if (signal.aborted || opening?.address === location.href) return undefined;
+    if (wouldLose()) return dismiss();
+    close();
+    return undefined;
   }
 
   /** Spares the flicker of closing and opening again. */
@@ -127,8 +129,6 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
   dialog.addEventListener("click", onClick, { signal });
   if (options.backdrop !== false) onBackdropClick(dialog, dismiss, signal);
   askBeforeUnload(host, () => dialog.open && (wouldLose() || options.isLocked?.() === true));
-  // Before the router hears of the new address.
-  addEventListener("hashchange", giveWay, { signal, capture: true });
 
   return { open, close, dismiss, isOpen: () => dialog.open };
 }

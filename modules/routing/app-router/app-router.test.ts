@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdAddress } from "../../../lib/screen/kept-dialogs";
+import { hearOfAddresses } from "../../../lib/screen/kept-dialogs";
 import { fakeRouterBridge, setAddress } from "../router.fixture";
 import type { RouterBridge } from "../router-bridge";
 import { appRouter } from ".";
@@ -102,7 +102,9 @@ test("a dialog whose input the person keeps holds the route back, also one that 
   const bridge = fakeRouterBridge();
   await go(bridge, "#today");
   bridge.ensureRouteModules.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 20, true)));
-  holdAddress(Promise.resolve(false));
+  const endHearing = hearOfAddresses(async () => false);
+  dispatchEvent(new Event("hashchange"));
+  endHearing();
   expect(await go(bridge, "#tasks")).toBe(false);
   expect([shownPages(), location.hash]).toEqual([["today"], "#today"]);
   expect(await go(bridge, "#tasks")).toBe(true);
