@@ -64,7 +64,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     if (isSeen) dialog.showError(message);
     const isTakenBack = await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
     if (isTakenBack && !isSeen) host.toast(`Правка чека отклонена. ${message}`, "error");
-    await day.refresh();
+    await moneyChanged();
   }
 
   function hear(write: FollowedWrite): void {
