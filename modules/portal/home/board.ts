@@ -48,11 +48,14 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
       return false;
     }
     const kept = mode === "live" && shown && { week: shown.home.week, galleries: shown.home.galleries };
-    shown = { home: { ...parseHome(reply), ...kept }, at, isSaved };
+    const [before, home] = [shown?.home, parseHome(reply)];
+    shown = { home: { ...home, ...kept }, at, isSaved };
     if (isSaved) return false;
     fetchGoods(shown.home.addon.canSell);
     lastLiveAt = startedAt;
     if (mode === "full") lastFullAt = startedAt;
+    // The month has moved with the day, so the next turn reads it too.
+    else if (home.earned !== before?.earned || home.shift.revenue !== before?.shift.revenue) lastFullAt = 0;
     return true;
   }
 

@@ -24,14 +24,18 @@ async function tick(afterSeconds: number): Promise<void> {
   await (await globals.portalTodayTab?.())?.refresh?.({ canContinue: () => true });
 }
 
-test("a running shift is read live every 15 s and fully every minute, and a live read keeps the month", async () => {
+test("a running shift is read live every 15 s and fully every minute, or as soon as its money has moved", async () => {
   const { server } = await openBoard();
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
   await tick(10);
   await tick(5);
   expect([textOf("#homeTakings"), textOf(".home-month")]).toEqual(["11 700 ₽", expect.stringContaining("Цель месяца")]);
+  const month = textOf(".home-month");
+  await tick(15);
+  expect(textOf(".home-month")).not.toBe(month);
+  await tick(15);
   await tick(46);
-  expect(modesRead(server)).toEqual(["full", "live", "full"]);
+  expect(modesRead(server)).toEqual(["full", "live", "full", "live", "full"]);
 });
 
 test("a check shows at once, also while an older read is still on its way", async () => {
