@@ -30,7 +30,7 @@ export type SaveQueue = ReturnType<typeof createSaveQueue>;
 export function createSaveQueue(context: WorkdayContext) {
   const { state, owners } = context;
   const performSave = createRowSaver(context);
-  const timers = new Map<string, Timer>();
+  const timers = new Map<string, { timer: Timer; readFirst: boolean }>();
   const flights = new Map<string, Flight>();
   const notes = new WeakMap<WorkdayRow, RowNotes>();
   let runningFlushes = 0;
@@ -57,14 +57,14 @@ export function createSaveQueue(context: WorkdayContext) {
   }
 
   function cancelScheduledSave(rowId: string): void {
-    context.clearTimer(timers.get(rowId));
+    context.clearTimer(timers.get(rowId)?.timer);
     timers.delete(rowId);
   }
 
   function saveIn(ms: number, row: WorkdayRow, readFirst: boolean): void {
     cancelScheduledSave(row.id);
     const fire = () => void saveRow(row, readFirst);
-    timers.set(row.id, context.setTimer(fire, ms));
+    timers.set(row.id, { timer: context.setTimer(fire, ms), readFirst });
   }
 
   function scheduleRowSave(row: WorkdayRow): boolean {
@@ -174,7 +174,10 @@ export function createSaveQueue(context: WorkdayContext) {
   }
 
   function resumeRows(): void {
-    for (const row of sendableRows()) saveIn(SAVE_PAUSE_MS, row, true);
+    for (const row of sendableRows()) {
+      // What was typed a moment ago goes out by itself, and must not wait for a read that may be stuck.
+      if (timers.get(row.id)?.readFirst !== false) saveIn(SAVE_PAUSE_MS, row, true);
+    }
   }
 
   /** A timer that is already set belongs to the operator's typing, and will do. */

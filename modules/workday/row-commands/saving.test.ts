@@ -18,6 +18,17 @@ describe("an edit", () => {
     expect(page.state._workdayReadStatus?.financeCurrent?.()).toBe(true);
   });
 
+  test("made as the page wakes goes out without waiting for a stuck read", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    page.line.mishapOf = ({ method }) => (method === "GET" ? "silence" : undefined);
+    await page.type(VERA, "revenue", "900");
+    await clock.pass(400);
+    page.screen.resumeWorkdayWrites();
+    await clock.pass(400);
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 900 }]);
+  });
+
   test("made during a save costs exactly one more request", async () => {
     const { open, clock, shiftsOf } = startEvening();
     const page = await open();
