@@ -45,10 +45,6 @@ export const CABINET_WRITES: MoneyWrites = {
       await type("#checkAmountInput", "650");
       await press("#checkSubmit");
     },
-    async resume() {
-      await press(".own-check.is-waiting [data-check-add]");
-      await press("#checkSubmit");
-    },
     held: enteredBy,
     once: [650],
     unanswered: "waits",
@@ -86,7 +82,6 @@ export const CABINET_WRITES: MoneyWrites = {
       await press('[data-product-id="2"] [data-addon-select]');
       await press("#addonSaleSubmit");
     },
-    resume: () => press("#addonSaleSubmit"),
     held: (server) => today(server).shifts.flatMap(({ sales }) => sales.filter(({ clientKey }) => clientKey)).length,
     once: 1,
     unanswered: "waits",
