@@ -5,7 +5,7 @@ import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
-import { createRead } from "../../../lib/screen/read";
+import { createRead, type Read } from "../../../lib/screen/read";
 import { cabinetHost, myUrl, portalTodayIso } from "../cabinet";
 import { ownPay, parseEarnings, showBlock } from "../figures";
 import { askGame } from "../game-feedback";
@@ -22,6 +22,8 @@ import {
   recordHtml,
 } from "./markup";
 import { parseArena, parseChallenges, parseLeader, parsePayslip } from "./replies";
+
+type Renewable = Pick<Read<unknown>, "status" | "reload" | "refresh">;
 
 export default defineEntry({
   offersQuietly: ["loadCheckExtras", "refreshCheckExtras"],
@@ -82,7 +84,8 @@ export default defineEntry({
         url,
         parse,
         paint: (data) => data && render(data),
-        onStatus: ({ failure }) => failure && block.toggleAttribute("hidden", true),
+        // A live refresh that fails leaves what stands there.
+        onStatus: ({ failure }) => failure && failure.mode !== "quiet" && block.toggleAttribute("hidden", true),
         failure: "Не удалось загрузить",
       });
     }
@@ -118,8 +121,11 @@ export default defineEntry({
         if (earnings.status.loading) return;
         isAnimated = false;
         const before = shownEarnings;
-        await earnings.refresh(context);
-        if (shownEarnings !== before) await Promise.all(others.map((read) => read.refresh(context)));
+        // A refresh paints nothing when the figures are those of before the failure that has hidden the block.
+        const renew = ({ status, reload, refresh }: Renewable) =>
+          status.failure?.mode === "load" ? reload() : refresh(context);
+        await renew(earnings);
+        if (shownEarnings !== before) await Promise.all(others.map(renew));
       },
     };
   },

@@ -103,6 +103,16 @@ test("a block under the checks hides when its read fails, and comes back, withou
   expect(hidden()).toEqual(["leaderMeCard"]);
   await globals.loadCheckExtras?.();
   expect([hidden(), toasts, textOf("#leaderMeCity")]).toEqual([[], [], "В городе#1 🥇 ты лидер!"]);
+
+  const refresh = () => globals.refreshCheckExtras?.({ canContinue: () => true });
+  const broken = server.switches.refuse({ path: "/api/my/earnings-live" }, 500);
+  await refresh();
+  expect(hidden()).toEqual([]);
+  await globals.loadCheckExtras?.();
+  expect(hidden()).toEqual(["earnLiveCard"]);
+  broken.off();
+  await refresh();
+  expect(hidden()).toEqual([]);
 });
 
 test("a check that comes through a bot moves the pay and the week too, not only the total above them", async () => {
