@@ -60,7 +60,8 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
   }
 
   document.addEventListener("visibilitychange", () => document.hidden && secureEdits(), { signal });
-  addEventListener("pagehide", secureEdits, { signal });
+  // The day of a tab that was hidden long ago must not replace what another tab has drafted since.
+  addEventListener("pagehide", () => (document.hidden && !hasUnsent()) || secureEdits(), { signal });
   addEventListener("online", () => hasUnsent() && writes.flushWorkdayPending(), { signal });
 
   return (departure: Departure) => (departure.reason === "route" ? mayHideDay(departure) : mayReplaceDay(departure));

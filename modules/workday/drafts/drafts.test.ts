@@ -1,4 +1,4 @@
-import { describe, expect, onTestFinished, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { createLeaving } from "../leaving";
@@ -20,16 +20,23 @@ describe("after a reload", () => {
     expect((await serverDay()).day.plan).toBe(60_000);
   });
 
-  test("a card that was only added is still there", async () => {
+  test("a card that was only added is still there, also when a tab that was hidden before is closed last", async () => {
     const { open } = startEvening();
-    const [{ state, screen, device, close }, life] = [await open(), new AbortController()];
-    onTestFinished(() => life.abort());
-    createLeaving({ state, toast: () => {}, signal: life.signal }, screen);
-    screen.addRow();
-    dispatchEvent(new Event("pagehide"));
-    close();
-    const page = await open({ device });
-    expect(page.state.rows.map(({ id }) => id)).toEqual(state.rows.map(({ id }) => id));
+    const older = await open();
+    const newer = await open({ device: older.device });
+    function shut({ state, screen, close }: Page, isHidden: boolean): void {
+      const life = new AbortController();
+      createLeaving({ state, toast: () => {}, signal: life.signal }, screen);
+      vi.spyOn(document, "hidden", "get").mockReturnValue(isHidden);
+      dispatchEvent(new Event("pagehide"));
+      life.abort();
+      close();
+    }
+    newer.screen.addRow();
+    shut(newer, false);
+    shut(older, true);
+    const page = await open({ device: older.device });
+    expect(page.state.rows.map(({ id }) => id)).toEqual(newer.state.rows.map(({ id }) => id));
   });
 
   test("a name that was still being typed is bound to the directory before it is saved", async () => {
