@@ -76,14 +76,6 @@ async function findQueued({ path, envelope }: QueuedWrite): Promise<OutboxEntry 
   return entries.find(({ body }) => body.client_key === envelope.client_key);
 }
 
-/** Called unsent although the server has it, a refused entry would be entered once more. */
-async function dropRefused(entry: OutboxEntry): Promise<void> {
-  const outbox = globalThis.TarkelPWA;
-  await outbox?.pwaQueueDelete(entry.id);
-  outbox?.pwaNotifyQueueChanged({ kind: entry.meta.kind });
-  outbox?.pwaRefreshChip();
-}
-
 /** Hands the write to the outbox. False when that does not take it. */
 export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
@@ -110,8 +102,11 @@ export async function deliverWrite(host: Host, write: PortalWrite): Promise<Deli
   const hasWaited = queued !== undefined && queued.status !== "failed";
   const isKnown = hasWaited || (write.isRepeat && earlierDayOf(host, write.envelope) !== undefined);
   const direct = await portalWriteJson(host, write);
+  // Called unsent although the server has it, it would be entered once more.
   if (direct.kind === "proven" && queued && !hasWaited)
-    warnOnFailure("[portal] a refused write was not taken out of the outbox", () => dropRefused(queued));
+    warnOnFailure("[portal] a refused write was not taken out of the outbox", () =>
+      globalThis.TarkelPWA?.pwaDiscardRejected(queued),
+    );
   if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isKnown };
   if (direct.kind !== "unknown") return direct;
   const isQueued = await enqueueWrite(write);
