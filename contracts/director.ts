@@ -365,7 +365,7 @@ export interface CityDayFinance {
   transfer: number;
 }
 
-/** What the director reads of GET /api/dashboard?date&fin=1: the caller's cities, each in its own currency. */
+/** What the director reads of GET /api/dashboard?date&fin=1: the caller's cities, also archived, each in its currency. */
 export interface DashboardReply extends ObservedRead {
   date: string;
   cities: { city: string; title: string; currencyCode: string; fin?: CityDayFinance }[];

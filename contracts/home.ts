@@ -38,7 +38,7 @@ export interface CurrencyBucket {
   cities: string[];
 }
 
-/** GET /api/dashboard?date&fin=1: the caller's cities on one day. */
+/** GET /api/dashboard?date&fin=1: the caller's cities on one day. With `fin=1` the archived ones are listed, too. */
 export interface HomeDashboardReply {
   ok: true;
   date: string;

@@ -52,7 +52,7 @@ test("a check belongs to the business day and the minute at which it was made, a
   ]);
 });
 
-test("of two exits a check goes to the one that ran when it was taken, also with both ends entered in advance", async () => {
+test("of two exits a check goes to the one that ran when it was taken, or was next, also with both ends entered in advance", async () => {
   const { punch, at, day } = start();
   const [morning] = day.shifts;
   if (!morning) throw new Error("nobody works");
@@ -60,7 +60,8 @@ test("of two exits a check goes to the one that ran when it was taken, also with
   const evening = addShift(day, { ...morning.fields, start_time: "16:00", end_time: "22:00", revenue: 0 });
   await punch({ source_event_at: at(TEST_DATE, "13:50") });
   await punch({ client_key: "b" });
-  expect(day.checks.slice(-2).map(({ shiftId }) => shiftId)).toEqual([morning.id, evening.id]);
+  await punch({ client_key: "c", source_event_at: at(TEST_DATE, "09:55") });
+  expect(day.checks.slice(-3).map(({ shiftId }) => shiftId)).toEqual([morning.id, evening.id, morning.id]);
 });
 
 test.each([

@@ -67,7 +67,7 @@ function recordOnShift(
 
 /**
  * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
- * advance. Between two exits it is the first unfinished one, else the last.
+ * advance. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(
   day: Day,
@@ -76,8 +76,8 @@ export function shiftAt(
 ): Shift | undefined {
   const moment = momentOn(day.city, day.date, time);
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
-  const running = shifts.find(({ fields }) => hasCome(fields.start_time) && !hasCome(fields.end_time));
-  return running ?? shifts.find(({ fields }) => !fields.end_time) ?? shifts.at(-1);
+  const unfinished = shifts.filter(({ fields }) => !hasCome(fields.end_time));
+  return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? shifts.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */

@@ -54,8 +54,9 @@ export function createPaymentCorrection(finance: Finance) {
       if (amount < 0) fields.refuse("Сумма не может быть отрицательной", "amount");
       return { amount, comment: fields.text("comment") };
     },
-    async send(values, { record: { id, amount, comment }, isSameMonth }) {
-      const body = { id, ...values, before: { amount, comment } };
+    async send(values, { record, isSameMonth }) {
+      const { id, comment } = record;
+      const body = { id, ...values, before: { amount: paymentAmount(record), comment } };
       if (isSameMonth() && !isLocked(String(id))) return correct.send({ path: "/api/dir-settlement/edit", body });
       dialog.close();
       host.toast(RECORD_STALE, "error");
