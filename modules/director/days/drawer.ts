@@ -1,8 +1,9 @@
 /** «День сети»: what opens under a day's row. */
 
+import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
-import { cityDot } from "../../../lib/domain/city";
+import { cityDot, cityTitleByCode } from "../../../lib/domain/city";
 import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
@@ -79,9 +80,11 @@ function factHtml(value: Html | string, label: string): Html {
   return html`<span class="dirb-day-fact"><span>${value}</span><span class="note">${label}</span></span>`;
 }
 
-function cityHtml(city: DayFinanceCity, index: number, network: NetworkDay): Html {
+function cityHtml(city: DayFinanceCity, index: number, network: NetworkDay, cities: readonly CityRecord[]): Html {
   const { day, metric, secondary, openCodes, leader, magnitude } = network;
   const { code, title, fin } = city;
+  // An archived one is listed for what it brought, and is no longer worked in.
+  const isInUse = cities.some((known) => known.code === code);
   const value = amountOf(city, metric.key);
   const written = (amount: number, tone?: Tone) => (amount ? toned(roubles(amount), tone) : toned("—", "muted"));
   const closure = openCodes.includes(code) ? toned("не закрыт", "warn") : "закрыт";
@@ -94,14 +97,14 @@ function cityHtml(city: DayFinanceCity, index: number, network: NetworkDay): Htm
     <b class="dirb-day-score">${fin ? factHtml(written(value, metric.tone), share) : factHtml("Нет данных", "не включено в итог")}</b>
     <span class="dirb-day-facts">${fin ? facts : factHtml("Финансы не загрузились", "Статус")}</span>
     ${
-      code &&
+      isInUse &&
       html`<button class="btn btn-quiet btn-sm dirb-day-city-open" type="button" data-dirb-go-day="${code}" data-dirb-go-date="${day.date}"
         aria-label="Открыть рабочий день города ${title} за ${day.date}"><span>Открыть день</span>→</button>`
     }
   </li>`;
 }
 
-export function dirbDrawerHtml(network: NetworkDay, cityTitle: (code: string) => string): Html {
+export function dirbDrawerHtml(network: NetworkDay, cities: readonly CityRecord[]): Html {
   const { day, metric, rows, unavailable, total } = network;
   const metrics = pillsHtml({
     label: "Сравнить города по показателю",
@@ -112,14 +115,14 @@ export function dirbDrawerHtml(network: NetworkDay, cityTitle: (code: string) =>
   const ranking = panelHtml({
     title: html`<span>Рейтинг городов</span><span class="note">${metric.label}</span>`,
     note: roubles(total(metric.key)),
-    body: html`<ol class="dirb-day-cities">${rows.map((city, index) => cityHtml(city, index, network))}</ol>`,
+    body: html`<ol class="dirb-day-cities">${rows.map((city, index) => cityHtml(city, index, network, cities))}</ol>`,
     isFlush: true,
     marks: { "aria-label": `Рейтинг городов по показателю ${metric.label}` },
   });
   return html`<section class="dirb-day-detail" aria-label="День сети: ${longDate(day.date)}">
     ${figuresHtml(network)}${unavailable.length > 0 && incompleteHtml(unavailable.length)}
     <div class="dirb-day-metrics"><span class="note">Сравнить города</span>${metrics}</div>
-    <div class="dirb-day-panels">${ranking}${findingsHtml(network, cityTitle)}</div>
+    <div class="dirb-day-panels">${ranking}${findingsHtml(network, (code) => cityTitleByCode(cities, code))}</div>
   </section>`;
 }
 

@@ -45,7 +45,7 @@ export function createDays(director: Director): Part {
     const entry = entryOf(day);
     if (!entry) return dirbDrillSkeletonHtml();
     const network = entry.status === "ok" && networkDay(day, entry.cities, host.state._dirbDrillMetric);
-    if (network && network.rows.length > 0) return dirbDrawerHtml(network, cityTitle);
+    if (network && network.rows.length > 0) return dirbDrawerHtml(network, host.state.cities);
     return dirbDrawerOborotHtml(dirbDayCities(reads.data.dirMoney?.grid ?? [], day.date), entry.status === "error");
   }
 

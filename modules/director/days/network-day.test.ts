@@ -46,10 +46,16 @@ test.each([
 });
 
 test("a day with a city missing says so and gives no net", () => {
-  const { markup } = dirbDrawerHtml(networkDay(DAY, CITIES, "sum"), (code) => code);
+  const { markup } = dirbDrawerHtml(networkDay(DAY, CITIES, "sum"), []);
   for (const text of ["3 из 4 городов", "нужны данные всех городов", "одного города не загрузились", "1 без отправки"])
     expect(markup).toContain(text);
   expect(markup).not.toContain("маржа");
+});
+
+test("only a city that is still worked in offers to open its day", () => {
+  const { markup } = dirbDrawerHtml(networkDay(DAY, CITIES, "sum"), [{ code: "spender" }]);
+  expect(markup).toContain("refunded");
+  expect(markup.match(/data-dirb-go-day="\w+"/g)).toEqual(['data-dirb-go-day="spender"']);
 });
 
 test("the money sheet gives a day's cities by the nearest head above it, without the total", () => {
