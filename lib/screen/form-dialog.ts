@@ -20,13 +20,15 @@ import type { Accepted, Outcome, Queued } from "./outcome";
 
 export interface FormDialogOptions<Subject, Values>
   extends Omit<FormOptions<Values>, "read" | "send">,
-    Omit<ModalOptions, "isLocked" | "isDirty"> {
+    Omit<ModalOptions, "isLocked" | "isDirty" | "mayClose"> {
   /** Writes the record into the form, which was reset before. */
   fill?(subject: Subject): void;
   read(fields: Fields, subject: Subject): Values;
   send(values: Values, subject: Subject): Promise<Outcome | undefined>;
   /** False: typed input is thrown away without a question. A function names what the fields do not show. */
   guard?: false | (() => boolean);
+  /** While true, the device keeps what is typed, and nothing is asked. */
+  isKept?(): boolean;
   /** The person may close it while it sends; a failure then comes as a toast. */
   closesWhileSending?: boolean;
   /** True keeps it open after that outcome: until a queued write's receipt, or for the next entry. */
@@ -73,7 +75,8 @@ export function createFormDialog<Subject = void, Values = unknown>(
   const modal = createModal(host, dialog, {
     ...options,
     isLocked,
-    isDirty: () => guard !== false && !form.isSending() && (form.isDirty() || Boolean(guard?.())),
+    isDirty: () =>
+      guard !== false && !form.isSending() && !options.isKept?.() && (form.isDirty() || Boolean(guard?.())),
     closed() {
       shown = undefined;
       form.begin();

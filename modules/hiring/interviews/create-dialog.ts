@@ -7,7 +7,6 @@ import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dat
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
-import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { Accepted, Outcome, Queued } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
@@ -129,7 +128,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     read,
     send,
     success: false,
-    mayClose: async (): Promise<boolean> => drafts.areKept() || !dialog.isDirty() || host.confirm(DISCARD_QUESTION),
+    isKept: drafts.areKept,
     onSending: (isSending) => elements.interviewFields.toggleAttribute("inert", isSending),
     done(outcome, { values: booking }) {
       const { city, lead, fields } = booking;

@@ -65,7 +65,10 @@ test("an edit keeps a recruiter who has left, and another source needs a reason"
   act(lead.id, "edit");
   await expect.poll(() => at("#leadForm [name=sourceCode] [value=avito]")).not.toBeNull();
   expect(textOf("#leadForm [name=recruiterEmployeeId] :checked")).toMatch(/ · архив$/);
+  const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  expect(isReloadAsked()).toBe(false);
   type({ comment: "После шести", sourceCode: "avito" });
+  expect(isReloadAsked()).toBe(true);
   submit();
   await says("Укажи причину исправления атрибуции");
   type({ attributionReason: "Ошиблись" });

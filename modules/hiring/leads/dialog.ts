@@ -7,7 +7,6 @@ import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { validatePhone, waPhone } from "../../../lib/domain/phone";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
-import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
@@ -136,7 +135,7 @@ export function createLeadDialog(hiring: Hiring) {
     read,
     send,
     success: false,
-    mayClose: async (): Promise<boolean> => drafts.areKept() || !dialog.isDirty() || host.confirm(DISCARD_QUESTION),
+    isKept: drafts.areKept,
     done({ kind }, { values: { lead, city } }) {
       host.toast(SAVED[lead ? "edited" : "new"][kind], "success");
       if (!lead && kind === "accepted")
