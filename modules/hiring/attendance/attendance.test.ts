@@ -48,8 +48,9 @@ test("nobody is asked before the duty is given, then only its holder, and only a
   });
 });
 
-test("both questions are asked in turn, and neither Escape nor Back dismisses them", async () => {
+test("both questions are asked in turn, and neither Escape nor Back dismisses them, but a reload is free", async () => {
   const { meeting } = await questionedManager();
+  expect(dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(true);
   await userEvent.keyboard("{Escape}{Escape}{Enter}");
   location.hash = "elsewhere";
   await sleep(50);

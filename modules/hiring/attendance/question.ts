@@ -17,7 +17,8 @@ function keyOf({ interviewId, phase, workflowRevision }: AttendanceQuestion): st
 export function createQuestion(host: Host, dialog: HTMLDialogElement, desk: Desk, reads: Reads, commands: Commands) {
   const { state } = desk;
   const draw = createPainter(dialog);
-  const modal = createModal(host, dialog, { isLocked: () => true, backdrop: false, closed });
+  // Not locked: that would also ask before a reload, which loses nothing.
+  const modal = createModal(host, dialog, { mayClose: async () => false, backdrop: false, closed });
   let shown: { question: AttendanceQuestion; contextGeneration: number } | undefined;
 
   /** Nothing of the candidate stays in the page. If the browser closed it, the question comes back. */
@@ -70,7 +71,10 @@ export function createQuestion(host: Host, dialog: HTMLDialogElement, desk: Desk
   });
   dialog.addEventListener(
     "keydown",
-    (event) => event.repeat && ["Enter", " "].includes(event.key) && event.preventDefault(),
+    (event) => {
+      const isRepeated = event.repeat && ["Enter", " "].includes(event.key);
+      if (isRepeated || event.key === "Escape") event.preventDefault();
+    },
     { signal: host.signal },
   );
   return { render };
