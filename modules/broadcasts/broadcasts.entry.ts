@@ -8,7 +8,7 @@ import { icon } from "../../lib/dom/icon";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityTitleByCode } from "../../lib/domain/city";
-import { asRecord, errorMessage } from "../../lib/parse";
+import { asRecord, asRecords, errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
@@ -114,13 +114,14 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   /** A phone may end the page in the background. Only the picture has to be chosen anew. */
   function keepDraft(): void {
-    writeStored(draftKey(), text.value ? JSON.stringify(requestOf(draft())) : null);
+    const kept = { ...requestOf(draft()), people: [...people.values()] };
+    writeStored(draftKey(), text.value ? JSON.stringify(kept) : null);
   }
 
-  /** With whom it is for, or the text would go to everybody. */
+  /** With whom it is for, or the text would go to everybody. The list of all people may come later. */
   function restoreDraft(): void {
     const kept = asRecord(readStoredJson(draftKey()));
-    if (!text.value && kept.text) fill(draftOf(kept, targets.data?.targets ?? []));
+    if (!text.value && kept.text) fill(draftOf(kept, asRecords(kept.people) as unknown as BroadcastTarget[]));
   }
 
   function paintReach(): void {

@@ -58,17 +58,19 @@ test("sent without the outbox and with its reply lost, a broadcast with a pictur
   expect(repeat.body).toMatchObject({ mediaId: "picture", text: message.text });
 });
 
-test("a message outlives a reload with its cities; with its reply lost it still goes out once, and its readers are counted", async () => {
+test("a message outlives a reload with the people it is for; with its reply lost it still goes out once, and its readers are counted", async () => {
   const server = startInProcess();
   await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
-  find("[data-br-scope=cities]").click();
-  const city = () => document.querySelector<HTMLElement>("[data-br-city]");
-  city()?.click();
+  find("[data-br-scope=people]").click();
+  await userEvent.fill(find("#brPeopleSearch"), "а");
+  find("[data-br-pick]:not(:has(.tone-warn))").click();
+  const people = () => find("#brPeopleChips").textContent;
+  const chosen = people();
   await userEvent.fill(find("#brText"), "Завтра в десять");
   const { toasts } = await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
-  expect([find<HTMLTextAreaElement>("#brText").value, city()?.ariaPressed]).toEqual(["Завтра в десять", "true"]);
+  expect([find<HTMLTextAreaElement>("#brText").value, people()]).toEqual(["Завтра в десять", chosen]);
   const lost = server.switches.dropReply({ method: "POST", path: "/api/broadcasts" });
   void lost.hit.then(lost.off);
   find("#brSendBtn").click();
