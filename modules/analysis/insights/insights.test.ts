@@ -46,6 +46,18 @@ it("an opened section stays open after a reload, and its goal follows every chec
   await expect.poll(() => reload().then(() => figureOf("Цель месяца"))).toBe(before + 1000);
 });
 
+it("a check that comes while the goal is still on its way is in it", async () => {
+  const server = startInProcess();
+  const slow = server.switches.holdReply(INSIGHTS_READ);
+  const { reload } = await mountScreen(TAB, "manager", { server });
+  fold("money");
+  await slow.hit;
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  slow.off();
+  await expect.poll(() => figureOf("Цель месяца")).toBe(figureOf("Траектория месяца"));
+});
+
 it("without the insights or the month before, what remains is shown, and «Повторить» brings the rest", async () => {
   const server = startInProcess();
   const refused = server.switches.refuse(INSIGHTS_READ, 500);

@@ -23,7 +23,7 @@ interface CityCard {
   money: Money;
 }
 
-/** All that lies between the turnover, the net and the transfer, so that the lines account for them. */
+/** What lies between the turnover and the transfer. Only a penalty for a day that was not closed comes on top. */
 const FINANCE_LINES: readonly [figure: keyof CityDayFinance, label: string, tone?: Tone][] = [
   ["photoSalary", "ЗП фотографов"],
   ["traineeSalary", "ЗП стажировщикам"],
