@@ -7,6 +7,9 @@ export const FIRST_LOAD_LIMIT_KB = 150;
 /** Long cache life is safe only for a release that raises the web version; other builds are validated by ETag. */
 export const RAISES_WEB_VERSION = process.env.RELEASE === "1";
 
+/** The oldest that are served. What they lack and screens call is in `modules/kit/older-browsers.ts`. */
+export const BROWSERS = ["chrome100", "safari15.4", "firefox104"];
+
 /**
  * The page's deferred scripts by module name, in the order in which they run. The edge route wraps `fetch`
  * before anybody uses it, and every composition root stands before the controller that starts its blocks.

@@ -42,8 +42,8 @@ for (const [login, shell] of [
   ["manager", "#summaryPage"],
   ["photographer", "#portalRoot"],
 ] as const) {
-  test(`a browser of 2022 opens ${shell}: what it lacks stops no other part of the page`, async ({ app }) => {
-    const page = await app.device(login);
+  test(`a browser of 2022 signs in and opens ${shell}: what it lacks stops no other part`, async ({ app }) => {
+    const page = await app.device();
     await page.addInitScript(() => {
       const young: [owner: object, names: string][] = [
         [Array.prototype, "toSorted toReversed toSpliced with"],
@@ -58,7 +58,9 @@ for (const [login, shell] of [
       for (const [owner, names] of young) for (const name of names.split(" ")) Reflect.deleteProperty(owner, name);
     });
     await page.goto("/");
-    await app.booted(page);
+    await page.locator("[name=login]").fill(login);
+    await page.locator("[name=password]").fill("demo");
+    await page.keyboard.press("Enter");
     await expect(page.locator(shell)).toContainText(/\d\s₽/);
   });
 }

@@ -2,6 +2,7 @@
 // may write for nobody: the server would take the old person's edit for the new one's.
 import { readStored, writeStored } from "../storage";
 import { newClientKey } from "./client-key";
+import { withinLimit } from "./request";
 
 export const ACCOUNT_CHANGING = "tarkel:account-changing";
 
@@ -43,8 +44,8 @@ export function holdWhileWriting(): void {
  * rest, and until then its writes would go out under the next account.
  */
 export async function othersHaveStopped(): Promise<void> {
-  const signal = AbortSignal.timeout(PATIENCE_MS);
-  await navigator.locks?.request(WRITERS, { signal }, () => undefined).catch(() => undefined);
+  const untilFree = async (signal: AbortSignal) => navigator.locks?.request(WRITERS, { signal }, () => undefined);
+  await withinLimit(PATIENCE_MS, undefined, untilFree).catch(() => undefined);
 }
 
 /** There is no way back but a new page, whatever becomes of the change. */

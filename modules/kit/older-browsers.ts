@@ -1,5 +1,5 @@
 // What the screens call and the oldest browsers that the build compiles for lack. All else that is younger is asked for
-// with `?.` where it is used.
+// with `?.` where it is used. The sign-in page and the service worker go without this file.
 
 function supply(owner: object, parts: Readonly<Record<string, unknown>>): void {
   for (const [name, value] of Object.entries(parts)) {

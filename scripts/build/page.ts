@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { buildSync } from "esbuild";
 import { DEFAULT_CITY, WEB_VERSION } from "../../lib/settings.ts";
+import { BROWSERS } from "../manifest.ts";
 
 export interface PageInputs {
   /** The tags of the page's script and of the sheet that its modules import. */
@@ -10,8 +11,9 @@ export interface PageInputs {
 }
 
 function inlined(file: string, define: PageInputs["define"]): string {
-  const options = { bundle: true, minify: true, write: false, charset: "utf8", target: "es2020" } as const;
-  const text = buildSync({ ...options, entryPoints: [`page/${file}`], define }).outputFiles[0]?.text.trim();
+  const options = { bundle: true, minify: true, write: false, charset: "utf8" } as const;
+  const target = ["es2020", ...BROWSERS];
+  const text = buildSync({ ...options, target, entryPoints: [`page/${file}`], define }).outputFiles[0]?.text.trim();
   return file.endsWith(".css") ? `<style>${text}</style>` : `<script>${text}</script>`;
 }
 

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type BuildOptions, build } from "esbuild";
 import { errorMessage } from "../../lib/parse";
+import { BROWSERS } from "../manifest";
 
 export type Site = ReturnType<typeof createSite>;
 
@@ -22,7 +23,7 @@ export function createSite() {
         minify: true,
         sourcemap: "linked",
         charset: "utf8",
-        target: ["chrome100", "safari15.4", "firefox100"],
+        target: BROWSERS,
         logLevel: "silent",
         loader: { ".woff2": "file" },
         assetNames: "assets/fonts/[name]",

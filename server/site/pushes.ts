@@ -37,7 +37,7 @@ const OPENING_PATIENCE_MS = 15_000;
 
 async function bind(binding: unknown): Promise<void> {
   const cache = await caches.open(BINDING_CACHE);
-  await (binding ? cache.put(BINDING, Response.json(binding)) : cache.delete(BINDING));
+  await (binding ? cache.put(BINDING, new Response(JSON.stringify(binding))) : cache.delete(BINDING));
 }
 
 async function isBoundTo({ actorId, subscriptionId }: ChatPushBinding): Promise<boolean> {
