@@ -150,7 +150,7 @@ export function createSlotEditor(board: Board) {
         : {
             body: { ...values, slot_date: date },
             operation: "shift.slot.create",
-            current: writes.waitingBaselineOf(weekKey) ?? week.baseline,
+            current: (await writes.waitingBaselineOf(weekKey)) ?? week.baseline,
             entityKey: weekKey,
           }),
     });

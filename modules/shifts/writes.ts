@@ -1,6 +1,7 @@
 // The one road of the board's commands, and what became of those that wait on the device.
 
 import type { Host } from "../../contracts/host";
+import type { OutboxEntry } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
 import { paintAttribute } from "../../lib/dom/paint";
 import { globals } from "../../lib/globals";
@@ -90,9 +91,17 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     showQueueIn,
     /** A command of the board's city was confirmed, refused or removed, here or in another tab. */
     onEnded: (listener: (write: FollowedWrite) => unknown) => void listeners.push(listener),
-    /** A new booking joins the week's waiting commands, whatever a later read has shown. */
-    waitingBaselineOf: (entityKey: string): unknown =>
-      ofCity().findLast(({ state, body }) => state === "waiting" && body.entityKey === entityKey)?.body.expectedCurrent,
+    /**
+     * A new booking joins the week's waiting commands, whatever a later read has shown. The device is asked: `known` may
+     * be seconds behind it.
+     */
+    async waitingBaselineOf(entityKey: string): Promise<unknown> {
+      const city = host.city.code();
+      const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+      const isOfWeek = ({ status, body }: OutboxEntry) =>
+        status === "pending" && body.entityKey === entityKey && body.expectedCity === city;
+      return entries.find(isOfWeek)?.body.expectedCurrent;
+    },
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
       return new Set(waiting.flatMap(({ body }) => [body.id, body.ids].flat().map((id) => asText(id))));
