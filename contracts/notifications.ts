@@ -81,10 +81,10 @@ export interface NotificationReadReply {
   item: NotificationItem;
 }
 
-/** POST /api/notifications/read-all */
+/** POST /api/notifications/read-all?upTo=: the newest that the person was shown. Later ones stay unread. */
 export interface NotificationsReadAllReply {
   ok: true;
-  unread_count: 0;
+  unread_count: number;
 }
 
 // Settings

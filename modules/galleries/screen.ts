@@ -78,9 +78,9 @@ export default defineScreen({
       patch(elements.galleriesGrid, list.data ? gridHtml(shown, view, priceOf) : html``);
     }
 
-    function statusText({ loading, failure }: ReadStatus): string {
+    function statusText({ loading, failure, savedAt }: ReadStatus): string {
       if (loading) return "Проверяем обновления";
-      if (failure) return "Связь потеряна · данные сохранены на экране";
+      if (failure || savedAt !== undefined) return "Связь потеряна · данные сохранены на экране";
       return `Обновлено ${cityWallClock(host.city.timezone()).time}`;
     }
 

@@ -46,6 +46,15 @@ test("a merged entry counts once, is read whole, and a poll that left before the
   await expect.poll(() => [at("#notifBadge")?.hidden, at("#notifReadAll")?.hidden]).toEqual([true, true]);
 });
 
+test("what has come since the last look is not read with all the others", async () => {
+  const { server } = await openBell("admin");
+  const employee = server.world.cities[0]?.employees[0]?.id ?? "";
+  server.switches.deliverCheck({ employee, amount: 4321 });
+  at("#notifReadAll")?.click();
+  const unread = () => [...document.querySelectorAll("#notifPanel .unread")].map((item) => item.textContent);
+  await expect.poll(unread).toEqual([expect.stringMatching(/4\s321/)]);
+});
+
 test("a colleague's closing stands under its filter with the workday's takings", async () => {
   const { server } = await openBell("admin");
   const manager = server.api("manager");
@@ -86,6 +95,16 @@ test("an entry of another city leads there, to its record behind a filter; a stu
   (await entry("Алина Лисицына")).click();
   await expect.poll(() => textOf(".is-revealed")).toContain("Алина Лисицына");
   expect([host.state.route, host.city.code()]).toEqual(["leads", second?.code]);
+
+  await host.city.select("severogorsk");
+  const post = { title: "Осенняя акция", body: "Скидка", city: second?.code, submit: true };
+  await server.api("owner").post("/api/posts", post);
+  await globals.openNotifications();
+  await globals.refreshNotifications();
+  (await entry("Осенняя акция")).click();
+  await expect
+    .poll(() => [host.state.route, textOf(".is-revealed")])
+    .toEqual(["posts", expect.stringContaining("Осенняя")]);
 
   const [person] = second?.employees ?? [];
   server.switches.failDelivery({ employee: person?.id ?? "", amount: 4321, city: second?.code });

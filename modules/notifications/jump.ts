@@ -26,6 +26,7 @@ const CITY_ROUTES: readonly string[] = [
   "equipment",
   "analysis",
   "points",
+  "posts",
 ];
 
 const SYSTEM_ROUTE = "system";

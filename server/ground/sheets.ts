@@ -1,5 +1,6 @@
 // One table, as each of the files that an accountant asks for. Stays Russian: a file has one form, whoever saves it.
 import { stringify } from "csv-stringify/browser/esm/sync";
+import { isCalendarDate } from "../../lib/domain/dates";
 import { fileResponse } from "./files";
 
 export type Cell = string | number | undefined;
@@ -20,11 +21,15 @@ export function defused(text: string): string {
   return /^\s*[=+\-@]/.test(text) ? `'${text}` : text;
 }
 
+/** With a point it would take «1500.5» for a text, and «12.5» for the 12th of May. */
+function csvCell(cell: Cell): Cell {
+  if (typeof cell === "number" && !Number.isInteger(cell)) return String(cell).replace(".", ",");
+  return typeof cell === "string" ? defused(cell) : cell;
+}
+
 /** Semicolons and the byte order mark are what a Russian spreadsheet opens without asking. */
 export function csvResponse(name: string, { head, rows, totals }: Sheet): Response {
-  const lines = [head, ...rows, ...totals].map((row) =>
-    row.map((cell) => (typeof cell === "string" ? defused(cell) : cell)),
-  );
+  const lines = [head, ...rows, ...totals].map((row) => row.map(csvCell));
   const text = stringify(lines, { bom: true, delimiter: ";", record_delimiter: "windows", quoted_match: /[\r\n,\t]/ });
   const content = new TextEncoder().encode(text);
   return fileResponse({ name: `${name}.csv`, type: "text/csv; charset=utf-8", content });
@@ -44,8 +49,16 @@ export async function workbookResponse(name: string, { title, head, rows, totals
   });
   page.addRow([title]).font = { bold: true, size: 13 };
   page.addRow([...head]).font = { bold: true };
-  for (const row of rows) page.addRow([...row]);
-  for (const row of totals) page.addRow([...row]).font = { bold: true };
+  for (const row of [...rows, ...totals]) {
+    const line = page.addRow(
+      row.map((cell) => (typeof cell === "string" && isCalendarDate(cell) ? new Date(cell) : cell)),
+    );
+    if (totals.includes(row)) line.font = { bold: true };
+    line.eachCell((cell) => {
+      if (cell.value instanceof Date) cell.numFmt = "dd.mm.yyyy";
+      else if (typeof cell.value === "number" && !Number.isInteger(cell.value)) cell.numFmt = "#,##0.00";
+    });
+  }
   const content = new Uint8Array(await workbook.xlsx.writeBuffer());
   return fileResponse({ name: `${name}.xlsx`, type: WORKBOOK_TYPE, content });
 }

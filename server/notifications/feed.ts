@@ -65,6 +65,16 @@ export function markRead(world: World, account: Account, notice: StoredNotice): 
   return itemFor(world, account, notice);
 }
 
-export function markAllRead(world: World, account: Account): void {
-  for (const { id } of bellOf(world, account)) marksOf(world, account).add(id);
+/** Up to the named one, or all. Answers how many are left. */
+export function markAllRead(world: World, account: Account, upTo: string): number {
+  const all = bellOf(world, account);
+  const later = all.slice(
+    0,
+    Math.max(
+      0,
+      all.findIndex(({ id }) => id === upTo),
+    ),
+  );
+  for (const { id } of all.slice(later.length)) marksOf(world, account).add(id);
+  return later.filter(({ read }) => !read).length;
 }

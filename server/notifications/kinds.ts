@@ -2,6 +2,7 @@
 import type { AccountRole } from "../../contracts/account-access";
 import type { NotificationChannels } from "../../contracts/notifications";
 import { ACTIVE_NOTIF_KINDS } from "../../lib/domain/notification-kinds";
+import type { Placeholder } from "./sample-seed";
 
 export interface Text {
   title: string;
@@ -12,7 +13,7 @@ export interface FactoryTemplate {
   key: string;
   label: string;
   /** With "{name}" for every value it gives the text that people edit. */
-  write(values: Record<string, string>): Text;
+  write(values: Readonly<Record<Placeholder, string>>): Text;
 }
 
 export interface Kind {

@@ -28,10 +28,10 @@ export const routes = [
     who: isSignedIn,
     personal: true,
     find: noCity,
-    apply({ world, account }): NotificationsReadAllReply {
-      markAllRead(world, account);
-      return { ok: true, unread_count: 0 };
-    },
+    apply: ({ world, account, input }): NotificationsReadAllReply => ({
+      ok: true,
+      unread_count: markAllRead(world, account, asText(input.upTo)),
+    }),
   }),
   write("POST /api/notifications/:id/read", {
     who: isSignedIn,

@@ -1,14 +1,18 @@
-/** An example of each value, for the preview and the test of a text. */
-export const SAMPLES: Readonly<Record<string, string>> = {
+/** An example of each value that a text may hold, for its preview and its test. */
+export const SAMPLES = {
   author: "Ольга Громова",
   category: "Аренда",
   city: "Северогорск",
   count: "14",
   date: "16.07.2026",
+  decision: "Ольга Громова: добавь цены",
   exits: "7",
   from: "17:00",
+  minutes: "45",
   month: "2026-07",
   name: "Анна Смирнова",
+  new: "SN-2048",
+  old: "SN-1024",
   percent: "12",
   phone: "+7 900 555-01-02",
   place: "summary",
@@ -18,7 +22,10 @@ export const SAMPLES: Readonly<Record<string, string>> = {
   sum: "4 500 ₽",
   text: "Сверить кассу",
   time: "18:00",
+  title: "Осенняя акция",
   to: "18:00",
   urgent: "2",
   version: "1210",
 };
+
+export type Placeholder = keyof typeof SAMPLES;

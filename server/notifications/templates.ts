@@ -4,28 +4,34 @@ import { hearNotices, type StoredNotice } from "../ground/notifications";
 import { worldRecords } from "../ground/records";
 import type { World } from "../ground/world";
 import { type FactoryTemplate, KINDS, type Text } from "./kinds";
-import { SAMPLES } from "./sample-seed";
+import { type Placeholder, SAMPLES } from "./sample-seed";
 
 const PLACEHOLDER = /\{([A-Za-z_]+)\}/g;
 
-const PLACEHOLDERS: Readonly<Record<string, readonly [label: string, hint?: string]>> = {
+const PLACEHOLDERS: Readonly<Record<Placeholder, readonly [label: string, hint?: string]>> = {
   author: ["Кто внёс"],
   category: ["Категория"],
   city: ["Город"],
   count: ["Сколько", "Все уведомления за сутки"],
   date: ["Дата"],
+  decision: ["Решение", "Кто решил и почему"],
   exits: ["Выходы"],
   from: ["Начало часа"],
+  minutes: ["Минуты"],
   month: ["Месяц"],
   name: ["Имя"],
+  new: ["Новый серийник"],
+  old: ["Прежний серийник"],
   percent: ["Процент", "На сколько процентов день ниже плана"],
   phone: ["Телефон"],
+  place: ["Экран"],
   plan: ["План"],
   problem: ["Что случилось"],
   reason: ["Причина"],
   sum: ["Сумма"],
   text: ["Текст"],
   time: ["Время"],
+  title: ["Название"],
   to: ["Конец часа"],
   urgent: ["Требуют действия"],
   version: ["Версия"],
@@ -36,7 +42,12 @@ const ownTexts = worldRecords(() => new Map<string, Text>());
 /** A text does not change after somebody may have read it, whatever becomes of its template. */
 const written = new WeakMap<StoredNotice, Text>();
 
-const EVERY_PLACEHOLDER = Object.fromEntries(Object.keys(PLACEHOLDERS).map((name) => [name, `{${name}}`]));
+const isPlaceholder = (name: string): name is Placeholder => Object.hasOwn(PLACEHOLDERS, name);
+
+const EVERY_PLACEHOLDER = Object.fromEntries(Object.keys(PLACEHOLDERS).map((name) => [name, `{${name}}`])) as Record<
+  Placeholder,
+  string
+>;
 
 function factoryText({ write }: FactoryTemplate): Text {
   return write(EVERY_PLACEHOLDER);
@@ -46,7 +57,7 @@ function factoryText({ write }: FactoryTemplate): Text {
 export function samplesFor(template: FactoryTemplate): Record<string, string> {
   const { title, body } = factoryText(template);
   const names = [...`${title} ${body}`.matchAll(PLACEHOLDER)].map(([, name = ""]) => name);
-  return Object.fromEntries(names.map((name) => [name, SAMPLES[name] ?? ""]));
+  return Object.fromEntries(names.filter(isPlaceholder).map((name) => [name, SAMPLES[name]]));
 }
 
 function fill(text: string, values: StoredNotice["values"]): string {
@@ -88,10 +99,12 @@ export function templatesReply(world: World): { ok: true; items: NotificationTem
     templates.map((template) => {
       const { key, label } = template;
       const sample = samplesFor(template);
-      const placeholders = Object.keys(sample).map((name) => {
-        const [shown = name, hint = ""] = PLACEHOLDERS[name] ?? [];
-        return { name, label: shown, hint };
-      });
+      const placeholders = Object.keys(sample)
+        .filter(isPlaceholder)
+        .map((name) => {
+          const [shown, hint = ""] = PLACEHOLDERS[name];
+          return { name, label: shown, hint };
+        });
       return {
         key,
         kind,

@@ -108,6 +108,18 @@ test("a single one keeps the time that another device gave it, and new words do 
   expect(await fired(me)).toHaveLength(1);
 });
 
+test("new words do not put off an interval's next firing, a new interval begins now", async () => {
+  const { create, command, later } = start();
+  const every = { ...DAILY, kind: "interval", intervalMin: 180 } as const;
+  const { id, nextLocal, offlineState: expectedCurrent } = await create(every);
+  later(2);
+  const edit = (fields: object) => command(`/api/reminders/${id}/edit`, { ...every, expectedCurrent, ...fields });
+  const edited = (await edit({ text: "Иначе" })).body.reminder;
+  expect(edited).toMatchObject({ text: "Иначе", nextLocal });
+  const sooner = await edit({ intervalMin: 30, expectedCurrent: edited?.offlineState });
+  expect(sooner.body.reminder?.nextLocal).not.toBe(nextLocal);
+});
+
 test("nobody touches another's reminder, and an observer has none", async () => {
   const { create, api, list } = start();
   const { id } = await create();

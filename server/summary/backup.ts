@@ -8,8 +8,10 @@ import { expensesOf } from "../expenses/records";
 import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
 import { interviewsOf, leadsOf } from "../hiring/records";
+import { leaderDay } from "../leaders/salary";
 import { ownersRecordsOf } from "../owners/backup";
 import { awardsOf } from "../pay/awards";
+import { payeeName, payoutsOf } from "../payroll/records";
 import { penaltyPostingsOf } from "../penalties/records";
 import { slotsOn } from "../shifts/records";
 import { peekDay } from "../workday/days";
@@ -51,6 +53,11 @@ function cityRecordsOf(city: City, month: string) {
     leads: leadsOf(city).filter(({ leadDate }) => leadDate.startsWith(month)),
     interviews: interviewsOf(city).filter(({ scheduledDate }) => scheduledDate.startsWith(month)),
     awards: awardsOf(city).filter(isOfMonth),
+    payouts: payoutsOf(city, month).map((payout) => ({ ...payout, name: payeeName(city, payout) })),
+    leaderSalaries: datesOfMonth(month).flatMap((date) => {
+      const { mark } = leaderDay(city, date);
+      return mark ? { date, amount: mark.amount, paidTo: mark.recipient.fullName } : [];
+    }),
     shiftSlots: datesOfMonth(month).flatMap((date) => slotsOn(city, date)),
     duels: duelsOf(city.world)
       .filter(({ sides: [first] }) => first.city === city && isOfMonth(first))

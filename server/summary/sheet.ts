@@ -1,6 +1,7 @@
 // Stays Russian: a file has one form, whoever saves it.
 import type { MoneyFigures } from "../../contracts/summary";
 import { monthLabelRu } from "../../lib/domain/calendar";
+import { formatNumber } from "../../lib/domain/money";
 import type { Sheet } from "../ground/sheets";
 import type { City } from "../ground/world";
 import { monthSummary } from "./month";
@@ -25,6 +26,12 @@ const COLUMNS: readonly (readonly [heading: string, figure: keyof MoneyFigures])
   ["Отправка", "transfer"],
 ];
 
+/** A tick may be older than the sum beside it: then the file says what was really sent, as the screen does. */
+function sentText(markedAmount: number | undefined, transfer: number): string {
+  if (markedAmount === undefined) return "";
+  return markedAmount === transfer ? "да" : `сверить: отправлено ${formatNumber(markedAmount)}`;
+}
+
 export function summarySheet(city: City, month: string): Sheet {
   const { days, totals } = monthSummary(city, month);
   const hasDirector = days.some((day) => day.regionalDirectorEnabled);
@@ -36,8 +43,8 @@ export function summarySheet(city: City, month: string): Sheet {
     note,
   ];
   const dayRows = days.map((day) => {
-    const isSent = workOn(city, day.date).payments.shipment.markedAmount !== undefined;
-    return row(day.date, day, isSent ? "да" : "", notesOf(city).get(day.date) ?? day.comment);
+    const sent = sentText(workOn(city, day.date).payments.shipment.markedAmount, day.transfer);
+    return row(day.date, day, sent, notesOf(city).get(day.date) ?? day.comment);
   });
   const sums = [
     row("Итого", totals.total),

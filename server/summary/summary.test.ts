@@ -1,7 +1,8 @@
 import { gunzipSync, strFromU8 } from "fflate";
 import { describe, expect, test } from "vitest";
+import type { PayoutHistory } from "../../contracts/payroll";
 import type { RegionalSalaryMarksRecord, ShipmentMarksRecord, SummaryNotesReply } from "../../contracts/summary";
-import { sumOf } from "../../lib/domain/money";
+import { formatNumber, sumOf } from "../../lib/domain/money";
 import { expensesOf } from "../expenses/records";
 import { toBase64 } from "../ground/bytes";
 import { readUpload } from "../ground/files";
@@ -197,6 +198,18 @@ describe("exports", () => {
     expect(head.includes("Рег дир")).toBe(code === "primorsk");
   });
 
+  test("a tick that is older than the sum beside it names what was sent", async () => {
+    const opened = openCity();
+    const { body } = await opened.owner.get<ShipmentMarksRecord>(`/api/shipment-marks?${opened.query()}`);
+    const [[date = "", review] = []] = Object.entries(body.reviews);
+    const [head = [], ...rows] = (await csvRows(opened)).map((row) => row.split(";"));
+    const sentOn = (day: string) => rows.find(([first]) => first === day)?.[head.indexOf("Отпр.")];
+    expect([sentOn("2026-07-09"), sentOn(date)]).toEqual([
+      "да",
+      `сверить: отправлено ${formatNumber(review?.previousTransfer)}`,
+    ]);
+  });
+
   test.each([
     ["=1+1", "'=1+1"],
     ["+7 900", "'+7 900"],
@@ -210,16 +223,19 @@ describe("exports", () => {
   });
 
   test("the backup is the owner's, holds the month and nothing of the accounts", async () => {
-    const { server, summary } = openCity();
+    const { server, owner, query, summary } = openCity();
     const ask = (login: string) => server.connect(login)(`/api/export/backup?month=${MONTH}`);
     expect([(await ask("admin")).status, (await ask("observer")).status]).toEqual([403, 403]);
     const text = strFromU8(gunzipSync(new Uint8Array(await (await ask("owner")).arrayBuffer())));
-    const { cities }: { cities: { days: { shifts: { revenue: number }[] }[] }[] } = JSON.parse(text);
+    type Kept = { days: { shifts: { revenue: number }[] }[]; payouts: { amount: number }[] };
+    const { cities }: { cities: Kept[] } = JSON.parse(text);
     const shifts = cities[0]?.days.flatMap((day) => day.shifts) ?? [];
-    expect([cities.length, sumOf(shifts, ({ revenue }) => revenue)]).toEqual([
-      5,
-      (await summary()).totals.total.baseSum,
-    ]);
+    const paid = await owner.get<PayoutHistory>(`/api/payroll/payouts?${query()}`);
+    expect([
+      cities.length,
+      sumOf(shifts, ({ revenue }) => revenue),
+      sumOf(cities[0]?.payouts ?? [], ({ amount }) => amount),
+    ]).toEqual([5, (await summary()).totals.total.baseSum, paid.body.total]);
     const { accounts, sessions } = server.world;
     const secrets = ["password", ...accounts.map(({ accountId }) => accountId), ...sessions.map(({ token }) => token)];
     expect(secrets.filter((secret) => text.includes(secret))).toEqual([]);

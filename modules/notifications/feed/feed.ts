@@ -103,11 +103,14 @@ export function createFeed(host: Host, listener: FeedListener) {
     return mark(ids.map((each) => `${encodeURIComponent(each)}/read`));
   }
 
+  /** All that the panel has shown: what has come since the last poll nobody has seen yet. */
   async function markAllRead(): Promise<void> {
-    if (!(await mark(["read-all"]))) return;
+    const newest = entries[0]?.id ?? "";
+    if (!(await mark([`read-all?upTo=${encodeURIComponent(newest)}`]))) return;
     unread = 0;
     entries = entries.map((entry) => ({ ...entry, read: true, groupUnread: 0 }));
     listener.changed();
+    void refresh();
   }
 
   async function onReturn(): Promise<void> {

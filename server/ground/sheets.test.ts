@@ -1,0 +1,23 @@
+import excel from "exceljs";
+import { expect, test } from "vitest";
+import { csvResponse, workbookResponse } from "./sheets";
+
+const SHEET = {
+  title: "Отчёт",
+  head: ["Дата", "Выплачено", "Коммент"],
+  rows: [["2026-07-09", 1500.5, "-12"]],
+  totals: [["Итого", -1250, undefined]],
+};
+
+test("a spreadsheet takes hundredths for numbers and dates for dates", async () => {
+  const lines = (await csvResponse("a", SHEET).text()).trim().split("\r\n");
+  expect(lines.slice(1)).toEqual([`2026-07-09;"1500,5";'-12`, "Итого;-1250;"]);
+
+  const workbook = await new excel.Workbook().xlsx.load(await (await workbookResponse("a", SHEET)).arrayBuffer());
+  const cells = [3, 4].map((row) => workbook.worksheets[0]?.getRow(row));
+  expect(cells.map((row) => [1, 2, 3].map((column) => row?.getCell(column).value))).toEqual([
+    [new Date("2026-07-09"), 1500.5, "-12"],
+    ["Итого", -1250, null],
+  ]);
+  expect([1, 2].map((column) => cells[0]?.getCell(column).numFmt)).toEqual(["dd.mm.yyyy", "#,##0.00"]);
+});
