@@ -10,9 +10,10 @@ import {
   classesOfTwoAreas,
   forbiddenImports,
   importCircles,
-  lookbehinds,
+  lackedByPhones,
   missingElements,
   routesWithoutPage,
+  unsuppliedCalls,
 } from "./build/checks";
 import { buildDictionaries } from "./build/dictionaries";
 import { findEntries } from "./build/entries";
@@ -121,11 +122,16 @@ const listed = built.map((entry) => ({
 }));
 files.set("/areas.json", JSON.stringify({ build, entries: listed }));
 
+const selfReliant = ["/sw.js", ...manifest.PAGES.map((page) => `/${page}`)].map((path) => ({
+  path,
+  text: String(files.get(path)),
+}));
 const allMarkup = [files.get("/index.html"), ...entries.map(({ markup }) => markup)].join("");
 problems.push(
   ...forbiddenImports(sources),
   ...importCircles(sources),
-  ...lookbehinds(clientSources),
+  ...lackedByPhones(clientSources),
+  ...unsuppliedCalls(readFileSync(manifest.PAGE_SCRIPTS["older-browsers"] ?? "", "utf8"), selfReliant),
   ...classesOfTwoAreas(readSources(["assets", "lib", "modules", "page"], /\.css$/)),
   ...unknownIcons(clientSources),
   ...missingElements(Object.keys(ELEMENT_KINDS), allMarkup),

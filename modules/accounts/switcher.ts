@@ -2,7 +2,7 @@
 import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
-import { closest } from "../../lib/dom/dom";
+import { closest, MODAL_DIALOG } from "../../lib/dom/dom";
 import { paint, paintText } from "../../lib/dom/paint";
 import { othersHaveStopped, stopOtherTabs, stopWriting } from "../../lib/net/account-change";
 import { exchange } from "../../lib/net/api";
@@ -197,7 +197,7 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
   }
 
   function pressed(event: KeyboardEvent): void {
-    if (event.key !== "Escape" || popover()?.hidden !== false || document.querySelector("dialog:modal")) return;
+    if (event.key !== "Escape" || popover()?.hidden !== false || document.querySelector(MODAL_DIALOG)) return;
     consume(event);
     closePortalPopover(true);
   }

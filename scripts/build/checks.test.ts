@@ -1,5 +1,13 @@
+import { readFileSync } from "node:fs";
 import { expect, it } from "vitest";
-import { classesOfTwoAreas, forbiddenImports, importCircles, lookbehinds, missingElements } from "./checks";
+import {
+  classesOfTwoAreas,
+  forbiddenImports,
+  importCircles,
+  lackedByPhones,
+  missingElements,
+  unsuppliedCalls,
+} from "./checks";
 import { unknownIcons } from "./icons";
 
 it.each([
@@ -27,7 +35,15 @@ it("names a circle of imports, but none that types or a later load close", () =>
 
 it("names expressions that an older browser cannot make", () => {
   const texts = ["/(?<=a)b/", "/(?<!a)b/", "/(?<name>a)(?=b)(?!c)/"];
-  expect(lookbehinds(texts.map((text, index) => ({ path: `${index}.ts`, text })))).toHaveLength(2);
+  expect(lackedByPhones(texts.map((text, index) => ({ path: `${index}.ts`, text })))).toHaveLength(2);
+});
+
+it("names what a page without the page's script calls and an older browser lacks", () => {
+  const supplies = readFileSync("modules/kit/older-browsers.ts", "utf8");
+  const lacking = ["[2,1].toSorted()", "AbortSignal.any([a,b])", "URL.canParse(a)", "return Response.json({})"];
+  const sound = ["await response.json()", "AbortSignal.abort()", "new URL(a)", "list.sort()"];
+  const built = [...lacking, ...sound].map((text, index) => ({ path: `/${index}.js`, text }));
+  expect(unsuppliedCalls(supplies, built)).toHaveLength(lacking.length);
 });
 
 it("names icons and elements that do not exist", () => {

@@ -55,11 +55,39 @@ export function importCircles(sources: readonly Source[]): string[] {
   return circles;
 }
 
-/** Browsers from before 2023 throw when such an expression is made, and in the page that would stop all later modules. */
-export function lookbehinds(sources: readonly Source[]): string[] {
+/** Phones of 2021 and 2022 throw at these, or take them for undefined. What is called by `?.` is asked for first. */
+const LACKED_BY_PHONES: readonly (readonly [what: string, pattern: RegExp])[] = [
+  ["a regular expression that looks behind", /\(\?<[=!]/],
+  ["the selector :modal, instead of MODAL_DIALOG", /dialog:modal\b/],
+  ["searchParams.size", /\bsearchParams\.size\b/],
+  ["checkVisibility", /\.checkVisibility\(/],
+  ["a popover's method", /\.(show|hide|toggle)Popover\(/],
+];
+
+export function lackedByPhones(sources: readonly Source[]): string[] {
   return sources
-    .filter(({ text }) => /\(\?<[=!]/.test(text))
-    .map(({ path }) => `${path} has a regular expression that looks behind`);
+    .filter(({ path }) => path !== "lib/dom/dom.ts")
+    .flatMap(({ path, text }) =>
+      LACKED_BY_PHONES.filter(([, pattern]) => pattern.test(text)).map(([what]) => `${path} has ${what}`),
+    );
+}
+
+/** What a file of `supply(owner, { name() … })` gives to browsers that lack it, as it is called. */
+function suppliedCalls(text: string): string[] {
+  return [...text.matchAll(/^supply\((\w+)(\.prototype)?, \{\n([\s\S]*?)^\}\);/gm)].flatMap(
+    ([, owner, ofInstances, parts = ""]) =>
+      captures(parts, /^ {2}(\w+)\(/gm).map((name) => `${ofInstances ? "" : owner}.${name}(`),
+  );
+}
+
+/** The sign-in page, the service worker and the scripts in the page's head run without what the page's script supplies. */
+export function unsuppliedCalls(supplies: string, built: readonly Source[]): string[] {
+  const calls = suppliedCalls(supplies);
+  return built.flatMap(({ path, text }) =>
+    calls
+      .filter((call) => text.includes(call))
+      .map((call) => `${path} calls ${call}), which phones of 2022 lack and nothing supplies there`),
+  );
 }
 
 export function missingElements(ids: readonly string[], page: string): string[] {

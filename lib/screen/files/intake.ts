@@ -8,7 +8,7 @@
  */
 import type { Host } from "../../../contracts/host";
 import { namedScreenshots, pastedPictures, TEXT_FIELD } from "../../dom/clipboard";
-import { closest, isRendered } from "../../dom/dom";
+import { closest, isRendered, MODAL_DIALOG } from "../../dom/dom";
 
 export interface FileLimits {
   /** Media types, or families such as "image/*". Without it any file is taken. */
@@ -109,7 +109,7 @@ export function bindFileIntake(
     const dialog = root.closest("dialog");
     const focused = document.activeElement?.closest("dialog[open]");
     if (!isRendered(root)) return false;
-    return dialog ? !focused || focused === dialog : !document.querySelector("dialog:modal");
+    return dialog ? !focused || focused === dialog : !document.querySelector(MODAL_DIALOG);
   }
 
   function onPaste(event: ClipboardEvent): void {

@@ -1,3 +1,4 @@
+import { MODAL_DIALOG } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
@@ -67,7 +68,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   };
 
   function isBehindDialog(): boolean {
-    const dialogs = [...document.querySelectorAll("dialog:modal")].filter((dialog) => !root.contains(dialog));
+    const dialogs = [...document.querySelectorAll(MODAL_DIALOG)].filter((dialog) => !root.contains(dialog));
     return dialogs.at(-1)?.contains(root) === false;
   }
 

@@ -1,4 +1,4 @@
-import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
+import { isNarrowScreen, isRendered, MODAL_DIALOG } from "../../../lib/dom/dom";
 import { findInSight } from "../../../lib/dom/in-sight";
 import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyleSheet } from "./geometry";
 import type { Launcher } from "./launcher";
@@ -13,7 +13,7 @@ const KEPT_CLEAR: Readonly<Record<string, string>> = {
 /** None under a dialog, which keeps the person from them anyway. */
 export function actionsKeptClear(): HTMLElement[] {
   const selector = KEPT_CLEAR[location.hash.split("?")[0] ?? ""];
-  return !selector || isNarrowScreen() || findInSight("dialog:modal").length ? [] : findInSight(selector);
+  return !selector || isNarrowScreen() || findInSight(MODAL_DIALOG).length ? [] : findInSight(selector);
 }
 
 function holdsFocus({ element }: Launcher): boolean {

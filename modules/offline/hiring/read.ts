@@ -81,7 +81,7 @@ export async function pwaHiringRead(request: Request, path: string, init?: Reque
   const mayKeep = () => fence.holds() && isAccessOn();
   const [turn, confirmations] = await Promise.all([
     changeCopies(mayKeep, (store, read) => takeTurn(store, read, id)),
-    url?.searchParams.size === 1 ? orNothing(confirmationsOf(member, city)) : undefined,
+    url && [...url.searchParams].length === 1 ? orNothing(confirmationsOf(member, city)) : undefined,
   ]);
   let response: Response;
   try {
