@@ -179,6 +179,18 @@ export function followWrites(
   warnOnFailure(FAILURE, () => tellOf([look]));
 }
 
+/** For a decision that must not stand on what a listener heard a moment ago. */
+export function presentWrites(host: Pick<Host, "signal">, filter: WriteFilter): Promise<FollowedWrite[]> {
+  const ended = new AbortController();
+  return new Promise((resolve) => {
+    const hear = (writes: FollowedWrite[]) => {
+      ended.abort();
+      resolve(writes);
+    };
+    followWrites(host, filter, hear, ended.signal);
+  });
+}
+
 /**
  * One write, until it is confirmed or removed. A key that the device does not know counts as removed; an offline
  * command's confirmation is remembered for two days, a plain entry's not at all, so do not keep their keys longer.

@@ -110,10 +110,28 @@ test("a card opened again while its edit waits goes on from that edit", async ()
   await save({ phone: "9001110001" });
   await expect.poll(caption).toBe(WAITS);
   click("#employeeDialog [data-dialog-dismiss]");
-  await edit("101");
+  const [older] = await cardsNamed(server, "Анна Ветрова");
+  await globals.openEmployeeDialog(older);
+  type("#employeeForm", { level_code: "SSH" });
   await expect.poll(() => typedIn("phone")).toBe("9001110001");
-  await save({ level_code: "SSH" });
+  await save();
   setOnline(true);
+  await expect
+    .poll(() => cardsNamed(server, "Анна Ветрова"), LONG)
+    .toMatchObject([{ phone: "9001110001", level_code: "SSH" }]);
+});
+
+test("a card opened from a list that is older than its last edit does not take that edit back", async () => {
+  const { server } = await mountScreen("team", "manager");
+  const [older] = await cardsNamed(server, "Анна Ветрова");
+  await edit("101");
+  await save({ phone: "9001110001" });
+  await expect.poll(caption, LONG).toBe(CONFIRMED);
+  click("#employeeDialog [data-dialog-dismiss]");
+  await globals.openEmployeeDialog(older);
+  type("#employeeForm", { level_code: "SSH" });
+  await expect.poll(() => typedIn("phone")).toBe("9001110001");
+  await save();
   await expect
     .poll(() => cardsNamed(server, "Анна Ветрова"), LONG)
     .toMatchObject([{ phone: "9001110001", level_code: "SSH" }]);

@@ -1,5 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
+import { waitAtMost } from "../../../lib/async";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
@@ -9,15 +11,16 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
-import { type FollowedWrite, followWrites, standingOf } from "../../../lib/screen/follow";
+import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
 import { mayEditTeam } from "../access";
 import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
-import { fillChanges, fillFields, readFields } from "./fields";
+import { fillChanges, fillFields, fillUntouched, readFields } from "./fields";
 import { readCard } from "./find";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
@@ -35,9 +38,13 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
+  /** Under way or done: the list that the card was opened from may be older than an edit that has arrived since. */
+  renewal?: Promise<void>;
   ended: AbortController;
 }
 
+const EDITS = { operation: "employee" };
+const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
 const CONFIRMED = "Карточка подтверждена сервером.";
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
@@ -109,10 +116,18 @@ export function createEmployeeDialog(host: Host) {
   /** The roster still has the values from before it, and a save of those would take it back. */
   function continueWaitingEdit(opening: Opening): void {
     const edit = opening.unsettled.findLast(({ state }) => state === "waiting");
-    if (!edit || opening.ownKeys.has(edit.key) || dialog.isDirty()) return;
+    if (!edit || opening.ownKeys.has(edit.key)) return;
     opening.ownKeys.add(edit.key);
-    fillFields(form, parseRosterEmployee(edit.body, opening.city), host.state.cities);
-    dialog.markClean();
+    const isTyped = dialog.isDirty();
+    fillUntouched(form, { ...opening.card, city: opening.city }, parseRosterEmployee(edit.body, opening.city));
+    if (!isTyped) dialog.markClean();
+  }
+
+  /** The server takes the next save for this device's own chain, so it would not refuse the old values either. */
+  function renewAfterEarlierEdit(opening: Opening, own: readonly FollowedWrite[]): void {
+    const isEarlier = ({ key, state, body }: FollowedWrite) =>
+      state === "confirmed" && !opening.ownKeys.has(key) && isCanonicallyEqual(body.expectedCurrent, opening.baseline);
+    if (opening.id && own.some(isEarlier)) opening.renewal ??= catchUp(opening);
   }
 
   /** A colleague was first: their values show, what was typed beside them stays, and the next save stands on theirs. */
@@ -132,6 +147,7 @@ export function createEmployeeDialog(host: Host) {
     const wasWaiting = isWaiting(opening);
     opening.unsettled = own.filter(({ state }) => state === "waiting" || state === "refused");
     continueWaitingEdit(opening);
+    renewAfterEarlierEdit(opening, own);
     // Only receipts of what the fields show: any other change must meet the next save as a conflict.
     const receipt = own.findLast(({ state, key }) => state === "confirmed" && opening.ownKeys.has(key));
     if (receipt?.state === "confirmed") adopt(opening, receipt.id, receipt.baseline);
@@ -152,10 +168,20 @@ export function createEmployeeDialog(host: Host) {
     opening.ended.abort();
     opening.ended = new AbortController();
     const signal = AbortSignal.any([opening.ended.signal, host.signal]);
-    followWrites(host, { operation: "employee" }, (writes) => hearWrites(opening, writes), signal);
+    followWrites(host, EDITS, (writes) => hearWrites(opening, writes), signal);
+  }
+
+  /** What was heard of the outbox may be seconds behind it. */
+  async function showsPresentCard(opening: Opening, fields: EmployeeFields): Promise<boolean> {
+    const heard = globalThis.TarkelPWA && (await waitAtMost(presentWrites(host, EDITS), OUTBOX_PATIENCE_MS));
+    if (heard) hearWrites(opening, heard);
+    await opening.renewal;
+    return isCanonicallyEqual(readFields(fieldsOf(form)), fields);
   }
 
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
+    if (opening.id && !(await showsPresentCard(opening, fields)))
+      return void host.toast("Карточка обновилась. Проверь её и сохрани ещё раз", "warn");
     // Until its receipt a new card has no id, and a second save would make a second person.
     if (!opening.id && isWaiting(opening)) return void host.toast(WAITS, "warn");
     const needsReview = closesAccess(opening, fields);

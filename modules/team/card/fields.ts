@@ -36,12 +36,21 @@ export function fillFields(
   for (const name of TYPED) fieldOf(form, name).value = asText(card[name]);
 }
 
+const NAMES = [...TYPED, "level_code", "status", "city"] as const;
+
+/** Puts in another version's values wherever nothing was typed over those that the form began with. */
+export function fillUntouched(form: HTMLFormElement, shown: EmployeePrefill, card: EmployeePrefill): void {
+  for (const name of NAMES) {
+    const field = fieldOf(form, name);
+    if (field.value === asText(shown[name])) field.value = asText(card[name]);
+  }
+}
+
 /** Puts in what differs between two versions of the card, and answers whether anything typed is left beside it. */
 export function fillChanges(form: HTMLFormElement, before: EmployeePrefill, card: EmployeePrefill): boolean {
-  const names = [...TYPED, "level_code", "status", "city"] as const;
-  for (const name of names)
+  for (const name of NAMES)
     if (asText(before[name]) !== asText(card[name])) fieldOf(form, name).value = asText(card[name]);
-  return names.some((name) => fieldOf(form, name).value !== asText(card[name]));
+  return NAMES.some((name) => fieldOf(form, name).value !== asText(card[name]));
 }
 
 export function readFields(fields: Fields): EmployeeFields {
