@@ -7,6 +7,8 @@ import { PROFILE_PATH } from "../../lib/net/early-reads";
 import { isGatewayFailure, withinLimit } from "../../lib/net/request";
 import { forgetSavedAccess } from "./session-guard";
 
+type SignOutState = Pick<AppState, "bootHalted" | "route">;
+
 const NO_SERVER = "Нет связи с сервером. Выйти можно, когда она появится.";
 
 /** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
@@ -28,37 +30,41 @@ async function isServerThere(): Promise<boolean> {
   return answer && !isGatewayFailure(answer.status) && !answer.headers.has("X-Tarkel-Offline");
 }
 
+/** What is typed into the workday enters the outbox a moment later, and not at all while it needs its author. */
+const hasUnsentEdits = (state: SignOutState) => state.route === "today" && globals.hasPendingWorkdayWrites() === true;
+
 async function countWaiting(): Promise<number> {
   const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
   return entries.filter(({ status }) => status === "pending").length;
 }
 
 async function untilAllIsSent(): Promise<void> {
+  await globals.flushWorkdayPending();
   while (await countWaiting()) {
     await new Promise((resolve) => addEventListener("tarkel:pwa-outbox-changed", resolve, { once: true }));
   }
 }
 
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
-async function mayLeaveWork(): Promise<boolean> {
-  const count = await waitAtMost(countWaiting(), WIPE_PATIENCE_MS);
+async function mayLeaveWork(state: SignOutState): Promise<boolean> {
+  const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits(state));
   if (!count) return true;
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
   return globals.askConfirm(question, { okLabel: "Всё равно выйти" });
 }
 
-async function maySignOut(): Promise<boolean> {
+async function maySignOut(state: SignOutState): Promise<boolean> {
   const notice = setTimeout(() => globals.showToast("Проверяю, всё ли отправлено…"), SILENCE_MS);
   const isThere = await isServerThere();
   if (isThere) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
   clearTimeout(notice);
-  if (isThere) return mayLeaveWork();
+  if (isThere) return mayLeaveWork(state);
   globals.showToast(NO_SERVER, "warn");
   return false;
 }
 
 /** Whoever takes the device next must not be able to open this person's figures without a network. */
-export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
+export function forgetOnSignOut(state: SignOutState): void {
   let isAsking = false;
   document.addEventListener("click", async (event) => {
     const link = closest<HTMLAnchorElement>(event, 'a[href="/logout"]');
@@ -66,7 +72,7 @@ export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
     event.preventDefault();
     if (isAsking) return;
     isAsking = true;
-    const isAllowed = await maySignOut();
+    const isAllowed = await maySignOut(state);
     isAsking = false;
     if (!isAllowed) return;
     state.bootHalted = true;

@@ -1,5 +1,7 @@
+import type { AccountRole } from "../../contracts/account-access";
 import type { OperationRead } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
+import { isAccountRole } from "../../lib/domain/account-roles";
 import { deviceLabel } from "../../lib/domain/device-label";
 import { pathName, routesOf } from "../../lib/domain/offline-catalogue";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
@@ -20,7 +22,7 @@ export const FIELD_LABELS = {
   phone: "Телефон",
   avatar: "Фотография",
   role: "Роль",
-  cities: "Коды городов через запятую",
+  cities: "Города",
 };
 
 export type FieldName = keyof typeof FIELD_LABELS;
@@ -38,6 +40,10 @@ interface Offer {
   id?: unknown;
   fields?: FieldName[];
   defaults?: Members;
+  /** What the server grants, where a role is asked for. */
+  roles?: AccountRole[];
+  /** Somebody without a city could not work. */
+  needsCity?: boolean;
   fixed?: Members;
   baseline: Baseline;
 }
@@ -104,7 +110,7 @@ function contextOffers(context: Reply, target: string): Offer[] {
   return [];
 }
 
-function accountOffers(item: Members, expectedActorId: unknown): Offer[] {
+function accountOffers(item: Members, expectedActorId: unknown, roles: AccountRole[]): Offer[] {
   const isEmployee = item.accountType === "employee";
   const target = isEmployee ? `emp:${item.employee_id}` : asText(item.accountKey);
   const name = item.full_name || target;
@@ -113,6 +119,8 @@ function accountOffers(item: Members, expectedActorId: unknown): Offer[] {
     operation: isEmployee ? "security.employee-credential-set" : "security.staff-credential-set",
     id: isEmployee ? item.employee_id : item.user_id,
     fields: ["login", "password"],
+    // A new password must not change the login by a slip of memory.
+    defaults: { login: item.login },
     fixed: {
       expectedActorId,
       ...(isEmployee ? { expectedCredentialVersion: item.credentialVersion } : { expectedRevision: item.revision }),
@@ -122,8 +130,11 @@ function accountOffers(item: Members, expectedActorId: unknown): Offer[] {
   const access: Offer = {
     label: `Доступ · ${name}`,
     operation: "security.account-access",
-    fields: ["role", "cities"],
-    defaults: { role: item.role, cities: [item.cities].flat().map(asText).join(", ") },
+    // A city's administrator changes only cities.
+    fields: roles.length ? ["role", "cities"] : ["cities"],
+    defaults: { role: item.role, cities: item.cities },
+    roles,
+    needsCity: !item.otherCities,
     fixed: { targetRef: target, action: "save", expectedActorId, expectedRevision: item.accessRevision },
     baseline: { current: item._securityAccountCurrent, entityKey: `security:account:${target}` },
   };
@@ -133,14 +144,17 @@ function accountOffers(item: Members, expectedActorId: unknown): Offer[] {
 
 function administrationOffers(section: Reply): Offer[] {
   const { uid } = asRecord(asRecord(section.offlineOperations).actor);
+  const roles = [section.grantableRoles].flat().filter(isAccountRole);
   const creation: Offer = {
     label: "Создать аккаунт",
     operation: "security.account-create",
     fields: ["fullName", "login", "password", "role", "cities"],
+    roles,
+    needsCity: true,
     baseline: { current: section.offlineCurrent, entityKey: "security:accounts:all" },
   };
   return [
-    ...asRecords(section.items).flatMap((item) => accountOffers(item, uid)),
+    ...asRecords(section.items).flatMap((item) => accountOffers(item, uid, roles)),
     ...(section.offlineCurrent ? [creation] : []),
   ];
 }

@@ -1,32 +1,37 @@
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
 import { ROLE_LABELS } from "../../lib/domain/account-roles";
+import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
+import { cityChoices } from "../../lib/screen/look/city-choices";
 import { type Choice, FIELD_LABELS, type FieldName } from "./choices";
 
 export const isPassword = (name: FieldName) => /password/i.test(name);
 
-function controlHtml(name: FieldName, value: string): Html {
+function controlHtml(name: FieldName, value: string, roles: Choice["roles"] = []): Html {
   if (name === "avatar")
     return html`<input class="input" name="avatar" type="file" accept="image/jpeg,image/png,image/webp">`;
   if (name === "role") {
-    const roles = Object.entries(ROLE_LABELS).map(
-      ([role, label]) => html`<option value="${role}" ${role === value && "selected"}>${label}</option>`,
+    const options = roles.map(
+      (role) => html`<option value="${role}" ${role === value && "selected"}>${ROLE_LABELS[role]}</option>`,
     );
-    return html`<select class="input" name="role"><option value=""></option>${roles}</select>`;
+    return html`<select class="input" name="role">${!value && html`<option value=""></option>`}${options}</select>`;
   }
   if (!isPassword(name)) return html`<input class="input" name="${name}" value="${value}" autocomplete="off">`;
   const purpose = name === "currentPassword" ? "current-password" : "new-password";
   return html`<input class="input" name="${name}" type="password" autocomplete="${purpose}">`;
 }
 
+function fieldHtml(name: FieldName, { defaults, roles }: Choice): Html {
+  const label = html`<span class="field-label">${FIELD_LABELS[name]}</span>`;
+  const value = defaults?.[name];
+  if (name !== "cities") return html`<label class="field">${label}${controlHtml(name, asText(value), roles)}</label>`;
+  const boxes = cityChoices(globals.state.cities, [value].flat().map(asText));
+  return html`<div class="field" role="group" aria-label="${FIELD_LABELS.cities}">${label}<div class="city-choices">${boxes}</div></div>`;
+}
+
 export function fieldsHtml(choice: Choice | undefined): Html {
-  const fields = (choice?.fields ?? []).map(
-    (name) => html`<label class="field">
-      <span class="field-label">${FIELD_LABELS[name]}</span>${controlHtml(name, asText(choice?.defaults?.[name]))}
-    </label>`,
-  );
-  return html`${fields}`;
+  return html`${choice?.fields?.map((name) => fieldHtml(name, choice))}`;
 }
 
 export function dialogHtml(choices: readonly Choice[]): Html {

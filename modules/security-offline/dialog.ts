@@ -1,8 +1,11 @@
 import type { Host } from "../../contracts/host";
+import type { OutboxEntry } from "../../contracts/outbox";
 import { closest } from "../../lib/dom/dom";
+import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password";
 import { errorMessage } from "../../lib/parse";
 import { readDataUrl } from "../../lib/screen/files/content";
 import { shrinkPicture } from "../../lib/screen/files/picture";
+import { followWrite } from "../../lib/screen/follow";
 import { createForm } from "../../lib/screen/form";
 import { type Fields, isField } from "../../lib/screen/form-fields";
 import { createModal } from "../../lib/screen/modal";
@@ -20,19 +23,28 @@ const OPTIONAL: readonly FieldName[] = ["telegram", "phone"];
 
 let closeShown: (() => void) | undefined;
 
-function readValue(name: FieldName, fields: Fields, form: HTMLFormElement): unknown {
+function readCities(fields: Fields, { fields: asked, needsCity }: Choice): string[] {
+  const cities = fields.list("cities");
+  const isObserver = asked?.includes("role") && fields.text("role") === "observer";
+  return cities.length || isObserver || !needsCity ? cities : fields.refuse("Оставь хотя бы один город");
+}
+
+function readValue(name: FieldName, fields: Fields, choice: Choice, form: HTMLFormElement): unknown {
   const required = OPTIONAL.includes(name) ? undefined : "Заполни это поле";
   if (name === "avatar")
     return form.querySelector<HTMLInputElement>("[type=file]")?.files?.[0] ?? fields.refuse("Выбери фотографию", name);
-  if (name === "cities")
-    return fields
-      .text(name)
-      .toLowerCase()
-      .split(/[\s,]+/)
-      .filter(Boolean);
+  if (name === "cities") return readCities(fields, choice);
+  if (name === "password" && fields.exact(name, required).length < MIN_PASSWORD_LENGTH)
+    fields.refuse(`Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов`, name);
   if (name === "passwordRepeat" && fields.exact(name) !== fields.exact("password"))
     fields.refuse("Пароли не совпадают", name);
   return isPassword(name) ? fields.exact(name, required) : fields.text(name, required);
+}
+
+/** It would leave with the entry before it. */
+async function hasSuccessor({ id, body }: OutboxEntry): Promise<boolean> {
+  const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  return entries.some((other) => other.id !== id && other.body.entityKey === body.entityKey);
 }
 
 async function propose(choice: Choice, values: Record<string, unknown>): Promise<Outcome> {
@@ -63,18 +75,36 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
   const chosen = () => choices[selector.selectedIndex];
 
   const form = createForm({ ...host, signal }, element, {
-    read: (fields) =>
-      Object.fromEntries((chosen()?.fields ?? []).map((name) => [name, readValue(name, fields, element)])),
+    read(fields) {
+      const choice = chosen();
+      return Object.fromEntries(
+        (choice?.fields ?? []).map((name) => [name, choice && readValue(name, fields, choice, element)]),
+      );
+    },
     async send(values) {
       const choice = chosen();
       return choice && propose(choice, values);
     },
     success: false,
-    done(_outcome, { isLate }) {
+    done(outcome, { isLate }) {
+      if (outcome.kind === "queued") followProposal(outcome.key);
       if (!isLate) for (const field of area.querySelectorAll<HTMLInputElement>("[type=password]")) field.value = "";
       say("Сохранено на устройстве — ждёт подтверждения сервера");
     },
   });
+
+  /** Left in the queue, a refused proposal would hold back the next one about the same account. */
+  function followProposal(key: string): void {
+    const isOpenYet = () => dialog.isConnected;
+    followWrite(host, key, async (write) => {
+      if (write.state === "confirmed" && isOpenYet()) say("Подтверждено сервером");
+      if (write.state !== "refused" || (await hasSuccessor(write.entry))) return;
+      if (!(await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry))) return;
+      const reason = `${write.entry.meta.title}: ${write.message}`;
+      host.toast(reason, "error");
+      if (isOpenYet()) say(reason);
+    });
+  }
 
   const modal = createModal({ ...host, signal }, dialog, {
     backdrop: false,

@@ -83,3 +83,13 @@ test("a new role replaces the old rights and ends the sessions; a new city ends 
     cities: [HOME],
   });
 });
+
+test("a new city for somebody leaves them their archived one, whose last months they are still paid for", async () => {
+  const server = startInProcess();
+  const archived = server.world.cities.find(({ code }) => code === PRIMORSK);
+  if (archived) archived.isArchived = true;
+  server.account("manager").cities = [HOME, PRIMORSK];
+  expect((await change(server, "owner", "manager", { cities: [HOME, AKSAI] })).status).toBe(200);
+  expect(server.account("manager").cities).toEqual([HOME, PRIMORSK, AKSAI]);
+  expect((await change(server, "owner", "manager", { cities: [], expectedRevision: 1 })).status).toBe(400);
+});

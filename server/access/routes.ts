@@ -10,7 +10,7 @@ import { actorRefOf } from "../ground/profile";
 import { demand, noCity, ownCity, roleOf, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
-import type { Account, World } from "../ground/world";
+import type { Account, City, World } from "../ground/world";
 import {
   accessTrail,
   administers,
@@ -53,14 +53,16 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
   };
 }
 
-/** The caller's own cities as asked, and the person's other cities as they are. */
-function readCities(call: Call, target: Account): string[] {
+/**
+ * The caller's own cities as asked, and the person's other cities as they are. So are the archived ones, which no form
+ * shows: whoever had them is still owed for their last months.
+ */
+function readCities(call: Call, target: Account): City[] {
   const { world, account: actor, input } = call;
   if (!Array.isArray(input.cities)) throw new Refusal(400, "Не указаны города");
   const wanted = input.cities.map((code) => ownCity(call, code));
-  return world.cities
-    .filter((city) => (seesCity(actor, city) ? wanted.includes(city) : seesCity(target, city)))
-    .map(({ code }) => code);
+  const isAskedFor = (city: City) => seesCity(actor, city) && !city.isArchived;
+  return world.cities.filter((city) => (isAskedFor(city) ? wanted.includes(city) : target.cities.includes(city.code)));
 }
 
 export function saveAccess(call: Call, target: Account): void {
@@ -71,11 +73,12 @@ export function saveAccess(call: Call, target: Account): void {
   const changesRole = role !== roleOf(target);
   demand(!changesRole || actor.rights.can_manage_users, "Роль меняет только главный администратор");
   const cities = readCities(call, target);
-  if (!cities.length && !grant.rights.can_view_all) throw new Refusal(400, "Оставь хотя бы один город");
+  if (cities.every(({ isArchived }) => isArchived) && !grant.rights.can_view_all)
+    throw new Refusal(400, "Оставь хотя бы один город");
 
   accessTrail.changed(call, target, { action: "access_grant.update" }, () => {
     const before = target.cities;
-    target.cities = grant.rights.can_view_all ? [] : cities;
+    target.cities = grant.rights.can_view_all ? [] : cities.map(({ code }) => code);
     settleGrants(world, target, before);
     target.accessRevision = (target.accessRevision ?? 0) + 1;
     if (changesRole) {

@@ -98,3 +98,19 @@ test("only who manages users is offered other people's sign-ins", async () => {
   expect(offered).not.toContain("owner");
   expect(offered).toEqual(expect.arrayContaining(["manager", "photographer", ""]));
 });
+
+test("a regional manager's cities stay theirs under a new login, and do not go to the old one's next owner", async () => {
+  const { api, account, setFor } = start();
+  const person = account("regional");
+  const held = async (login: string) =>
+    (await api(login).get<{ user: { regional_cities: string[] } }>("/api/me")).body.user.regional_cities;
+  const cities = await held("regional");
+  expect(cities).not.toEqual([]);
+  expect((await api("regional").post("/api/me/login", { login: "d.orlov", currentPassword: "demo" })).status).toBe(200);
+  expect(await held("d.orlov")).toEqual(cities);
+  expect((await setFor("manager", { login: "regional" })).status).toBe(200);
+  expect((await setFor("d.orlov", { login: "orlov" })).status).toBe(200);
+  expect([await held("regional"), await held("orlov"), person.login]).toEqual([[], cities, "orlov"]);
+  const [city] = (await api("owner").get<{ cities: { id: string }[] }>("/api/cities?all=1")).body.cities;
+  expect((await api("owner").send("PATCH", `/api/cities/${city?.id}`, { title: "Северогорск" })).status).toBe(200);
+});

@@ -5,6 +5,7 @@ import { isAccountRole } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
 import { credentialBaseline, findAccount, readLogin, readPassword } from "../account/credentials";
 import { readFullName } from "../account/own-profile";
+import { changeLogin } from "../cities/holders";
 import { auditTrail } from "../ground/audit";
 import { randomHex } from "../ground/bytes";
 import type { Call } from "../ground/call";
@@ -137,7 +138,8 @@ function setSignIn(call: Call, { account, card }: Holder) {
   const password = readPassword(input.password);
   if (account) {
     trail.changed(call, account, { action: "account.credentials" }, () => {
-      Object.assign(account, { login, password: hashPassword(password) });
+      changeLogin(world, account, login);
+      account.password = hashPassword(password);
       account.passwordRevision = (account.passwordRevision ?? 0) + 1;
       account.rights.mustChangePassword = true;
     });

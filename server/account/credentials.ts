@@ -1,5 +1,7 @@
 import type { CabinetAccount } from "../../contracts/portal-profile";
+import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password";
 import { asText } from "../../lib/parse";
+import { changeLogin } from "../cities/holders";
 import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { type Http, Refusal } from "../ground/http";
@@ -10,8 +12,6 @@ import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
 import { write } from "../ground/route";
 import { replaceToken, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
-
-const MIN_PASSWORD_LENGTH = 8;
 
 export function findAccount(world: World, login: string): Account | undefined {
   return world.accounts.find((account) => account.login === login.trim().toLowerCase());
@@ -117,7 +117,7 @@ export const credentialRoutes = [
     apply({ world, account, body, http }) {
       const login = readLogin(body.login);
       if ((findAccount(world, login) ?? account) !== account) throw new Refusal(409, "Этот логин уже занят");
-      account.login = login;
+      changeLogin(world, account, login);
       replaceToken(http);
       return { ok: true, login, user: profileOf(world, account) };
     },

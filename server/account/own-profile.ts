@@ -1,8 +1,7 @@
-import { validatePhone } from "../../lib/domain/phone";
 import { b64urlToBuf } from "../../lib/net/base64url";
 import { asText } from "../../lib/parse";
 import { randomHex } from "../ground/bytes";
-import { readText } from "../ground/fields";
+import { readPhone, readText } from "../ground/fields";
 import { fileResponse } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -46,14 +45,12 @@ export function pictureResponse(account: Account): Response {
 
 function readContacts({ phone, contact_telegram, email }: Body, current: Account["contacts"]): Account["contacts"] {
   const known = contactsOf(current);
-  const number = validatePhone(readText(phone ?? known.phone, "Телефон", 40));
-  if (!number.ok) throw new Refusal(400, number.error);
   const address = readText(email ?? known.email, "Email", 120).trim();
   if (address && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) throw new Refusal(400, "Проверь адрес почты");
   const telegram = readText(contact_telegram ?? known.telegram, "Telegram", 80)
     .trim()
     .replace(/^@+/, "");
-  return { phone: number.value, telegram, email: address };
+  return { phone: readPhone(phone ?? known.phone), telegram, email: address };
 }
 
 function contactsOf(contacts: Account["contacts"]) {

@@ -1,7 +1,7 @@
 // Who holds a city as its regional manager or regional director. The city's settings name them, and nothing else does.
 import type { RegionalRole } from "../../contracts/network-today";
 import { seesCity } from "../ground/rights";
-import type { Account, City } from "../ground/world";
+import type { Account, City, World } from "../ground/world";
 
 const SETTINGS = { regional: "regionalTelegram", director: "regionalDirectorTelegram" } as const;
 
@@ -20,6 +20,16 @@ export function holderOf(city: City, role: RegionalRole): Holder {
 export function holdsCity(account: Account, city: City, role?: RegionalRole): boolean {
   const roles: RegionalRole[] = role ? [role] : ["regional", "director"];
   return roles.some((each) => holderOf(city, each).account === account);
+}
+
+/** The cities pay whoever bears the login that they name, so a new one goes with its person, not to its next owner. */
+export function changeLogin({ cities }: World, account: Account, login: string): void {
+  for (const city of cities) {
+    for (const setting of Object.values(SETTINGS)) {
+      if (city[setting].trim().toLowerCase() === account.login) city[setting] = login;
+    }
+  }
+  account.login = login;
 }
 
 /** To hold a city opens nothing by itself: whoever has lost the access to it does not have it here either. */

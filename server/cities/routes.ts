@@ -90,7 +90,9 @@ function readShares(body: Body, { shares: current, world }: City): City["shares"
 
 function readUsername(value: unknown, current: string): string {
   const username = value === undefined ? current : asText(value).trim().replace(/^@+/, "");
-  if (!/^\w{0,32}$/.test(username)) throw new Refusal(400, "Ник в Telegram — латинские буквы, цифры и подчёркивания");
+  // Here it also is a login, which may hold dots and hyphens.
+  if (!/^[\w.-]{0,32}$/.test(username))
+    throw new Refusal(400, "Ник в Telegram — латинские буквы, цифры и подчёркивания");
   return username;
 }
 

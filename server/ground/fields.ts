@@ -1,6 +1,7 @@
 // Readers of request fields: each gives a value that may be stored, or refuses the request.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { isCalendarDate } from "../../lib/domain/dates";
+import { validatePhone } from "../../lib/domain/phone";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 import { type Body, Refusal } from "./http";
 
@@ -48,6 +49,12 @@ export function readText(value: unknown, label: string, maxLength = 200): string
   const text = asText(value);
   if (text.length > maxLength) throw new Refusal(400, `${label}: не длиннее ${maxLength} символов`);
   return text;
+}
+
+export function readPhone(value: unknown): string {
+  const phone = validatePhone(readText(value, "Телефон", 40));
+  if (phone.ok) return phone.value;
+  throw new Refusal(400, phone.error);
 }
 
 export function readChoice<const Choice extends string>(

@@ -2,11 +2,11 @@
 import type { ShiftWeekReply } from "../../contracts/shifts";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { validatePhone, waPhone } from "../../lib/domain/phone";
+import { waPhone } from "../../lib/domain/phone";
 import { SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
-import { readChoice, readDate, readText } from "../ground/fields";
+import { readChoice, readDate, readPhone, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { isManagement, ownCity } from "../ground/rights";
@@ -62,17 +62,16 @@ function employeeNamed(city: City, name: string, phone: string): string {
 function readFields(city: City, input: Body, before?: Slot): SlotFields {
   const name = readText(input.name ?? before?.name, "Имя").trim();
   if (!name) throw new Refusal(400, "Укажи имя");
-  const phone = validatePhone(readText(input.phone ?? before?.phone, "Телефон", 40));
-  if (!phone.ok) throw new Refusal(400, phone.error);
+  const phone = readPhone(input.phone ?? before?.phone);
   const status = input.status ?? before?.status ?? "confirmed";
   const keptLink = before && nameKey(before.name) === nameKey(name) ? before.employeeId : "";
   return {
     date: before?.date ?? readDate(input.slot_date),
     time: readChoice(input.slot_time ?? before?.time, "Время", SHIFT_TIMES),
     name,
-    phone: phone.value,
+    phone,
     status: readChoice(status, "Статус", before ? [...CALL_STATUSES, before.status] : CALL_STATUSES),
-    employeeId: keptLink || employeeNamed(city, name, phone.value),
+    employeeId: keptLink || employeeNamed(city, name, phone),
   };
 }
 

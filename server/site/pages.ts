@@ -19,6 +19,12 @@ function signInAddress({ req }: Http): string {
   return wanted.size ? `/login?${wanted}` : "/login";
 }
 
+/** Another tab of this device may have changed the account since the form was opened. */
+function demandSamePerson({ var: { account } }: Http, login: unknown): void {
+  if (login === undefined || asText(login) === account.login) return;
+  throw new Refusal(409, "На этом устройстве вошёл другой человек. Проверь логин и повтори");
+}
+
 export function siteRoutes(files: SiteFiles): Router {
   async function formPage(http: Http, path: string, values: { LOGIN: string; MESSAGE?: string }): Promise<Response> {
     const page = (await files.text(path)).replace(/\{\{(MESSAGE|LOGIN)\}\}/g, (_mark, name: keyof typeof values) =>
@@ -56,6 +62,7 @@ export function siteRoutes(files: SiteFiles): Router {
       .post("/account/password", async (http) => {
         const form = await readForm(http);
         try {
+          demandSamePerson(http, form.login);
           await confirmCurrentPassword(http.var.account, form.currentPassword);
           setOwnPassword(http, asText(form.newPassword), asText(form.repeatPassword));
           return http.redirect("/", 303);

@@ -127,7 +127,10 @@ test("a new password keeps this device and the colleagues signed in, and nobody 
   const form = { currentPassword: "wrong", newPassword: "длинный пароль", repeatPassword: "длинный пароль" };
   const refused = await laptop.submit("/account/password", form);
   expect([refused.status, await refused.text()]).toEqual([400, "Текущий пароль указан неверно"]);
-  await laptop.submit("/account/password", { ...form, currentPassword: "demo" });
+  // Another tab has switched the account since the form was opened, and both have the same first password.
+  const foreign = await laptop.submit("/account/password", { ...form, currentPassword: "demo", login: "admin" });
+  expect(await foreign.text()).toContain("На этом устройстве вошёл другой человек");
+  await laptop.submit("/account/password", { ...form, currentPassword: "demo", login: "manager" });
 
   const devices = [laptop, colleague, phone, oldCookie];
   expect(await Promise.all(devices.map((device) => device.signedIn()))).toEqual([true, true, false, false]);

@@ -1,9 +1,8 @@
 import type { EmployeeStatus } from "../../contracts/team";
 import { isCalendarDate } from "../../lib/domain/dates";
-import { validatePhone } from "../../lib/domain/phone";
 import { EMP_LEVEL_MAP } from "../../lib/domain/staff-tables";
 import { asText } from "../../lib/parse";
-import { readChoice, readText, readWhole } from "../ground/fields";
+import { readChoice, readPhone, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Employee } from "../ground/world";
 
@@ -29,13 +28,11 @@ function readVkId(value: unknown): number | undefined {
 export function readCardFields(input: Body): Omit<Employee, "id" | "camera" | "photo"> {
   const fullName = readText(input.full_name, "Имя", 120).trim().replace(/\s+/g, " ");
   if (!fullName) throw new Refusal(400, "Укажи имя сотрудника");
-  const phone = validatePhone(readText(input.phone, "Телефон", 40));
-  if (!phone.ok) throw new Refusal(400, phone.error);
   return {
     fullName,
     level: readChoice(asText(input.level_code), "Уровень", ["", ...Object.keys(EMP_LEVEL_MAP)]),
     status: readChoice(input.status ?? "active", "Статус", STATUSES),
-    phone: phone.value,
+    phone: readPhone(input.phone),
     telegram: readText(input.telegram, "Telegram", 80).trim().replace(/^@+/, ""),
     vkUserId: readVkId(input.vk_user_id),
     hiredAt: readDay(input.hired_at, "Дата найма"),

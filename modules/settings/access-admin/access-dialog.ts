@@ -9,8 +9,9 @@ import { isAccountRole, ROLE_LABELS } from "../../../lib/domain/account-roles";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { cityChoices } from "../../../lib/screen/look/city-choices";
 import type { Roster } from "./accounts";
-import { cityChoices, cityTitle, personHtml } from "./markup";
+import { cityTitle, personHtml } from "./markup";
 
 type Choice = Pick<AccessChange, "role" | "cities">;
 
@@ -48,14 +49,16 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
   function showOutcome(account: AccountAccess): void {
     const { role, cities } = readChoice(account);
     const had = account.cities;
-    const seesAll = role === "observer";
+    const isObserver = role === "observer";
+    const seesAll = isObserver || (account.allCities && role === account.role);
     const titles = (codes: string[]) => codes.map((code) => cityTitle(state.cities, code)).join(", ");
     const gained = titles(cities.filter((code) => !had.includes(code)));
     const lost = titles(had.filter((code) => !cities.includes(code)));
     accessCities.closest("fieldset")?.toggleAttribute("hidden", seesAll);
     paint(
       accessOutcome,
-      html`${seesAll && html`<p>Наблюдатель видит все города и ничего не меняет.</p>`}
+      html`${seesAll && !isObserver && html`<p>Этот человек видит все города, пока не сменится его роль.</p>`}
+        ${isObserver && html`<p>Наблюдатель видит все города и ничего не меняет.</p>`}
         ${!seesAll && gained && html`<p><span class="tone-good">Получит доступ:</span> <span data-i18n-skip>${gained}</span></p>`}
         ${!seesAll && lost && html`<p><span class="tone-warn">Потеряет доступ:</span> <span data-i18n-skip>${lost}</span></p>`}
         ${role !== account.role && html`<p>После смены роли человеку нужно будет войти заново.</p>`}`,

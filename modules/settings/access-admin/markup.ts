@@ -57,12 +57,3 @@ export function cityOptions(cities: readonly CityRecord[]): Html {
   );
   return html`<option value="">Все города</option>${options}`;
 }
-
-export function cityChoices(cities: readonly CityRecord[], chosen: readonly string[]): Html {
-  return html`${cities.map(
-    ({ code, title }) => html`<label class="choice">
-      <input class="check" type="checkbox" name="city" value="${code}"${chosen.includes(code) && html` checked`}>
-      <span data-i18n-skip>${title || code}</span>${cityDot(code)}
-    </label>`,
-  )}`;
-}

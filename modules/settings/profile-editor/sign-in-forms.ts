@@ -2,14 +2,13 @@
 
 import type { Reply } from "../../../contracts/reply";
 import { concealPasswords, togglePassword } from "../../../lib/dom/password-field";
+import { MIN_PASSWORD_LENGTH } from "../../../lib/domain/password";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { keepSecurityGround } from "../offline-ground";
 import { amendProfile, type ProfileBridge } from "./bridge";
-
-const MIN_PASSWORD_LENGTH = 8;
 
 interface SignInWrite {
   path: string;

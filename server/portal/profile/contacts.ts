@@ -1,6 +1,6 @@
 import { asText } from "../../../lib/parse";
 import type { Call } from "../../ground/call";
-import { readText, readWhole } from "../../ground/fields";
+import { readPhone, readText, readWhole } from "../../ground/fields";
 import { Refusal } from "../../ground/http";
 import type { Employee } from "../../ground/world";
 import { rename } from "../../team/names";
@@ -34,7 +34,7 @@ export function saveContacts(call: Call, cabinet: Cabinet): void {
     fullName: readFullName(input.full_name),
     telegram: readTelegram(input.telegram, employee.telegram),
     vkUserId: readVkId(input.vk_user_id, employee.vkUserId),
-    phone: readText(input.phone ?? employee.phone, "Телефон", 40),
+    phone: readPhone(input.phone ?? employee.phone),
   };
 
   // With a colleague's handle one would collect that colleague's checks.
