@@ -8,6 +8,7 @@ import { paint, paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { termsBy } from "../../lib/domain/addon-catalogue";
 import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
+import { newClientKey } from "../../lib/net/client-key";
 import { asRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
@@ -27,6 +28,8 @@ interface Opening {
   /** A new product gets it with its first save, so that a failed photo does not create it twice. */
   product: CatalogueProduct | undefined;
   isNew: boolean;
+  /** Of its creation: changed after a lost reply, it must not become a second product. */
+  key: string;
   cities: readonly AddonCatalogCity[];
   /** The photo that waits for the save, as a data URL. */
   photo?: Promise<string | undefined>;
@@ -116,7 +119,7 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
     const { product } = opening;
     const saved = await (product
       ? save.send({ path: productPath(product.id), method: "PATCH", body: { ...body, revision: product.revision } })
-      : save.send({ path: "/api/addon-products", body }));
+      : save.send({ path: "/api/addon-products", body, key: opening.key }));
     if (saved.kind !== "accepted") return saved;
     opening.product = parseProduct(asRecord(saved.reply.item));
     if (opening === current) elements.addonProductCategory.disabled = true;
@@ -137,7 +140,7 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
       await reload();
       host.toast(opening.isNew ? "Товар добавлен" : "Карточка обновлена", "success");
     },
-    failed: ({ message }) => message.includes("другой вкладке") && reload(),
+    failed: ({ kind }) => kind === "conflict" && reload(),
   });
 
   function paintDerived(): void {
@@ -184,7 +187,7 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
   }
 
   function openAddonProductEditor(cities: readonly AddonCatalogCity[], product?: CatalogueProduct): void {
-    show({ product, isNew: !product, cities });
+    show({ product, isNew: !product, key: newClientKey(), cities });
     element.scrollIntoView({ behavior: "smooth", block: "start" });
     elements.addonProductName.focus({ preventScroll: true });
   }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AddonCatalogue, AddonProductHistoryEntry, CatalogueProduct } from "../../contracts/addon-catalogue";
+import type { AddonSale } from "../../contracts/addons";
 import type { PortalAddonSales } from "../../contracts/portal-checks";
 import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
@@ -27,7 +28,12 @@ function openCatalogue() {
     day,
     change: (body: object) => owner.send<{ item: CatalogueProduct; error?: string }>("PATCH", MAGNET, body),
     sell: () =>
-      saleRecord(recordSale(author, day, day.shifts, [{ product_id: "1", quantity: 1, line_total_minor: 40_000 }], "")),
+      saleRecord(
+        recordSale(author, day, day.shifts, [{ product_id: "1", quantity: 1, line_total_minor: 40_000 }], {
+          clientKey: "",
+          soldAt: server.world.now(),
+        }),
+      ),
     namesIn: (code: string) => productsOf(cityByCode(server.world, code)).map(({ name }) => name),
   };
 }
@@ -43,6 +49,20 @@ test("a new percent applies to the next sale and changes no earlier one", async 
   const sales = day.shifts.flatMap((shift) => shift.sales.map(saleRecord));
   expect(sales.find(({ id }) => id === earlier.id)?.commission_minor).toBe(20_000);
   expect(await summary("2026-06")).toEqual(untouched);
+});
+
+test("a sale that waited on a phone while its card was changed is booked on the terms of its moment", async () => {
+  const { server, change, owner } = openCatalogue();
+  const soldAt = server.world.now();
+  server.switches.setClock(new Date(soldAt + 60_000).toISOString());
+  await change({ revision: 1, name: "Магнит", commission_pct: 10, alert_price_minor: 90_000 });
+  const items = [{ product_id: "1", quantity: 1, line_total_minor: 40_000 }];
+  const body = { items, client_key: "waited", source_event_at: new Date(soldAt).toISOString() };
+  const { sale } = (await server.api("photographer").post<{ sale: AddonSale }>("/api/my/addon-sales", body)).body;
+  expect(sale).toMatchObject({ commission_minor: 10_000, below_alert: false });
+  const correction = { items: [{ ...items[0], line_total_minor: 35_000 }], reason: "скидка" };
+  const corrected = await owner.send<{ sale: AddonSale }>("PATCH", `/api/addon-sales/${sale.id}`, correction);
+  expect(corrected.body.sale).toMatchObject({ total_minor: 35_000, below_alert: false });
 });
 
 test("an archived product is no longer issued or offered, but a sale that waited is still taken", async () => {

@@ -7,7 +7,7 @@ import type {
   AddonTerms,
 } from "../../contracts/addon-catalogue";
 import type { AddonProduct } from "../../contracts/addons";
-import { ADDON_CATEGORY_LABELS } from "../../lib/domain/addon-catalogue";
+import { ADDON_CATEGORY_LABELS, termsBy } from "../../lib/domain/addon-catalogue";
 import { DEFAULT_CITY } from "../../lib/settings";
 import type { StoredFile } from "../ground/files";
 import { cityRecords, worldRecords } from "../ground/records";
@@ -31,7 +31,12 @@ export interface ProductCard extends AddonProductValues {
   image?: StoredFile;
   /** Oldest first; never empty. */
   history: AddonProductHistoryEntry[];
+  /** What it sold by before each change, oldest first. */
+  earlier: { until: number; terms: Terms }[];
 }
+
+/** All that a sale takes from the card. */
+type Terms = AddonTerms & Pick<ProductCard, "cities">;
 
 /** A product as one city sells it. */
 export interface Product extends AddonProduct {
@@ -70,6 +75,16 @@ export function soldIn(card: ProductCard, city: City): Product {
 
 function offeredIn(cards: readonly ProductCard[], city: City): Product[] {
   return cards.filter((card) => card.active && isEnabledIn(card, city)).map((card) => soldIn(card, city));
+}
+
+export function presentTermsOf(card: ProductCard): Terms {
+  return { ...termsBy((term) => card[term]), cities: card.cities };
+}
+
+/** On the terms of that moment: a sale may have waited on a phone while the card was changed. */
+export function soldAt(card: ProductCard, city: City, moment: number): Product {
+  const { terms } = card.earlier.find(({ until }) => moment < until) ?? {};
+  return soldIn({ ...card, ...terms }, city);
 }
 
 /** What may be issued in the city now. */

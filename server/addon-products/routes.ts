@@ -15,7 +15,7 @@ import { citiesInUse, isSignedIn, managesUsers, noCity } from "../ground/rights"
 import { read, write } from "../ground/route";
 import { type City, utcTime, type World } from "../ground/world";
 import { readCitySettings, readValues } from "./fields";
-import { catalogueOf, imageUrlOf, isEnabledIn, NETWORK_COUNTRY, type ProductCard } from "./records";
+import { catalogueOf, imageUrlOf, isEnabledIn, NETWORK_COUNTRY, type ProductCard, presentTermsOf } from "./records";
 
 const PHOTO_RULES = {
   maxBytes: 8 * MEGABYTE,
@@ -82,10 +82,12 @@ function remember({ world, account }: Call, card: ProductCard, action: string, b
 function change(call: Call, card: ProductCard, next: Partial<ProductCard>) {
   const { world } = call;
   const before = valuesOf(card);
+  const earlier = [...card.earlier, { until: world.now(), terms: presentTermsOf(card) }];
   const switched = next.active ? "restore" : "archive";
   const action = (next.active ?? card.active) === card.active ? "update" : switched;
   const note = { action: `addon_product.${action}` };
-  if (trail.changed(call, { world, card }, note, () => Object.assign(card, next))) remember(call, card, action, before);
+  if (trail.changed(call, { world, card }, note, () => Object.assign(card, next, { earlier })))
+    remember(call, card, action, before);
   return { ok: true, item: itemOf(world, card) } as const;
 }
 
@@ -119,7 +121,7 @@ export const routes = [
       const category = readChoice(input.category, "Тип", ["keychain", "instant_photo"]);
       const cities = category === "instant_photo" ? readCitySettings(world, input.city_settings) : {};
       const values = { ...readValues(input), category, cities, active: input.active !== false };
-      const card: ProductCard = { id: newId(world), ...values, revision: 0, history: [] };
+      const card: ProductCard = { id: newId(world), ...values, revision: 0, history: [], earlier: [] };
       catalogueOf(world).push(card);
       remember(call, card, "create", null);
       trail.created(call, { world, card }, { action: "addon_product.create" });

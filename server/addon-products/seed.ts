@@ -35,6 +35,7 @@ export function seedCatalogue(world: World): ProductCard[] {
       revision: 1,
       cities: Object.fromEntries(cities),
       history: [{ action: "create", before: null, after: values, ...created }],
+      earlier: [],
     };
   });
 }

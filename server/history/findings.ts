@@ -11,6 +11,7 @@ import type { Body } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement, type Right } from "../ground/rights";
 import { type City, utcTime, type World } from "../ground/world";
+import { differenceOf } from "../inventory/lines";
 import { inventoryOf, unitsOf } from "../inventory/records";
 import { cardOf } from "../team/cards";
 import { daysOpened, momentOn, openedDay, runningDay } from "../workday/days";
@@ -259,7 +260,7 @@ function miscounted(city: City): Finding[] {
   return inventoryOf(city).revisions.flatMap((revision) =>
     revision.lines.flatMap((line): Finding[] => {
       const date = line.checkedAt?.slice(0, 10) ?? "";
-      const difference = (line.actual ?? line.expected) - line.expected;
+      const difference = differenceOf(line);
       if (!difference || date < from) return [];
       return [
         {

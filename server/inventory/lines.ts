@@ -27,10 +27,12 @@ export function snapshotOf(item: Item, id: number): Line {
   };
 }
 
-/** Against the books of that moment: what went to another city before the count is not lost. */
-function shortageOf({ verdict, actual, bookedAtMark }: Line): number {
-  return verdict === "diff" || verdict === "missing" ? Math.max(0, bookedAtMark - (actual ?? 0)) : 0;
+/** Against the books of that moment: what went to another city before the count is not lost. Below 0 where some is. */
+export function differenceOf({ verdict, actual, bookedAtMark }: Line): number {
+  return verdict === "diff" || verdict === "missing" ? (actual ?? 0) - bookedAtMark : 0;
 }
+
+const shortageOf = (line: Line) => Math.max(0, -differenceOf(line));
 
 /** What is short, at the prices of the snapshot. Null when none of it has one. */
 export function lossesOf(lines: readonly Line[]): number | null {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { IntegrityCenterReply } from "../../contracts/history";
 import type {
   InventoryRevision,
   InventoryRevisionLine,
@@ -132,6 +133,9 @@ test("what went to another city before it was counted is no loss, and what is sh
   await api.post("/api/inventory/move", { itemId: id, toCity: "primorsk", qty: 2 });
   const mark = { verdict: "diff", qty_actual: qty - 3, comment: "Два в Приморске, один потеряли" };
   await api.post("/api/inventory/audit/check", markOf(audit, lineNamed(audit, name), mark));
+  const centre = await opened.server.api("owner").get<IntegrityCenterReply>("/api/integrity-center?status=critical");
+  const inCentre = centre.body.issues.find(({ rule }) => rule === "inventory_revision_mismatch");
+  expect(inCentre?.riskMinor).toBe((price ?? 0) * 100);
   const { body } = await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)));
   expect(body).toMatchObject({ audit: { losses_minor: (price ?? 0) * 100 } });
   expect((await item((each) => each.id === id)).qty).toBe(qty - 3);

@@ -88,8 +88,9 @@ function takeSale(call: Call, cabinet: Cabinet) {
   const known = enteredSales(city).get(slot);
   if (known && known.lines !== lines) throw keyReused();
   if (known) return { sale: ownSale(known.sale), dedup: true };
-  const { day, time } = whenMade(call, cabinet);
-  const sale = recordSale(call, day, sellingShifts(day, employee, time), call.input.items, clientKey);
+  const { day, time, moment } = whenMade(call, cabinet);
+  const made = { clientKey, soldAt: moment };
+  const sale = recordSale(call, day, sellingShifts(day, employee, time), call.input.items, made);
   enteredSales(city).set(slot, { sale, lines });
   return { sale: ownSale(sale), dedup: false };
 }

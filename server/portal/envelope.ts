@@ -39,7 +39,7 @@ export function keyReused(): Refusal {
 }
 
 /**
- * The day and the city's time at which the person made the write; never later than now. A closed day is refused in
+ * The moment, the day and the city's time at which the person made the write; never later than now. A closed day is refused in
  * words that the outbox passes on: only the manager can open it, and the write then goes through as it is.
  */
 export function whenMade({ world, input }: Call, { city }: Cabinet) {
@@ -51,5 +51,5 @@ export function whenMade({ world, input }: Call, { city }: Cabinet) {
   const moment = new Date(Math.min(said, world.now()));
   const day = dayOf(city, cityOperationalDateIso(city.timezone, moment));
   if (day.closedWith) throw new Refusal(422, DAY_CLOSED, { code: "DAY_CLOSED" });
-  return { day, time: cityWallClock(city.timezone, moment).time };
+  return { day, time: cityWallClock(city.timezone, moment).time, moment: moment.getTime() };
 }

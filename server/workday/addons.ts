@@ -1,7 +1,8 @@
 import type { AddonDay, AddonSale, AddonSaleLine, AddonShift } from "../../contracts/addons";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
-import { catalogueOf, type Product, productsOf, soldIn } from "../addon-products/records";
+import { catalogueOf, type Product, productsOf, soldAt } from "../addon-products/records";
 import type { Call } from "../ground/call";
 import { readReason, readRecords, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -54,11 +55,11 @@ export function addonDayOf(day: Day): AddonDay {
   };
 }
 
-/** Also an archived one: a sale that waited on a phone, or is corrected later, has brought its money all the same. */
-function productOf({ city }: Day, id: unknown): Product {
+/** Also an archived one: a sale that waited on a phone has brought its money all the same. */
+function productOf({ city }: Day, id: unknown, moment = city.world.now()): Product {
   const card = catalogueOf(city.world).find((known) => known.id === asText(id));
   if (!card) throw new Refusal(404, "Товар не найден");
-  return soldIn(card, city);
+  return soldAt(card, city, moment);
 }
 
 function dayOfSale({ world, input }: Call): Day {
@@ -73,14 +74,29 @@ function saleIn(day: Day, id: unknown) {
   throw new Refusal(404, SALE_NOT_FOUND);
 }
 
-/** Commission and cost were fixed at the sale; the request is not believed. */
-function readCorrectedLine(day: Day, sale: Sale, item: Body): SoldLine {
-  const product = productOf(day, item.product_id);
-  const sold = sale.lines.find((line) => line.product_id === product.id);
+/** All terms were fixed at the sale; the request is not believed. */
+function readCorrectedLine(sale: Sale, item: Body): SoldLine {
+  const sold = sale.lines.find((line) => line.product_id === asText(item.product_id));
   if (!sold) throw new Refusal(422, "В этой продаже не было такого товара");
   const quantity = readWhole(item.quantity, "Количество", 1, MAX_QUANTITY);
-  const line = saleLine(product, quantity, readWhole(item.line_total_minor, "Сумма", 1));
-  return { ...line, commission_pct: sold.commission_pct, unit_cost_minor: sold.unit_cost_minor };
+  return {
+    ...sold,
+    quantity,
+    line_total_minor: readWhole(item.line_total_minor, "Сумма", 1),
+    recommended_total_minor: (sold.recommended_total_minor / sold.quantity) * quantity,
+    alert_total_minor: (sold.alert_total_minor / sold.quantity) * quantity,
+  };
+}
+
+/** The dialog says which sale it showed: two managers may have it open. */
+function demandShownSale({ expectedItems }: Body, { lines }: Sale): void {
+  if (expectedItems === undefined) return;
+  const sumsOf = (items: readonly Body[] | readonly AddonSaleLine[]) =>
+    items.map(({ product_id, quantity, line_total_minor }) => [asText(product_id), quantity, line_total_minor]);
+  if (isCanonicallyEqual(sumsOf(readRecords(expectedItems, "Товары")), sumsOf(lines))) return;
+  throw new Refusal(409, "Эту продажу уже исправили. Проверь её и повтори", {
+    code: "ADDON_SALE_CHANGED",
+  });
 }
 
 function saleMoney(day: Day, lines: readonly AddonSaleLine[]): string {
@@ -95,6 +111,12 @@ function issue(author: Author, day: Day, body: Body): void {
   const sold = unitsOf(product.id, soldLines(shift));
   if (quantity < sold) throw new Refusal(422, `Уже продано ${sold} шт. — выдача не может быть меньше`);
   const before = shift.issued.get(product.id) ?? 0;
+  // Two managers who hand out one piece each would both ask for the same quantity.
+  if (body.before !== undefined && body.before !== before) {
+    throw new Refusal(409, `Выдачу уже изменили: сейчас ${before} шт. Проверь и повтори`, {
+      code: "ADDON_ISSUE_CHANGED",
+    });
+  }
   if (quantity === before) return;
   if (quantity > before && !productsOf(day.city).some(({ id }) => id === product.id)) {
     throw new Refusal(422, "Этот товар больше не продаётся в городе");
@@ -112,12 +134,12 @@ export function recordSale(
   day: Day,
   shifts: readonly Shift[],
   items: unknown,
-  clientKey: string,
+  { clientKey, soldAt: moment }: { clientKey: string; soldAt: number },
 ): Sale {
   demandOpen(day);
   const lines = readRecords(items, "Товары").map((item) => {
     const quantity = readWhole(item.quantity, "Количество", 1, MAX_QUANTITY);
-    return saleLine(productOf(day, item.product_id), quantity, readWhole(item.line_total_minor, "Сумма", 1));
+    return saleLine(productOf(day, item.product_id, moment), quantity, readWhole(item.line_total_minor, "Сумма", 1));
   });
   if (!lines.length) throw new Refusal(400, "Проверь количество и сумму");
   const shift = shifts.find((each) => lines.every(({ product_id: id }) => unitsOf(id, lines) <= unitsLeft(each, id)));
@@ -134,8 +156,9 @@ function correctSale(author: Author, day: Day, body: Body): Sale {
   const { shift, sale } = saleIn(day, body.id);
   demandOpen(day);
   if (sale.voided) throw new Refusal(409, "Продажа уже аннулирована");
+  demandShownSale(body, sale);
   const reason = readReason(body.reason);
-  const lines = readRecords(body.items, "Товары").map((item) => readCorrectedLine(day, sale, item));
+  const lines = readRecords(body.items, "Товары").map((item) => readCorrectedLine(sale, item));
   if (!lines.length) throw new Refusal(400, "Проверь количество и сумму");
   const allSold = [...soldLines(shift, sale), ...lines];
   const short = lines.find(({ product_id: id }) => unitsOf(id, allSold) > (shift.issued.get(id) ?? 0));
@@ -153,6 +176,7 @@ function voidSale(author: Author, day: Day, body: Body): Sale {
   const { shift, sale } = saleIn(day, body.id);
   if (sale.voided) return sale;
   demandOpen(day);
+  demandShownSale(body, sale);
   const reason = readReason(body.reason);
   const summary = `выход «${nameOf(shift)}» — аннулирована допродажа ${saleMoney(day, sale.lines)} (${reason})`;
   saleTrail.removed(author, { day, shift, sale }, { action: "addon_sale.delete", reason, summary }, () => {

@@ -43,6 +43,28 @@ test("a corrected and an annulled add-on sale move the net by the company's part
   expect((await read()).finance.net).toBe(before.finance.net - 600);
 });
 
+test("what two managers do to the same goods at once is refused to the slower one", async () => {
+  const { api, post, read, shiftOf } = openWorkday();
+  const { id: shiftId } = await shiftOf("Анна Ветрова");
+  const goods = async () => (await read()).addonDay.shifts[shiftId];
+  const { issued, sales } = (await goods()) ?? { issued: [], sales: [] };
+  const [stock, sale] = [issued[0], sales[0]];
+  const [before = 0, path] = [stock?.qty_issued, `/api/addon-sales/${sale?.id}`];
+  const handOut = () =>
+    post("/api/addon-issues", { shift_id: shiftId, product_id: stock?.id, quantity: before + 1, before });
+  expect([(await handOut()).status, (await handOut()).status]).toEqual([200, 409]);
+  expect((await goods())?.issued[0]?.qty_issued).toBe(before + 1);
+
+  const shown = { reason: "ошибка", expectedItems: sale?.items };
+  const correct = (total: number) => {
+    const items = sale?.items.map((item) => ({ ...item, line_total_minor: total }));
+    return api.send("PATCH", path, { ...shown, items });
+  };
+  expect([(await correct(70_000)).status, (await correct(60_000)).status]).toEqual([200, 409]);
+  expect((await api.send("DELETE", path, shown)).status).toBe(409);
+  expect((await goods())?.sales[0]).toMatchObject({ status: "posted", total_minor: 70_000 });
+});
+
 test("the plan conflicts only with a later change of the plan", async () => {
   const { server, api, read } = openWorkday();
   server.switches.usePlainPlan();

@@ -74,6 +74,27 @@ test("a new unit whose reply was lost is there once; an edit leaves a colleague'
   await expect.poll(now).toMatchObject({ note: "Без рассеивателя", serial: "НОВЫЙ-1", cost: unit.cost });
 });
 
+test("a new unit changed after its reply was lost is no second one, and the next equal one is", async () => {
+  const { server, units, toasts } = await openUnits();
+  const added = async () => (await units()).filter(({ name }) => name === "Вспышка Godox").length;
+  const problem = () => textOf("#equipmentForm [data-form-problem]");
+  click("[data-inb-addequip]");
+  server.switches.dropReply({ method: "POST", path: "/api/equipment", times: 1 });
+  type("#equipmentForm", { name: "Вспышка Godox", kind: "flash" });
+  await expect.poll(problem).not.toBe("");
+  type("#equipmentForm", { note: "Без рассеивателя" });
+  await expect.poll(problem).toContain("уже записана с другими данными");
+  expect(await added()).toBe(1);
+  click("#equipmentDialog [data-dialog-dismiss]");
+  await expect.poll(() => at("#confirmDialog[open]")).not.toBe(null);
+  agree();
+  await expect.poll(() => at("#equipmentDialog[open]")).toBe(null);
+  click("[data-inb-addequip]");
+  type("#equipmentForm", { name: "Вспышка Godox", kind: "flash" });
+  await expect.poll(() => toasts.join()).toContain("Единица сохранена");
+  expect(await added()).toBe(2);
+});
+
 test("filters and search narrow the units, and a filter goes with its last unit", async () => {
   const { api, unit, id, units, reload } = await openUnits();
   const shown = () => document.querySelectorAll("#inbEquipment [data-inb-id]").length;

@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { EQUIP_KINDS, EQUIP_STATUSES } from "../../../lib/domain/stock-tables";
+import { newClientKey } from "../../../lib/net/client-key";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
@@ -14,6 +15,8 @@ import { readPrice } from "../price";
 
 interface Subject {
   city: string;
+  /** Of a new unit, for as long as the dialog is open: after a lost reply it is neither added twice nor taken for the next. */
+  key?: string;
   /** As the fields were filled. */
   opened?: InventoryUnit;
   /** What the save stands on: after a conflict, the colleague's version. */
@@ -61,14 +64,14 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
       const [kind, serial, status, note] = ["kind", "serial", "status", "note"].map((field) => fields.text(field));
       return { ...NEW, name, kind, serial, cost: cost ?? 0, status, note } as Typed;
     },
-    send({ status, ...typed }, { city, opened, unit }) {
+    send({ status, ...typed }, { city, key, opened, unit }) {
       // Only what the person has changed goes over a colleague's newer version.
       const own = Object.entries({ status, ...typed }).filter(
         ([field, value]) => value !== opened?.[field as keyof Typed],
       );
       const known = unit && { id: unit.id, revision: unit.revision, ...Object.fromEntries(own) };
       const body: EquipmentBody = { city, ...(known ?? typed) };
-      return command.send({ path: "/api/equipment", body, about: unit?.id });
+      return command.send({ path: "/api/equipment", body, about: unit?.id, key });
     },
     success: "Единица сохранена",
     done: () => inventory.reload(),
@@ -81,7 +84,7 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
   });
 
   return (unit) => {
-    dialog.open({ city: host.city.code(), opened: unit, unit });
+    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), opened: unit, unit });
     fieldOf(elements.equipmentForm, "name").focus();
   };
 }

@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { INV_CATEGORIES, INV_STATUSES } from "../../../lib/domain/stock-tables";
+import { newClientKey } from "../../../lib/net/client-key";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
@@ -23,6 +24,8 @@ interface Typed {
 
 interface Subject {
   city: string;
+  /** Of a new row, for as long as the dialog is open: after a lost reply it is neither added twice nor taken for the next. */
+  key?: string;
   /** As the fields were filled. */
   opened?: StockRow;
   /** What the save stands on: after a conflict, the colleague's version. */
@@ -85,7 +88,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       const [category, status, comment] = [fields.text("category"), fields.text("status"), fields.text("comment")];
       return { name, category, qty, status, comment, price };
     },
-    async send(typed, { city, opened, row }) {
+    async send(typed, { city, key, opened, row }) {
       const before = typedOf(opened);
       // Only what the person has changed goes over a colleague's newer version.
       const own = Object.entries(typed).filter(([name, value]) => value !== before[name as keyof Typed]);
@@ -94,7 +97,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       return (
         loss &&
         inventory.send({
-          ...{ operation: "inventory.upsert", path: "/api/inventory", city, title: name },
+          ...{ operation: "inventory.upsert", path: "/api/inventory", city, title: name, key },
           body: { city, ...(row && { id: row.id }), name, category, qty, status, comment, price, ...loss },
           current: row ? row._offlineCurrent : inventory.stock.data?.offlineCurrent,
           entityKey: row?.id ?? `inventory:${city}`,
@@ -119,7 +122,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
   });
 
   return (row) => {
-    dialog.open({ city: host.city.code(), opened: row, row });
+    dialog.open({ city: host.city.code(), key: row ? undefined : newClientKey(), opened: row, row });
     fieldOf(elements.inventoryForm, "name").focus();
   };
 }

@@ -68,6 +68,7 @@ test("a sale takes its goods from the stock and brings the photographer's share"
   expect(textOf("[data-addon-price-note]")).toContain("Ниже порога 400 ₽");
   await submit();
   expect([toasts, await sold(server)]).toEqual([["Допродажа 701\u00a0₽ сохранена"], [70_100]]);
+  expect(server.switches.requests(SALE)[0]?.body).toMatchObject({ expected_city: "severogorsk" });
   await expect.poll(() => globals.state.myAddon?.totals.commission_minor).toBe(20_000 + 17_500);
   expect(globals.state.myAddon?.products.map(({ qty_remaining }) => qty_remaining)).toEqual([3, 1]);
 });

@@ -1,6 +1,7 @@
 // Which sale may be sent: the unconfirmed one again, or a new one once that is settled or refused.
 import type { Host } from "../../../contracts/host";
 import type { PortalSaleItem } from "../../../contracts/portal-checks";
+import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
 import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
@@ -21,13 +22,15 @@ async function standingOf({ expected_actor, key }: PendingAddonSale) {
 }
 
 /**
- * The unconfirmed sale that the dialog offers for a repeat. One that was refused on an earlier day is not: it would be
- * refused again, and with it every equal sale of today. The outbox keeps it.
+ * The unconfirmed sale that the dialog offers for a repeat. One that was refused, of an earlier day or of the city before
+ * a move, is not: it would be refused again, and with it every equal sale of today. The outbox keeps it.
  */
 export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undefined> {
   const stored = saleIntent.read(portalWriteActor().expected_actor);
-  const isPast = stored && earlierDayOf(host, stored) !== undefined && (await standingOf(stored)).isRefused;
-  return isPast ? undefined : stored;
+  if (!stored) return undefined;
+  const { expected_city: city = host.state.profile?.city } = stored;
+  const isPast = earlierDayOf(host, stored) !== undefined || city !== host.state.profile?.city;
+  return isPast && (await standingOf(stored)).isRefused ? undefined : stored;
 }
 
 /** `shown` is the unconfirmed sale that the dialog offers for a repeat. Throws with the text for the person. */
@@ -53,7 +56,10 @@ export async function prepareSale(
   const at = serverNow();
   const sale = repeated
     ? { ...repeated, items: repeated.items ?? items }
-    : { key: newClientKey(), signature, items, ...owner, source_event_at: new Date(at).toISOString(), at };
+    : {
+        ...{ key: newClientKey(), signature, items, ...owner, expected_city: globals.state.profile?.city },
+        ...{ source_event_at: new Date(at).toISOString(), at },
+      };
   await saleIntent.keep(owner.expected_actor, sale);
   return sale;
 }

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { classes } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
+import { isUntouched, showDrawnValue } from "../../../lib/dom/patch-fields";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -27,12 +28,19 @@ export function createGear(host: Host) {
     paintText(gearStatus, text);
   }
 
+  function take({ camera, powerbank } = { camera: "", powerbank: false }): void {
+    gearCamera.defaultValue = camera;
+    gearPowerbank.defaultChecked = powerbank;
+  }
+
   const gear = createRead(host, {
     url: () => myUrl("/api/my/gear"),
     parse: (reply) => ({ camera: asText(reply.camera), powerbank: Boolean(reply.powerbank) }),
+    /** On a slow line it may come after the person has typed. */
     paint(saved) {
-      if (document.activeElement !== gearCamera) gearCamera.value = saved?.camera ?? "";
-      gearPowerbank.checked = saved?.powerbank ?? false;
+      const untouched = [gearCamera, gearPowerbank].filter((field) => !saved || isUntouched(field));
+      take(saved);
+      for (const field of untouched) showDrawnValue(field);
       globals.renderCameraOptions();
     },
     onStatus({ failure }) {
@@ -55,6 +63,7 @@ export function createGear(host: Host) {
     const outcome = await command.send({ path: myUrl("/api/my/gear"), body, control: gearSaveBtn });
     if (portalHomeContext().key !== key) return say("");
     if (isFailed(outcome)) return say(outcome.message, "is-err");
+    take(body);
     gearRetryBtn.hidden = true;
     say("Сохранено ✓ — менеджер уже видит", "is-ok");
   }

@@ -9,6 +9,8 @@ export interface PendingAddonSale extends PortalWriteOwner {
   key: string;
   signature: string;
   items?: PortalSaleItem[];
+  /** Whose goods they were: after a move the new city must not be charged for them. Absent in an older one. */
+  expected_city?: string;
   source_event_at: string;
   at: number;
 }
@@ -37,7 +39,9 @@ export function saleEnvelope({
   expected_actor,
   expected_employee_id,
   expected_uid,
+  expected_city,
   source_event_at,
 }: PendingAddonSale) {
-  return { items, client_key: key, expected_actor, expected_employee_id, expected_uid, source_event_at };
+  const owner = { expected_actor, expected_employee_id, expected_uid, ...(expected_city && { expected_city }) };
+  return { items, client_key: key, ...owner, source_event_at };
 }

@@ -1,4 +1,4 @@
-import type { AddonCorrectionItem, AddonSale } from "../../../contracts/addons";
+import type { AddonCorrectionItem, AddonSale, AddonSaleLine } from "../../../contracts/addons";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
@@ -20,7 +20,7 @@ function addonCorrectionRowsHtml(sale: AddonSale): Html {
   const rows = sale.items.map(
     (
       line,
-    ) => html`<div class="addon-line" data-addon-sale-line data-product-id="${line.product_id}" data-commission-pct="${line.commission_pct}">
+    ) => html`<div class="addon-line" data-addon-sale-line data-product-id="${line.product_id}" data-commission-pct="${line.commission_pct}" data-sold-minor="${line.line_total_minor}">
       <span class="addon-about">
         <b data-i18n-skip>${line.name}</b>
         <span class="note">рекомендация ${addonMoney(line.recommended_total_minor)} · алерт ниже ${addonMoney(line.alert_total_minor)}</span>
@@ -32,8 +32,21 @@ function addonCorrectionRowsHtml(sale: AddonSale): Html {
   return html`${rows}`;
 }
 
+const soldOf = ({ product_id, quantity, line_total_minor }: AddonSaleLine) => ({
+  product_id,
+  quantity,
+  line_total_minor,
+});
+
 function wholeNumberIn(line: Element, selector: string): number {
   return Math.max(0, Math.round(asNumber(line.querySelector<HTMLInputElement>(selector)?.value)));
+}
+
+/** The field has no room for kopecks. As long as nobody types another amount, they stay in the sale. */
+function totalMinorIn(line: HTMLElement): number {
+  const field = line.querySelector<HTMLInputElement>("[data-addon-line-total]");
+  if (field?.value === field?.defaultValue) return asNumber(line.dataset.soldMinor);
+  return wholeNumberIn(line, "[data-addon-line-total]") * 100;
 }
 
 /** A line whose quantity or amount was emptied is left out of the sale. */
@@ -44,7 +57,7 @@ function addonDialogItems(): AddonCorrectionItem[] {
       product_id: line.dataset.productId ?? "",
       commission_pct: Math.min(100, Math.max(0, Math.round(asNumber(line.dataset.commissionPct)))),
       quantity: wholeNumberIn(line, "[data-addon-qty]"),
-      line_total_minor: wholeNumberIn(line, "[data-addon-line-total]") * 100,
+      line_total_minor: totalMinorIn(line),
     }))
     .filter((item) => item.quantity > 0 && item.line_total_minor > 0);
 }
@@ -63,10 +76,19 @@ function renderAddonDialogTotal(): void {
   );
 }
 
-export function openAddonCorrection(saleId: string): void {
+function saleNamed(saleId: string): AddonSale | undefined {
   const sales = Object.values(state.addonDay.shifts).flatMap((shift) => shift.sales);
-  const sale = sales.find(({ id }) => id === saleId);
+  return sales.find(({ id }) => id === saleId);
+}
+
+export function openAddonCorrection(saleId: string): void {
+  const sale = saleNamed(saleId);
   if (sale) dialog.open(sale);
+}
+
+function paintSale(sale: AddonSale): void {
+  paint(elements.addonCorrectionProducts, addonCorrectionRowsHtml(sale));
+  renderAddonDialogTotal();
 }
 
 function typedReason(fields: Fields, ifMissing: string): string {
@@ -89,10 +111,7 @@ export function wireAddonCorrection(): void {
     guard: false,
     backdrop: false,
     closesWhileSending: true,
-    fill(sale: AddonSale) {
-      paint(elements.addonCorrectionProducts, addonCorrectionRowsHtml(sale));
-      renderAddonDialogTotal();
-    },
+    fill: paintSale,
     read: (fields): ReturnType<typeof readCorrection> =>
       isDeleting
         ? { reason: typedReason(fields, "Укажи причину удаления — она попадёт в Историю и Центр расхождений") }
@@ -100,11 +119,21 @@ export function wireAddonCorrection(): void {
     send(change, sale) {
       const write = {
         path: `/api/addon-sales/${encodeURIComponent(sale.id)}`,
-        body: { city: host.city.code(), ...change },
+        body: { city: host.city.code(), ...change, expectedItems: sale.items.map(soldOf) },
       };
       return change.items ? correct.send({ ...write, method: "PATCH" }) : annul.send({ ...write, method: "DELETE" });
     },
     success: false,
+    /** A colleague was quicker: their version is shown before anybody decides anew. The reason stays. */
+    async failed({ kind }, { isLate }) {
+      const { subject } = dialog;
+      if (kind !== "conflict" || isLate || !subject) return;
+      await engine.mergeServerShifts(true);
+      const newest = saleNamed(subject.id);
+      if (!newest || dialog.subject !== subject) return;
+      dialog.adopt(newest);
+      paintSale(newest);
+    },
     async done(_outcome, { values }) {
       await engine.mergeServerShifts(true);
       const text = values.items
