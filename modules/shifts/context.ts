@@ -11,6 +11,7 @@ export interface Board {
   writes: ShiftWrites;
   /** Nothing until the city and week on screen have been read. */
   week(): Week | undefined;
+  /** With this person's own changes, also those that still wait. */
   slotById(id: string): ShiftSlot | undefined;
   /** The city's directory; empty until it has arrived. */
   roster(): readonly EmployeeRosterEntry[];

@@ -33,6 +33,8 @@ export default defineScreen({
     const url = () => withQuery("/api/shift-slots", { city: host.city.code(), week: monday() });
     let stay: Visit | undefined;
     let toldFailure: string | undefined;
+    /** The week on screen, if it was shown as the running one. */
+    let runningWeek: string | undefined;
     let shownPeople: ReturnType<Board["roster"]> = NOBODY;
 
     const read = createRead<Week>(host, {
@@ -50,7 +52,10 @@ export default defineScreen({
       page,
       writes: createShiftWrites(host, repaint),
       week: () => read.data,
-      slotById: (id) => read.data?.slots.find((slot) => slot.id === id),
+      slotById(id) {
+        const slot = read.data?.slots.find((each) => each.id === id);
+        return slot && board.writes.withOwnChanges(slot);
+      },
       roster: () => (state.empDirCity === host.city.code() ? state.empDir : NOBODY),
       reload: () => read.reload(),
       repaint,
@@ -87,6 +92,7 @@ export default defineScreen({
       stay = visit;
       state.shiftCity = host.city.code();
       state.shiftWeekStart = week;
+      runningWeek = week === thisWeek() ? week : undefined;
       closeAll();
       repaint();
       return read.load(visit);
@@ -95,8 +101,11 @@ export default defineScreen({
     function enter(visit: Visit): Promise<boolean> {
       templates.belongTo(visit);
       void readDirectory();
-      return show(visit, monday());
+      return show(visit, hasWeekTurned() ? thisWeek() : monday());
     }
+
+    /** A board that nobody has moved does not stay in last week. */
+    const hasWeekTurned = () => runningWeek !== undefined && monday() === runningWeek && runningWeek !== thisWeek();
 
     function closeAll(): void {
       grid.reset();
@@ -132,7 +141,7 @@ export default defineScreen({
       cityChanged: enter,
       reload(context) {
         void readDirectory();
-        return read.refresh(context);
+        return stay && hasWeekTurned() ? show(stay, thisWeek()) : read.refresh(context);
       },
       selection: monday,
       edits: ".shiftboard-page",

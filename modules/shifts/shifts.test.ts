@@ -132,6 +132,35 @@ test("behind a waiting booking a doubled one is not queued, and a colleague's ch
   expect(slotsOn(homeOf(server), SUNDAY).map(({ name }) => name)).toEqual(["Второй", "Первый", "Третий"]);
 });
 
+test("offline, a booking's status and phone can be changed in turn, and neither takes the other back", async () => {
+  const { server, setOnline } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  setOnline(false);
+  await setStatus(slot.id, "no_answer");
+  await click(`[data-chip="${slot.id}"]`);
+  expect(typedIn("status")).toBe("no_answer");
+  await type("Телефон", "9001112233");
+  await click("#shiftSlotSave");
+  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+  await click("#closeShiftSlotDialog");
+  await setStatus(slot.id, "callback");
+  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 3);
+  setOnline(true);
+  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 0);
+  expect(slot).toMatchObject({ phone: "9001112233", status: "callback" });
+});
+
+test("a board that stays open goes on with the new week, unless somebody has moved it", async () => {
+  const { reload } = await mountScreen("shifts", "manager");
+  vi.setSystemTime(Date.parse(`${NEXT_WEEK}T09:00:00Z`));
+  await reload();
+  await until(() => all(`[data-chip][data-date="2026-07-21"]`).length);
+  await click("#shiftPrevWeek");
+  await until(() => all(`[data-chip][data-date="2026-07-18"]`).length);
+  await reload();
+  expect(globals.state.shiftWeekStart).toBe(MONDAY);
+});
+
 test("a refused quick status is removed from the board's card, and the next one counts among the risks", async () => {
   const { server, toasts } = await mountScreen("shifts", "manager");
   const { id } = firstSlot(server);

@@ -130,11 +130,20 @@ export function createSlotEditor(board: Board) {
     showCallLink();
   }
 
-  async function save(values: ReturnType<typeof readSlot>, { date, saved }: Editing) {
+  /** What the person has not touched is sent as it is by now: their other window may have changed it. */
+  function withUntouched(typed: ReturnType<typeof readSlot>, id: string | undefined): ReturnType<typeof readSlot> {
+    const present = id === undefined ? undefined : board.slotById(id);
+    const values = { ...typed };
+    for (const name of FIELD_NAMES) if (present && values[name] === stored[name]) values[name] = present[name];
+    return values;
+  }
+
+  async function save(typed: ReturnType<typeof readSlot>, { date, saved }: Editing) {
     if (receipt.holdsSave()) return undefined;
     await receipt.dropRefused();
     const week = board.week();
     if (!week) return refusal();
+    const values = withUntouched(typed, saved?.id);
     if (!saved && isBooked(week, date, values)) return refusal("Этот человек уже записан на это время");
     const weekKey = weekEntityKey(week);
     const outcome = await writes.send(week, {

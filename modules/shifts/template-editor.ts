@@ -105,6 +105,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     await receipt.dropRefused();
     const source = templates.data;
     if (!source) return refusal();
+    const entityKey = `templates:${source.city}`;
     return writes.send(source, {
       path: "/api/shift-templates",
       title: values.name,
@@ -118,8 +119,8 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
         : {
             body: values,
             operation: "shift.template.create",
-            current: source.baseline,
-            entityKey: `templates:${source.city}`,
+            current: (await writes.waitingBaselineOf(entityKey)) ?? source.baseline,
+            entityKey,
           }),
     });
   }

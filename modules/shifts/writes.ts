@@ -1,8 +1,10 @@
 // The one road of the board's commands, and what became of those that wait on the device.
 
 import type { Host } from "../../contracts/host";
-import type { OutboxEntry } from "../../contracts/outbox";
+import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
+import type { ShiftSlot } from "../../contracts/shifts";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { paintAttribute } from "../../lib/dom/paint";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
@@ -36,6 +38,9 @@ export const refusal = (message = NOT_LOADED): Failed => ({
   reply: {},
 });
 
+const UPDATE = "shift.slot.update";
+const SENT_FIELDS = ["name", "phone", "status", "slot_time"] as const;
+
 export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWrite, "body">) =>
   asText(body.offlineOperation).startsWith(`shift.${subject}.`);
 
@@ -43,6 +48,8 @@ export function createShiftWrites(host: Host, repaint: () => void) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
   const listeners: ((write: FollowedWrite) => unknown)[] = [];
   let known: FollowedWrite[] = [];
+  /** Changes of bookings that this page has sent and that are not among `known` yet, with their keys once they have them. */
+  const unheard = new Map<WriteBody, string>();
 
   const ofCity = () => known.filter(({ body }) => body.expectedCity === host.city.code());
   const hasRefused = () => ofCity().some(({ state }) => state === "refused");
@@ -52,7 +59,15 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     const write = { path, method, body: { city, ...body }, about: offline.entityKey };
     if (!isLeased) return navigator.onLine ? command.send(write) : refusal();
     if (!globalThis.TarkelOfflineOperations) return refusal(NOT_READY);
-    return command.send({ ...write, offline: { ...offline, domain: "shifts", city, readPath, quiet: true } });
+    if (offline.operation === UPDATE) unheard.set(write.body, "");
+    const outcome = await command.send({
+      ...write,
+      offline: { ...offline, domain: "shifts", city, readPath, quiet: true },
+    });
+    const isKnown = outcome.kind !== "queued" || known.some(({ key }) => key === outcome.key);
+    if (isKnown) unheard.delete(write.body);
+    else if (unheard.has(write.body)) unheard.set(write.body, outcome.key);
+    return outcome;
   }
 
   /** For a command without a form. `done` hears the server's reply, whether it came at once or as a receipt. */
@@ -75,6 +90,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
 
   function hear(writes: FollowedWrite[]): void {
     known = writes;
+    for (const [body, sentKey] of unheard) if (writes.some(({ key }) => key === sentKey)) unheard.delete(body);
     for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
       if (write.state === "refused") host.toast(write.message, "error");
       for (const listener of listeners) listener(write);
@@ -92,7 +108,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     /** A command of the board's city was confirmed, refused or removed, here or in another tab. */
     onEnded: (listener: (write: FollowedWrite) => unknown) => void listeners.push(listener),
     /**
-     * A new booking joins the week's waiting commands, whatever a later read has shown. The device is asked: `known` may
+     * A new booking or template joins those that wait, whatever a later read has shown. The device is asked: `known` may
      * be seconds behind it.
      */
     async waitingBaselineOf(entityKey: string): Promise<unknown> {
@@ -101,6 +117,21 @@ export function createShiftWrites(host: Host, repaint: () => void) {
       const isOfWeek = ({ status, body }: OutboxEntry) =>
         status === "pending" && body.entityKey === entityKey && body.expectedCity === city;
       return entries.find(isOfWeek)?.body.expectedCurrent;
+    },
+    /**
+     * The slot with this person's own changes that the week does not show yet. Every command carries the whole booking,
+     * and would else take back the one before it.
+     */
+    withOwnChanges(slot: ShiftSlot): ShiftSlot {
+      const isAhead = ({ state, body }: FollowedWrite) =>
+        body.offlineOperation === UPDATE &&
+        (state === "waiting" ||
+          (state === "confirmed" && isCanonicallyEqual(body.expectedCurrent, slot._offlineCurrent)));
+      const bodies = [...known.filter(isAhead).map(({ body }) => body), ...unheard.keys()];
+      const changed = { ...slot };
+      for (const body of bodies.filter(({ id }) => id === slot.id))
+        for (const name of SENT_FIELDS) if (body[name] !== undefined) changed[name] = asText(body[name]);
+      return changed;
     },
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
