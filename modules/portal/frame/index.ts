@@ -20,19 +20,27 @@ const RECOVERY_FOCUS_MS = 180;
 export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promise<void> }) {
   const { state } = host;
   const { portalRoot } = findElements({ portalRoot: "element" });
+  /** The periods of the day on which they were last filled. */
+  let filled = { month: "", decade: "", week: "" };
   const drawer = createDrawer(host);
   const { setPortalTab, restoredPortalTab, openTab } = createTabs(host, {
     checks: checks.tab,
     closeDrawer: drawer.close,
+    fillPeriods,
   });
   let hasEntered = false;
 
+  /** A phone keeps the cabinet open for weeks, so periods that nobody has moved go on with the day. */
   function fillPeriods(): void {
     const today = portalTodayIso();
-    state.portalMonth ||= today.slice(0, 7);
-    state.portalDecade ||= portalCurrentDecade(today);
-    state.portalWeek ||= mondayOf(today);
-    state.portalAvailWeek ||= mondayOf(today);
+    const [month, decade, week] = [today.slice(0, 7), portalCurrentDecade(today), mondayOf(today)];
+    const { portalMonth, portalDecade, portalWeek, portalAvailWeek } = state;
+    const isFilled = portalMonth === filled.month && portalDecade === filled.decade;
+    if (!portalMonth || isFilled) state.portalMonth = month;
+    if (!portalDecade || isFilled) state.portalDecade = decade;
+    if (!portalWeek || portalWeek === filled.week) state.portalWeek = week;
+    if (!portalAvailWeek || portalAvailWeek === filled.week) state.portalAvailWeek = week;
+    filled = { month, decade, week };
     state.ptopScope ||= "city";
   }
 
@@ -68,7 +76,10 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
     fillPeriods();
     renderPortalHeader();
     if (!hasEntered) {
-      startRepeatingWork(host, openTab);
+      startRepeatingWork(host, () => {
+        fillPeriods();
+        return openTab();
+      });
       offerOfflineSections(host);
     }
     hasEntered = true;

@@ -11,9 +11,11 @@ import { CHECKS_TAB, doorOfTab, portalTabAvailable } from "./tab-table";
 interface TabParts {
   checks: PortalTab;
   closeDrawer(): void;
+  /** Called before a tab opens. */
+  fillPeriods(): void;
 }
 
-export function createTabs(host: Host, { checks, closeDrawer }: TabParts) {
+export function createTabs(host: Host, { checks, closeDrawer, fillPeriods }: TabParts) {
   const { state } = host;
   const { portalRoot, portalTabs, portalViews } = findElements({
     portalRoot: "element",
@@ -55,6 +57,7 @@ export function createTabs(host: Host, { checks, closeDrawer }: TabParts) {
     for (const each of portalViews.querySelectorAll<HTMLElement>("[data-portal-view]"))
       each.hidden = each.dataset.portalView !== view;
     globals.safelyRunTarkelMotion((motion) => motion.onPortalViewSettled(name));
+    fillPeriods();
     tab.open({ signal: current.visit.signal, lessonId });
   }
 

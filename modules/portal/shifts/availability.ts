@@ -1,4 +1,4 @@
-// A tap takes a day round: available, busy, unmarked. The mark changes only when the server has confirmed it.
+// A tap takes a day round: available, busy, unmarked. A mark that still waits on this device is dashed.
 
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
@@ -63,13 +63,26 @@ export function createAvailability(host: Host): PortalTab {
     failure: "Не удалось загрузить",
   });
   let writes: FollowedWrite[] = [];
+  /** By day, the last mark set here that is not among `writes` yet, with its key once it has one. */
+  const pressed = new Map<string, { status: string; key?: string }>();
+  /** Confirmed marks that no read has brought yet, by their keys. */
+  const unread = new Set<string>();
 
-  function dayHtml({ marks }: Availability, day: string, weekday: number): Html {
-    const isWaiting = writes.some((write) => write.state === "waiting" && write.body.day === day);
+  /** The next tap goes on from the person's own mark: a second one would else only repeat the first. */
+  function markOn({ marks }: Availability, day: string) {
+    const own = writes.findLast(
+      (write) => write.body.day === day && (write.state === "waiting" || unread.has(write.key)),
+    );
+    const status = pressed.get(day)?.status ?? (own && asText(own.body.status));
+    return { status: status ?? marks.get(day) ?? UNMARKED, isWaiting: pressed.has(day) || own?.state === "waiting" };
+  }
+
+  function dayHtml(week: Availability, day: string, weekday: number): Html {
+    const { status, isWaiting } = markOn(week, day);
     const title = isWaiting && "Изменение ждёт подтверждения сервера";
     return html`<button class="${classes("my-day", day === host.city.today() && "is-today", isWaiting && "is-waiting")}" type="button"
       data-key="${day}" data-avail-day="${day}"${marksHtml({ title })}>
-      <b>${WEEKDAYS_SHORT[weekday]}</b><span>${dayAndMonth(day)}</span>${AVAIL_LABEL[marks.get(day) ?? UNMARKED]}
+      <b>${WEEKDAYS_SHORT[weekday]}</b><span>${dayAndMonth(day)}</span>${AVAIL_LABEL[status]}
     </button>`;
   }
 
@@ -86,10 +99,23 @@ export function createAvailability(host: Host): PortalTab {
 
   function hear(heard: FollowedWrite[]): void {
     writes = heard;
+    for (const { isNews, state: standing, key } of heard) if (isNews && standing === "confirmed") unread.add(key);
+    for (const [day, { key }] of pressed) if (heard.some((write) => write.key === key)) pressed.delete(day);
     paint(read.data);
     const ended = heard.filter((write) => write.isNews && write.state !== "waiting");
     for (const write of ended) if (write.state === "refused") host.toast(write.message, "error");
-    if (ended.length && navigator.onLine) void read.reload();
+    if (ended.length && navigator.onLine) void showing(read.reload);
+  }
+
+  /** A read that left before a confirmation cannot show that mark. */
+  async function showing(readAgain: () => Promise<boolean>): Promise<boolean> {
+    const shown = [...unread];
+    const isFresh = await readAgain();
+    if (isFresh && shown.length) {
+      for (const key of shown) unread.delete(key);
+      paint(read.data);
+    }
+    return isFresh;
   }
 
   function offlineRoad(week: Availability, day: string, status: string): Write["offline"] {
@@ -110,17 +136,26 @@ export function createAvailability(host: Host): PortalTab {
     };
   }
 
-  async function cycleAvailability(day: string, control: Element): Promise<void> {
+  async function cycleAvailability(day: string): Promise<void> {
     const week = read.data;
     if (!week || refusesInPreview(host)) return;
-    const status = AVAIL_CYCLE[week.marks.get(day) ?? UNMARKED] ?? "available";
+    const status = AVAIL_CYCLE[markOn(week, day).status] ?? "available";
     const write: Write = status
       ? { path: "/api/my/availability", body: { day, status } }
       : { path: `/api/my/availability/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
-    const outcome = await command.send({ ...write, about: day, control, offline: offlineRoad(week, day, status) });
+    const offline = offlineRoad(week, day, status);
+    const mark: { status: string; key?: string } = { status };
+    pressed.set(day, mark);
+    paint(read.data);
+    const outcome = await command.send({ ...write, about: day, offline });
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast("Доступность сохранена на устройстве — ждёт отправки");
-    else if (outcome.kind === "accepted") await read.reload();
+    else if (outcome.kind === "queued") {
+      mark.key = outcome.key;
+      host.toast("Доступность сохранена на устройстве — ждёт отправки");
+    } else if (outcome.kind === "accepted") await read.reload();
+    const isSettled = outcome.kind !== "queued" || writes.some(({ key }) => key === outcome.key);
+    if (isSettled && pressed.get(day) === mark) pressed.delete(day);
+    paint(read.data);
   }
 
   function loadMyAvailability(week: string, visit?: { signal: AbortSignal }): Promise<boolean> {
@@ -141,6 +176,6 @@ export function createAvailability(host: Host): PortalTab {
       followWrites(host, { operation: "shift.availability" }, hear, visit.signal);
       return loadMyAvailability(monday(), visit);
     },
-    refresh: read.refresh,
+    refresh: (context) => showing(() => read.refresh(context)),
   };
 }

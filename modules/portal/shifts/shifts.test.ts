@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { AvailabilityReply } from "../../../contracts/shifts";
 import { cityByCode } from "../../../server/ground/rights";
 import type { InProcessServer } from "../../../server/in-process";
 import { slotsOn } from "../../../server/shifts/records";
@@ -62,8 +63,9 @@ test("a day goes round its three marks, and a refused mark can be removed", asyn
   const { server, toasts } = await mountCabinet("availability");
   const day = '[data-avail-day="2026-07-18"]';
   for (const mark of ["Доступен", "Занят", "Не отмечено"]) {
-    await click(`${day}:not([aria-busy])`);
+    await click(day);
     await shows(day, mark);
+    await until(() => at(`${day}:not(.is-waiting)`));
   }
   await server.api("photographer").post("/api/my/availability", { day: "2026-07-18", status: "unavailable" });
   await click(day);
@@ -73,4 +75,33 @@ test("a day goes round its three marks, and a refused mark can be removed", asyn
     null,
     "Запись изменена на сервере. Сверь данные и повтори",
   ]);
+});
+
+test("offline a day can be marked busy by two taps, and the server gets that mark", async () => {
+  const { server, setOnline } = await mountCabinet("availability");
+  const day = '[data-avail-day="2026-07-18"]';
+  await until(() => at(day));
+  setOnline(false);
+  await click(day);
+  await click(day);
+  await shows(`${day}.is-waiting`, "Занят");
+  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 2);
+  setOnline(true);
+  await until(() => at(`${day}:not(.is-waiting)`));
+  const { body } = await server
+    .api("photographer")
+    .get<AvailabilityReply>("/api/my/availability?from=2026-07-18&to=2026-07-18");
+  expect([body.days, at(day)?.textContent]).toMatchObject([
+    [{ status: "unavailable" }],
+    expect.stringContaining("Занят"),
+  ]);
+});
+
+test("a cabinet that stays open goes on with the new week", async () => {
+  await mountCabinet("slots");
+  await until(() => at(ASK));
+  vi.setSystemTime(Date.parse("2026-07-20T09:00:00Z"));
+  dispatchEvent(new Event("online"));
+  await shows("#portalWeekLabel", "20 июля");
+  await until(() => at("[data-enroll-date]") && !at(ASK));
 });

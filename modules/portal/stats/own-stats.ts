@@ -76,7 +76,7 @@ export function createStats(host: Host): PortalTab {
     failure: "Не удалось загрузить статистику",
   });
 
-  function loadMyStats(visit?: { signal: AbortSignal }): Promise<boolean> {
+  function paintPeriod(): void {
     const parts = segmentsHtml({
       label: "Период",
       mark: "data-decade",
@@ -84,6 +84,10 @@ export function createStats(host: Host): PortalTab {
       choices: PARTS,
     });
     patch(portalPeriodBar, html`${monthStepperHtml({ month: state.portalMonth ?? "" })}${parts}`);
+  }
+
+  function loadMyStats(visit?: { signal: AbortSignal }): Promise<boolean> {
+    paintPeriod();
     return stats.load(visit);
   }
 
@@ -96,5 +100,12 @@ export function createStats(host: Host): PortalTab {
   bindActions(host, portalPeriodBar, {
     click: { month: (portalMonth) => choose({ portalMonth }), decade: (portalDecade) => choose({ portalDecade }) },
   });
-  return { open: loadMyStats, refresh: stats.refresh };
+  return {
+    open: loadMyStats,
+    refresh(context) {
+      // The period may have gone on with the day.
+      paintPeriod();
+      return stats.refresh(context);
+    },
+  };
 }
