@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { planAt } from "../../../server/day-plan/plan.fixture";
 import { MISHAPS } from "../line.fixture";
 import { startEvening } from "../workday.fixture";
 
@@ -93,4 +94,24 @@ test("a plan that is no number is not saved as 0", async () => {
   const page = await startEvening().open();
   page.typePlan("много");
   expect([await page.flush(), page.line.writes()]).toEqual([false, []]);
+});
+
+test("a plan that was typed while somebody set it in the day plan is told of, with both sums", async () => {
+  const { open, clock, server, serverDay } = startEvening();
+  const page = await open();
+  page.line.isOnline = false;
+  page.typePlan("60000");
+  await clock.pass(3000);
+  await planAt({}, server).setTarget(5_500_000);
+  page.line.heal();
+  await page.merge();
+  expect(page.askConfirm).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining("В плане города — 55000 ₽\nТы вписал — 60000 ₽"),
+    expect.objectContaining({ notice: true }),
+  );
+  expect([page.state.plan, page.screen.hasPendingWrites(), (await serverDay()).day.plan]).toEqual([
+    "55000",
+    false,
+    55_000,
+  ]);
 });

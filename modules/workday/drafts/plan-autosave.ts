@@ -16,7 +16,9 @@ import {
   QUEUED_ON_DEVICE,
   queueOffline,
   SAVE_PAUSE_MS,
+  showNotice,
   TransientError,
+  typedMoney,
   WAIT_FOR_QUEUE,
 } from "../writes";
 import type { StoredPlan } from "./stored-plan";
@@ -169,6 +171,9 @@ export function createPlanAutosave(context: WorkdayContext) {
       knownAmounts = new Set([amount]);
       if (!fromLegacyDraft && !blocksSync() && !isSameAmount(state.plan, amount)) show(amountText(amount));
     } else if (!isWritable()) {
+      // Of a closed day the one who admits it tells, together with the rows.
+      if (state.planManaged && !state.dayClosedPersisted && !isSameAmount(state.plan, amount))
+        tellOfManagedPlan(amount);
       show(amountText(amount));
       resetPlanSave();
     } else if (state._offlinePlanClientKey) {
@@ -176,6 +181,13 @@ export function createPlanAutosave(context: WorkdayContext) {
     } else if (!inFlight && isSameAmount(state.plan, amount)) {
       markConfirmed(amount);
     } else watchForColleague(amount);
+  }
+
+  /** Typed before the day was known, or before somebody else set the target in the day plan. */
+  function tellOfManagedPlan(amount: number): void {
+    const sums = [`В плане города — ${bridge.formatMoney(amount)}`, `Ты вписал — ${typedMoney(bridge, state.plan)}`];
+    const advice = "Чтобы изменить сумму, открой план города и впиши её там.";
+    showNotice(bridge, "Твой план дня не сохранён: он уже задан в плане города", sums, advice);
   }
 
   function watchForColleague(amount: number): void {
