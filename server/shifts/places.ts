@@ -12,15 +12,17 @@ const GIVEN_UP = ["rescheduled", "quit", "no_show"];
 
 const wallClockOf = ({ timezone, world }: City) => cityWallClock(timezone, new Date(world.now()));
 
+function isAhead(city: City, date: string, time: string): boolean {
+  const now = wallClockOf(city);
+  return `${date} ${time}` > `${now.date} ${now.time}`;
+}
+
 export const holdsPlace = ({ status }: Slot) => !GIVEN_UP.includes(status);
 
 /** The cells of a day that are still ahead in the city, and whose norm exceeds the places held. */
 export function openCellsOn(city: City, date: string): (OpenSlot & { free: number })[] {
-  const now = wallClockOf(city);
   return weekOf(city, mondayOf(date))
-    .norm.filter(
-      ({ weekday, slotTime }) => weekday === weekdayIndex(date) && `${date} ${slotTime}` > `${now.date} ${now.time}`,
-    )
+    .norm.filter(({ weekday, slotTime }) => weekday === weekdayIndex(date) && isAhead(city, date, slotTime))
     .map(({ slotTime, capacity }) => {
       const held = slotsOn(city, date).filter((slot) => slot.time === slotTime && holdsPlace(slot));
       return { slotDate: date, slotTime, free: capacity - held.length };
@@ -42,10 +44,11 @@ export function freePlaceCount(city: City): number {
   );
 }
 
-/** Today's and tomorrow's bookings whose call has not ended in a yes or a no. */
+/** Today's and tomorrow's bookings that are still ahead, and whose call has not ended in a yes or a no. */
 export function uncalledCount(city: City): number {
   const slots = todayAndTomorrow(city).flatMap((date) => slotsOn(city, date));
-  return slots.filter((slot) => holdsPlace(slot) && !COMING_STATUSES.includes(slot.status)).length;
+  const isUncalled = (slot: Slot) => holdsPlace(slot) && !COMING_STATUSES.includes(slot.status);
+  return slots.filter((slot) => isUncalled(slot) && isAhead(city, slot.date, slot.time)).length;
 }
 
 /** For the day plan: everybody of the roster who has confirmed, with their first arrival of the day. */
