@@ -3,6 +3,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
+import type { OutboxEntry } from "../../contracts/outbox";
 import { isCanonicallyEqual } from "../canonical-json";
 import { globals } from "../globals";
 import { newClientKey } from "../net/client-key";
@@ -42,40 +43,44 @@ export interface Order {
 
 export type Sender = ReturnType<typeof createSender>;
 
-export function createSender(host: Host, knownWrites: () => readonly FollowedWrite[]) {
+/** The device's own word: what a screen has heard of may be some moments behind the last press. */
+async function storedCommands(): Promise<OutboxEntry[]> {
+  return (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
+}
+
+export function createSender(host: Host) {
   const command = createCommand(host, { ...DIRECT_KEYS, failure: "Операция с зарубой не выполнена" });
   let isBusy = false;
 
   /** The outbox outlives a reload and is shared by all tabs, so it is what knows that this very intent still waits. */
-  function waitingTwin({ body, offline }: Order): FollowedWrite | undefined {
+  async function waitingTwin({ body, offline }: Order): Promise<OutboxEntry | undefined> {
     const isOfEntity = (key: string) =>
       offline.entityKey.endsWith(":") ? key.startsWith(offline.entityKey) : key === offline.entityKey;
-    return knownWrites().find((write) => {
-      const { commandKey, ...fields } = ownFields(write.body);
-      return write.state === "waiting" && isOfEntity(asText(write.body.entityKey)) && isCanonicallyEqual(fields, body);
+    return (await storedCommands()).find((entry) => {
+      const { commandKey, ...fields } = ownFields(entry.body);
+      return entry.status === "pending" && isOfEntity(asText(entry.body.entityKey)) && isCanonicallyEqual(fields, body);
     });
   }
 
   /**
    * What was refused has been told, and would hold back every later command on the same record. Those that wait behind
-   * it leave too, but for new seasons and templates. Answers whether there was any.
+   * it leave too, but for new seasons and templates.
    */
-  async function dropRefused(entityKey: string): Promise<boolean> {
+  async function dropRefused(entityKey: string): Promise<void> {
     const isOfCreations = /^arena-(seasons$|templates:)/.test(entityKey);
-    const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
-    const refused = entries.filter(({ status, body }) => status === "failed" && body.entityKey === entityKey);
-    for (const entry of refused)
-      await giveWay(entry, { repeat: (next) => isOfCreations && command.send(writeAgain(next)) });
-    return refused.length > 0;
+    for (const entry of await storedCommands())
+      if (entry.status === "failed" && entry.body.entityKey === entityKey)
+        await giveWay(entry, { repeat: (next) => isOfCreations && command.send(writeAgain(next)) });
   }
 
   async function send(order: Order, control: HTMLElement, isCurrent: StillCurrent): Promise<void> {
     const { path, offline } = order;
     const texts = offline.operation === "arena.command" ? DUEL_TEXTS : MANAGEMENT_TEXTS;
-    const twin = (await dropRefused(offline.entityKey)) ? undefined : waitingTwin(order);
+    await dropRefused(offline.entityKey);
+    const twin = await waitingTwin(order);
     if (!isCurrent()) throw new Error("Контекст матча изменился. Проверь условия заново.");
     const commandKey = newClientKey();
-    const key = twin?.key ?? `arena:${commandKey}`;
+    const key = twin ? asText(twin.body.clientKey) : `arena:${commandKey}`;
     order.onKey?.(key);
     if (!twin) {
       const entityKey = offline.entityKey.endsWith(":") ? offline.entityKey + commandKey : offline.entityKey;

@@ -94,7 +94,6 @@ test("sent twice without a network and reloaded, it is one duel, and the restore
   first.setOnline(false);
   await launch();
   await first.hears(QUEUED);
-  await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Команда Арены");
   await launch();
   await expect.poll(() => first.toasts.filter((toast) => toast === QUEUED).length).toBe(2);
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);

@@ -92,6 +92,22 @@ test("a challenge is not accepted once the other has gone home, nor once its day
   expect([(await centre("photographer2")).duel, moved()]).toEqual([null, {}]);
 });
 
+test("an end that was entered in advance keeps nobody from a match before it has come", async () => {
+  const { challenge, post, centre, practice, city, wait } = openCabinets();
+  for (const { fields } of dayOf(city(), TEST_DATE).shifts) fields.end_time = "21:00";
+  expect([
+    (await centre("photographer")).eligibleOpponents.length > 0,
+    (await practice("photographer")).available,
+  ]).toEqual([true, true]);
+  const { id } = (await challenge(TIMUR)).body;
+  expect((await post("photographer2", `/api/my/duels/${id}/confirm`)).body.status).toBe("active");
+  wait(150);
+  expect([(await centre("photographer")).eligibleOpponents, (await practice("photographer")).available]).toEqual([
+    [],
+    false,
+  ]);
+});
+
 test("a challenge repeated after a cancelled one stands on another day token", async () => {
   const { challenge, centre, act } = openCabinets();
   const before = await centre("photographer");

@@ -1,4 +1,5 @@
 // A duel's course: opened, confirmed, started, ended, settled or called off. Each step is one audit event.
+import { leaderOf } from "../cities/leaders";
 import type { AuditNote } from "../ground/audit";
 import type { DueWork } from "../ground/due-work";
 import { Refusal } from "../ground/http";
@@ -7,12 +8,12 @@ import { newId } from "../ground/records";
 import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
-import { businessDate, peekDay } from "../workday/days";
+import { businessDate, openedDay, peekDay } from "../workday/days";
 import type { Day } from "../workday/records";
-import { citiesOf, type Duel, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
+import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
 import { duelsOf, duelsOn, duelTrail } from "./records";
-import { leadersOf, standingsOf } from "./score";
+import { leadersOf, shiftsOfEmployee, standingsOf } from "./score";
 import { fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
 
 export type DuelDraft = Pick<
@@ -42,6 +43,9 @@ function demandPlayable({ sides, conditions, window }: DuelDraft): void {
     throw new Refusal(409, "Рабочий день закрыт — новую зарубу создать нельзя", { code: "DAY_CLOSED" });
   }
   for (const { city, date } of sides) demandMoneyUnlocked(city, date);
+  if (sides.some(({ city, date }) => date < businessDate(city))) {
+    throw new Refusal(409, "Рабочий день сменился. Проверь условия заново", { code: "DUEL_DAY_PASSED" });
+  }
   const startsNow = conditions.duelMode === "timed" && !window;
   if (startsNow && sides.some(({ city, date }) => date !== businessDate(city))) {
     throw new Refusal(409, "Заруба по времени идёт только в текущий рабочий день");
@@ -99,6 +103,12 @@ function settle(duel: Duel, winner: Side): void {
   }
 }
 
+/** Their exit was deleted or given to somebody else since: they would pay for a day on which they did not work. */
+function sideWithoutExit(duel: Duel): Side | undefined {
+  if (isOfCities(duel)) return undefined;
+  return duel.sides.find(({ key, city, date }) => !shiftsOfEmployee(peekDay(city, date), key).length);
+}
+
 /** Freezes the score. A tie stays active until somebody names the winner. */
 export function finishDuel(author: Author, duel: Duel, reason = ""): void {
   if (isTied(duel)) throw new Refusal(409, "Ничья: выбери победителя и укажи причину");
@@ -106,6 +116,8 @@ export function finishDuel(author: Author, duel: Duel, reason = ""): void {
   const now = author.world.now();
   if (duel.window && now < duel.window.from) throw new Refusal(409, "Время зарубы ещё не началось");
   for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
+  const absent = sideWithoutExit(duel);
+  if (absent) throw new Refusal(409, `${absent.name}: нет выхода в этот рабочий день`, { code: "DUEL_NOT_ON_SHIFT" });
   change(author, duel, { action: "duel.finish", reason }, () => {
     freeze(duel, Math.min(now, duel.window?.to ?? now));
     const [winner, equal] = leadersOf(standingsOf(duel));
@@ -121,13 +133,19 @@ export function breakTie(author: Author, duel: Duel, winnerKey: string, reason: 
   change(author, duel, { action: "duel.tiebreak", reason }, () => settle(duel, winner));
 }
 
+/** For the ends that come by themselves, where nobody is there to decide. */
+function endDuel(author: Author, duel: Duel): void {
+  if (sideWithoutExit(duel)) cancelDuel(author, duel, "У участника больше нет выхода в этот день");
+  else finishDuel(author, duel);
+}
+
 /** Call it once the day is closed. It never refuses: a duel must not keep a day open. */
 export function endDuelsOfDay(author: Author, { city, date }: Day): void {
   for (const duel of duelsOn(city, date)) {
     if (duel.status === "pending") cancelDuel(author, duel, "Рабочий день закрыт до старта");
     if (!isRunning(duel) || !duel.sides.every(isClosed) || duel.sides.some(isLocked)) continue;
     if (duel.window && author.world.now() < duel.window.from) cancelDuel(author, duel, "Рабочий день закрыт до старта");
-    else finishDuel(author, duel);
+    else endDuel(author, duel);
   }
 }
 
@@ -139,7 +157,23 @@ export const windowEnds: DueWork = {
     const now = author.world.now();
     for (const duel of duelsOf(author.world)) {
       const isOver = isRunning(duel) && duel.window && duel.window.to <= now;
-      if (isOver && !duel.sides.some(isLocked)) finishDuel(author, duel);
+      if (isOver && !duel.sides.some(isLocked)) endDuel(author, duel);
+    }
+  },
+};
+
+/** The day's share goes to whoever leads the city when it is closed, and they have never agreed to this stake. */
+function hasOtherLeader({ city, date, leader }: Side): boolean {
+  const present = openedDay(city, date)?.closedWith?.leader ?? leaderOf(city);
+  return leader !== undefined && leader.id !== present?.id;
+}
+
+export const changedLeaders: DueWork = {
+  name: "duels of former leaders",
+  everyMs: 0,
+  run(author) {
+    for (const duel of duelsOf(author.world)) {
+      if (isLive(duel) && duel.sides.some(hasOtherLeader)) cancelDuel(author, duel, "Руководитель города сменился");
     }
   },
 };

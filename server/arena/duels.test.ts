@@ -1,10 +1,12 @@
 import { expect, test } from "vitest";
 import type { CityDuelsReply, DuelCandidatesReply } from "../../contracts/arena";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { leadershipOf } from "../cities/leaders";
 import { lockMonth } from "../closure/closure.fixture";
 import { auditLog } from "../ground/audit";
 import { TEST_DATE } from "../in-process";
 import { cityDuelAdjustment } from "../pay/postings";
+import { dayOf } from "../workday/days";
 import { ANNA, GLEB, HOME, MARYA, openArena, SOFYA, TIMUR } from "./arena.fixture";
 
 const TODAY = { from: TEST_DATE, to: TEST_DATE };
@@ -160,6 +162,40 @@ test("closing a day cancels what waits; a duel across cities is settled by the l
   expect(duels.map(({ status }) => status)).toEqual(["active", "cancelled", "settled"]);
   await closeDay("primorsk");
   expect([moved()[ANNA], moved("primorsk")]).toEqual([400, { [rival?.employeeId ?? ""]: -400 }]);
+});
+
+test("nobody pays a stake for a day on which their exit was deleted", async () => {
+  const { pair, act, wait, photoDuel, moved, city } = openArena();
+  const id = await pair(ANNA, TIMUR, { stakeAmount: 500, durationMinutes: 30 });
+  const exit = dayOf(city(), TEST_DATE).shifts.find(({ fields }) => fields.employee_id === TIMUR);
+  if (exit) exit.cancelled = { by: "", reason: "чужой выход", at: 0 };
+  expect(await act(id, "finish")).toMatchObject({ status: 409, body: { code: "DUEL_NOT_ON_SHIFT" } });
+  expect((await photoDuel(id))?.status).toBe("active");
+  wait(31);
+  expect([await photoDuel(id), moved()]).toEqual([undefined, {}]);
+});
+
+test("a duel of cities ends with the leadership of whoever staked on it", async () => {
+  const { server, get, post, cityDuel, city, closeDay } = openArena();
+  const terms = { ...CHALLENGE, stakeAmount: 500, activateDirect: true };
+  const { id, status } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  expect([status, (await cityDuel(id))?.status]).toEqual(["active", "active"]);
+  leadershipOf(city()).accountId = server.world.accounts.find(({ login }) => login === "admin")?.id;
+  const { items } = await get<CityDuelsReply>("owner", `/api/work-day/city-duels?city=${HOME}&date=${TEST_DATE}`);
+  expect(items.find((duel) => duel.id === id)).toMatchObject({
+    status: "cancelled",
+    cancelReason: "Руководитель города сменился",
+  });
+  for (const code of [HOME, "primorsk"]) await closeDay(code);
+  expect(cityDuelAdjustment(city(), TODAY)).toBe(0);
+});
+
+test("a day that has passed but was left open takes no new duel: its takings are known", async () => {
+  const { create, city } = openArena();
+  dayOf(city(), "2026-07-15").closedWith = undefined;
+  const ids = dayOf(city(), "2026-07-15").shifts.map(({ fields }) => fields.employee_id);
+  const late = await create({ date: "2026-07-15", participantAId: ids[0], participantBId: ids[1], stakeAmount: 500 });
+  expect(late.body.code).toBe("DUEL_DAY_PASSED");
 });
 
 test("a frozen month keeps a duel from moving money", async () => {

@@ -1,6 +1,6 @@
 import { cabinetRoutes } from "./cabinet";
 import { commandRoutes } from "./commands";
-import { rivalScores, windowEnds } from "./course";
+import { changedLeaders, rivalScores, windowEnds } from "./course";
 import { dayReadRoutes } from "./day-reads";
 import { funnelRoutes } from "./funnel";
 import { leagueRoutes } from "./league";
@@ -19,4 +19,4 @@ export const routes = [
   ...cabinetRoutes,
 ];
 
-export const dueWork = [windowEnds, rivalScores, practiceEnds];
+export const dueWork = [changedLeaders, windowEnds, rivalScores, practiceEnds];

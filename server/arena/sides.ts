@@ -2,7 +2,7 @@
 import { leaderOf } from "../cities/leaders";
 import { Refusal } from "../ground/http";
 import type { City } from "../ground/world";
-import { peekDay } from "../workday/days";
+import { hasEnded, peekDay } from "../workday/days";
 import { liveShifts } from "../workday/records";
 import { type Duel, isLive, isOfCities, type Side } from "./duel";
 import { duelsOn, moneyDuelOf } from "./records";
@@ -67,7 +67,7 @@ export function rosterOf(city: City, date: string) {
     const employee = city.employees.find((card) => card.id === id);
     if (!employee) return [];
     const shifts = shiftsOfEmployee(day, id);
-    const running = day.closedWith ? undefined : shifts.find(({ fields }) => !fields.end_time);
+    const running = shifts.find((shift) => !hasEnded(day, shift));
     return { day, employee, shifts, running, shown: running ?? shifts.at(-1) };
   });
 }

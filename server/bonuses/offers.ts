@@ -6,7 +6,8 @@ import { newId } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
-import { totalsByPerson } from "../pay/people";
+import { totalOf } from "../pay/payout";
+import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
 import { type Day, liveShifts } from "../workday/records";
 import { bonusesOf, bonusNotice, bonusTrail } from "./records";
 
@@ -35,8 +36,15 @@ function offersOn(day: Day): Offer[] {
       reason: "Первая закрытая смена",
       occasion: "first-shift",
     }));
-  const earners = totalsByPerson(city, payrollRange(month, "month"))
-    .filter(({ employeeId }) => present.has(employeeId))
+  const period = payrollRange(month, "month");
+  const earners = totalsByPerson(city, period)
+    .filter(({ employeeId }) => employeeId && present.has(employeeId))
+    .map((here) => {
+      // Whoever moved within the month has earned a part of it elsewhere.
+      const { employeeId } = here;
+      const elsewhere = otherCitiesOf(city, employeeId).flatMap((other) => daysOfEmployee(other, employeeId, period));
+      return { employeeId, ...totalOf([here, ...elsewhere]) };
+    })
     .flatMap(({ employeeId, shifts, revenue }) => [
       rules.shiftsBonusN > 0 &&
         shifts >= rules.shiftsBonusN && {

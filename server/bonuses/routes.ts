@@ -8,7 +8,7 @@ import { notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
 import { decidesProposals, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { World } from "../ground/world";
+import type { City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { seesAnalytics } from "../team/cards";
@@ -29,12 +29,20 @@ function isRewarded({ offeredFor }: Bonus, { cities }: World): boolean {
   return offeredFor !== undefined && offers.some((bonus) => statusOf(bonus) === "approved");
 }
 
+/** With those that were decided before the person moved here: else somebody would grant them once more. */
+function bonusesSeenIn(city: City, id: string): Bonus[] {
+  const isHere = city.employees.some((employee) => employee.id === id);
+  const earlier = isHere ? city.world.cities.filter((other) => other !== city) : [];
+  const sameMoney = earlier.filter(({ currencyCode }) => currencyCode === city.currencyCode);
+  return [...sameMoney, city].flatMap(bonusesOf).filter(({ employeeId }) => employeeId === id);
+}
+
 export const routes = [
   read("GET /api/employee-bonuses", {
     who: seesAnalytics,
     find: namedCity,
     reply({ input }, { city }): { ok: true } & EmployeeBonuses {
-      const own = bonusesOf(city).filter(({ employeeId }) => employeeId === asText(input.employee));
+      const own = bonusesSeenIn(city, asText(input.employee));
       const items = own.map(proposalOf).reverse();
       const total = (wanted: string) => sumOf(items, ({ status, amount }) => (status === wanted ? amount : 0));
       return { ok: true, items, approvedTotal: total("approved"), pendingTotal: total("pending") };

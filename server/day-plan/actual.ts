@@ -10,7 +10,8 @@ import type { WorkShiftFields } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { personNamed } from "../pay/day-people";
-import { hasEnded, hasStarted } from "../portal/today/shift";
+import { hasStarted } from "../portal/today/shift";
+import { hasEnded } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
 import { activeRows, type PlannedDay, type Row } from "./records";
 

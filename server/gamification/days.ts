@@ -4,7 +4,7 @@ import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { personKey, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
-import { peopleOn } from "../pay/people";
+import { otherCitiesOf, peopleOn } from "../pay/people";
 import { businessDate, knownDates, openedDay, peekDay } from "../workday/days";
 import { activeChecks, type Check } from "../workday/records";
 
@@ -60,8 +60,7 @@ function countDay(city: City, key: string, date: string): GameDay | null {
 /** By person and date. A day that nobody has opened cannot have changed. */
 const untouchedDays = cityRecords(() => new Map<string, Map<string, GameDay | null>>());
 
-/** The days on which the person went out, oldest first. */
-export function gameDaysOf(city: City, person: Person): GameDay[] {
+function gameDaysIn(city: City, person: Person): GameDay[] {
   const key = ownKey(city, person);
   const kept = untouchedDays(city).get(key) ?? new Map<string, GameDay | null>();
   untouchedDays(city).set(key, kept);
@@ -70,6 +69,20 @@ export function gameDaysOf(city: City, person: Person): GameDay[] {
     if (!kept.has(date)) kept.set(date, countDay(city, key, date));
     return kept.get(date) ?? [];
   });
+}
+
+/** The days on which the person went out, oldest first. Whoever moves to another city takes them along. */
+export function gameDaysOf(city: City, person: Person): GameDay[] {
+  const [own, { employeeId }] = [gameDaysIn(city, person), personNamed(city, person.employeeId, person.name)];
+  const others = employeeId ? otherCitiesOf(city, employeeId) : [];
+  if (!others.length) return own;
+  // A date that was worked in two cities counts as it was in this one.
+  const elsewhere = others.flatMap((other) => gameDaysIn(other, { employeeId, name: person.name }));
+  const byDate = new Map([...elsewhere, ...own].map((day) => [day.date, day]));
+  const today = businessDate(city);
+  return [...byDate.values()]
+    .filter(({ date }) => date <= today)
+    .sort((one, other) => (one.date < other.date ? -1 : 1));
 }
 
 /** The day as it stood before this check. */

@@ -3,40 +3,50 @@ import type { LeaderboardReply, LeaderboardRow } from "../../contracts/leaderboa
 import type { Period } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { badgesIn, bestDayOf, levelByTakings, MARATHON_DAYS, perExit, streakIn } from "../gamification/honours";
-import type { City } from "../ground/world";
+import type { City, Employee, World } from "../ground/world";
 import { personKey } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { oneRowPerDate, type PersonTotal, totalsByPerson } from "../pay/people";
 import { careerTakings } from "./careers";
 
 /** What somebody did in one city under one card. */
-interface Share {
+export interface Share {
   city: City;
   total: PersonTotal;
 }
 
-interface Contender extends PersonTotal {
+export interface Contender extends PersonTotal {
   identity: string;
   /** The city that brought most. */
   city: City;
   shares: Share[];
 }
 
-function cardOf(city: City, key: string) {
-  return city.employees.find(({ id }) => id === key);
+type Cards = ReadonlyMap<string, Employee>;
+
+/** Of the whole network: who has moved is still the one who worked in the old city. */
+function cardsOf({ cities }: World): Cards {
+  return new Map(cities.flatMap(({ employees }) => employees.map((employee) => [employee.id, employee])));
 }
 
 /** Cards with one messenger handle are one person. A bare name means somebody only within its city. */
-function identityOf(city: City, key: string): string {
-  const handle = cardOf(city, key)?.telegram.replace(/^@/, "").toLowerCase();
+function identityOf(cards: Cards, city: City, key: string): string {
+  const handle = cards.get(key)?.telegram.replace(/^@/, "").toLowerCase();
   if (handle) return `@${handle}`;
   return key.startsWith("name:") ? `${city.code} ${key}` : key;
 }
 
-function contendersOf(shares: readonly Share[]): Contender[] {
+export function sharesIn(cities: readonly City[], range: Period): Share[] {
+  return cities.flatMap((city) => workingIn(city, range).map((total) => ({ city, total })));
+}
+
+/** One for each person with a name, however many cities and cards they worked under. */
+export function contendersOf(world: World, shares: readonly Share[]): Contender[] {
+  const cards = cardsOf(world);
   const people = new Map<string, { main: Share; own: Share[] }>();
-  for (const share of shares.toSorted((one, other) => other.total.revenue - one.total.revenue)) {
-    const identity = identityOf(share.city, personKey(share.total));
+  const named = shares.filter(({ total }) => total.name);
+  for (const share of named.toSorted((one, other) => other.total.revenue - one.total.revenue)) {
+    const identity = identityOf(cards, share.city, personKey(share.total));
     const person = people.get(identity) ?? { main: share, own: [] };
     person.own.push(share);
     people.set(identity, person);
@@ -54,11 +64,11 @@ function contendersOf(shares: readonly Share[]): Contender[] {
   return contenders.sort((one, other) => other.revenue - one.revenue || one.name.localeCompare(other.name, "ru"));
 }
 
-function careersIn(cities: readonly City[]): Map<string, number> {
+function careersIn(cities: readonly City[], cards: Cards): Map<string, number> {
   const careers = new Map<string, number>();
   for (const city of cities) {
     for (const [key, takings] of careerTakings(city)) {
-      const identity = identityOf(city, key);
+      const identity = identityOf(cards, city, key);
       careers.set(identity, (careers.get(identity) ?? 0) + takings);
     }
   }
@@ -70,6 +80,7 @@ function rowOf(
   rank: number,
   careerRevenue: number,
   badges: LeaderboardRow["badges"],
+  levelCode: string,
 ): LeaderboardRow {
   const { city, shares, employeeId, revenue, exits, payout, checkCount } = person;
   return {
@@ -79,7 +90,7 @@ function rowOf(
     cities: [...new Set(shares.map((share) => share.city.code))],
     employeeIds: [...new Set(shares.flatMap(({ total }) => total.employeeId || []))],
     rank,
-    level_code: cardOf(city, employeeId)?.level ?? "",
+    level_code: levelCode,
     level: levelByTakings(city, careerRevenue),
     revenue,
     exits,
@@ -111,11 +122,13 @@ type Board = Pick<LeaderboardReply, "count" | "totals" | "thresholds" | "rows" |
 
 /** `lead` is the city whose currency and date the board goes by. */
 export function boardOf(lead: City, cities: readonly City[], range: Period, limit: number): Board {
-  const shares = cities.flatMap((city) => workingIn(city, range).map((total) => ({ city, total })));
-  const field = contendersOf(shares.filter(({ total }) => total.name));
-  const [careers, badgesOf] = [careersIn(cities), badgesIn(lead, field)];
-  const row = (person: Contender) =>
-    rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf(person));
+  const [cards, shares] = [cardsOf(lead.world), sharesIn(cities, range)];
+  const field = contendersOf(lead.world, shares);
+  const [careers, badgesOf] = [careersIn(cities, cards), badgesIn(lead, field)];
+  const row = (person: Contender) => {
+    const level = cards.get(person.employeeId)?.level ?? "";
+    return rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf(person), level);
+  };
   const sum = (figure: keyof PersonFigures) => sumOf(shares, ({ total }) => total[figure]);
   return {
     count: field.length,

@@ -15,6 +15,7 @@ import { read } from "../ground/route";
 import type { City } from "../ground/world";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee } from "../pay/people";
+import { demandCard } from "../team/cards";
 import { businessDate, knownDates } from "../workday/days";
 import { boardOf, bothEnds, workingIn } from "./board";
 
@@ -75,9 +76,13 @@ export const routes = [
     who: isManagement,
     find: namedCity,
     reply(call, { city }): GamePeriodCard {
-      const employee = city.employees.find(({ id }) => id === asText(call.input.employee_id));
-      if (!employee) throw new Refusal(404, "Сотрудник не найден");
       const { period, range } = askedPeriod(call, city);
+      const card = demandCard(call.world, call.input.employee_id);
+      const { employee } = card;
+      // Who has moved away still stands on the board of the days that they worked here.
+      const isListed =
+        card.city === city || workingIn(city, range).some(({ employeeId }) => employeeId === employee.id);
+      if (!isListed) throw new Refusal(404, "Сотрудник не найден");
       const reply = periodCardOf(city, { employeeId: employee.id, name: employee.fullName }, period, range);
       // The card opens over the person's row, whose streak is that of the period.
       const streak = streakIn(city, { days: daysOfEmployee(city, employee.id, range) });

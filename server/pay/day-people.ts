@@ -2,6 +2,7 @@
 import { nameKey } from "../../lib/domain/checks";
 import { shiftHours } from "../../lib/domain/salary";
 import type { City } from "../ground/world";
+import { hasEnded } from "../workday/days";
 import { addonTotals, lineTotals, shiftPay, soldLinesOf } from "../workday/finance";
 import { type Day, liveShifts } from "../workday/records";
 import { noFigures, type Person, type PersonFigures } from "./payout";
@@ -47,7 +48,7 @@ export function shareOutDay(day: Day): PersonDay[] {
     rowOfShift.set(shift.id, own);
     own.shifts += 1;
     own.exits = 1;
-    const minutes = Math.round(shiftHours(fields.start_time, fields.end_time) * 60);
+    const minutes = hasEnded(day, shift) ? Math.round(shiftHours(fields.start_time, fields.end_time) * 60) : 0;
     own.minutes += minutes;
     if (minutes > 0) own.timedRevenue += fields.revenue;
     own.revenue += fields.revenue;

@@ -89,12 +89,17 @@ function mayHaveEarnedIn(city: City, employeeId: string): boolean {
   );
 }
 
+/** Where else they may have worked, before a move or beside it. In the money of this city. */
+export function otherCitiesOf(city: City, employeeId: string): City[] {
+  return city.world.cities.filter(
+    (other) => other !== city && other.currencyCode === city.currencyCode && mayHaveEarnedIn(other, employeeId),
+  );
+}
+
 /** For the person's own eyes: who has moved to another city is still owed what they earned before. In one currency. */
 export function daysInEveryCity(card: Card, period: Period, counting?: Counting): PersonDay[] {
   const { id } = card.employee;
-  const cities = card.city.world.cities.filter(
-    (city) => city === card.city || (city.currencyCode === card.city.currencyCode && mayHaveEarnedIn(city, id)),
-  );
+  const cities = [card.city, ...otherCitiesOf(card.city, id)];
   return oneRowPerDate(cities.flatMap((city) => daysOfEmployee(city, id, period, counting)));
 }
 

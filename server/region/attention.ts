@@ -4,8 +4,8 @@ import { sumOf } from "../../lib/domain/money";
 import { shiftsOfRow } from "../day-plan/actual";
 import { activeRows, type PlannedDay } from "../day-plan/records";
 import { unclosedDays } from "../home/alerts";
-import { hasEnded, hasStarted } from "../portal/today/shift";
-import { businessDate, momentOn } from "../workday/days";
+import { hasStarted } from "../portal/today/shift";
+import { businessDate, hasEnded, momentOn } from "../workday/days";
 import { liveShifts } from "../workday/records";
 
 const HOUR_MS = 3_600_000;

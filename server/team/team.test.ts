@@ -1,7 +1,10 @@
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
+import type { GameProfile } from "../../contracts/game";
+import type { LeaderboardReply } from "../../contracts/leaderboard";
 import type { PayrollReport } from "../../contracts/payroll";
-import type { PortalStatsReply } from "../../contracts/portal-today";
+import type { PortalLeaderboardReply, PortalStatsReply } from "../../contracts/portal-today";
+import type { EmployeeBonuses } from "../../contracts/rating";
 import type { RosterEmployee, StaffFigures } from "../../contracts/team";
 import { sumOf } from "../../lib/domain/money";
 import { bonusesOf } from "../bonuses/records";
@@ -78,6 +81,41 @@ test("whoever moves still sees in their cabinet what the city before owes them, 
   expect([await owedBy(HOME), await owedBy("primorsk")]).toEqual([before, 1800]);
   expect([after.totals.payout, sumOf(after.breakdown, ({ payout }) => payout)]).toEqual([before + 1800, before + 1800]);
   expect(new Set(after.breakdown.map(({ date }) => date)).size).toBe(after.breakdown.length);
+});
+
+test("whoever moves keeps experience, place and bonuses, and earns the month's bonus by both cities' shifts", async () => {
+  const { server, owner, card, edit } = openTeam();
+  const name = "Анна Ветрова";
+  const { id } = await card(name);
+  const get = async <Body>(path: string) => (await owner.get<Body>(path)).body;
+  const profile = () => get<GameProfile>(`/api/my/gamification-profile?as=${id}`);
+  const top = async () =>
+    (await get<PortalLeaderboardReply>(`/api/my/leaderboard?as=${id}&from=2026-07-01&to=2026-07-31`)).network;
+  const board = async () =>
+    (await get<LeaderboardReply>("/api/gamification/leaderboard")).rows.filter(({ employee }) => employee === name);
+  const proposal = { city: HOME, employee: id, amount: 1000, reason: "Рекорд" };
+  const bonus = (await server.api("admin").post<{ item: { id: string } }>("/api/employee-bonuses", proposal)).body.item;
+  await owner.post(`/api/employee-bonuses/${bonus.id}/decide`, { status: "approved" });
+  const [before, [rowBefore]] = [await profile(), await board()];
+  await owner.post("/api/ops-settings", { shiftsBonusN: Number(rowBefore?.exits) + 1, shiftsBonusAmount: 500 });
+
+  expect((await edit(name, { city: "primorsk" })).status).toBe(200);
+  expect(await profile()).toMatchObject({ xp: before.xp, achievements: before.achievements, records: before.records });
+  const granted = await get<EmployeeBonuses>(`/api/employee-bonuses?city=primorsk&employee=${id}`);
+  expect(granted.approvedTotal).toBe(1000);
+
+  const day = { city: "primorsk", date: "2026-07-15", reason: "Второй выход" };
+  await owner.post("/api/work-day/reopen", day);
+  await owner.post("/api/work-day/shift", { ...day, employee_id: id, level_code: "PRO", revenue: 4000 });
+  await owner.post("/api/work-day/commit", { ...day, status: "closed" });
+  const [rows, { my, rows: network }] = [await board(), await top()];
+  const revenue = Number(rowBefore?.revenue) + 4000;
+  expect(rows).toMatchObject([{ revenue, cities: [HOME, "primorsk"], level_code: "PRO" }]);
+  expect([my?.revenue, network.filter(({ isMe }) => isMe).length]).toEqual([revenue, 1]);
+  const drawer = (code: string) => owner.get(`/api/gamification/me?employee_id=${id}&city=${code}`);
+  expect([(await drawer(HOME)).status, (await drawer("zarechye")).status]).toEqual([200, 404]);
+  const offers = bonusesOf(cityByCode(server.world, "primorsk")).filter(({ offeredFor }) => offeredFor);
+  expect(offers.find(({ employeeId }) => employeeId === id)?.amount).toBe(500);
 });
 
 test("only a person without shifts is deleted", async () => {

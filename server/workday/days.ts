@@ -112,6 +112,14 @@ export function momentOn(city: City, date: string, time: string): number {
   return cityWallClockToMs(isNight ? addDaysIso(date, 1) : date, time, city.timezone);
 }
 
+/** An end may be entered in advance, and the shift runs until then. */
+export function hasEnded(
+  { city, date, closedWith }: Day,
+  { fields: { end_time: end } }: Pick<Shift, "fields">,
+): boolean {
+  return closedWith !== undefined || (end !== "" && momentOn(city, date, end) <= city.world.now());
+}
+
 export function money({ city }: Day, amount: number): string {
   return formatAmount(amount, city.currencyCode, city.locale);
 }

@@ -6,7 +6,8 @@ import { bindManagementCommands } from "./management";
 import { followReceipts } from "./receipts";
 
 export function bindCommands(arena: Arena, editor: Editor): void {
-  const sender = createSender(arena.host, followReceipts(arena, editor));
+  const sender = createSender(arena.host);
+  followReceipts(arena, editor);
   bindDuelCommands(arena, editor, sender);
   bindManagementCommands(arena, editor, sender);
 }

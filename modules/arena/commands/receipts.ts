@@ -23,8 +23,7 @@ function textsOf({ entityKey }: WriteBody) {
   return { done, failed };
 }
 
-/** Answers with the arena's commands that the device knows of. */
-export function followReceipts(arena: Arena, editor: Editor): () => readonly FollowedWrite[] {
+export function followReceipts(arena: Arena, editor: Editor): void {
   const { host, page, reads, model, choose } = arena;
   const { duelsWaiting } = findElements({ duelsWaiting: "element" });
   let writes: readonly FollowedWrite[] = [];
@@ -84,5 +83,4 @@ export function followReceipts(arena: Arena, editor: Editor): () => readonly Fol
 
   editor.onRestore(settleForms);
   followWrites(host, { operation: "arena" }, hear);
-  return () => writes;
 }

@@ -73,7 +73,7 @@ export function createDuelCommands(host: Host, read: Read<Centre>, repaint: () =
   let writes: readonly FollowedWrite[] = [];
   /** Confirmed, but the screen still shows the day as it was before them. */
   const unread = new Set<FollowedWrite>();
-  const sender = createSender(host, () => writes);
+  const sender = createSender(host);
 
   async function run(control: HTMLElement, propose: (centre: Centre) => Proposal): Promise<void> {
     if (refusesInPreview(host)) return;

@@ -105,6 +105,18 @@ test("a stake that is no whole sum within the limit opens no review; a saved one
   expect(field("#portalDuelStake").value).toBe("900");
 });
 
+test("a stake that is typed while another is being saved is the next challenge's", async () => {
+  const { server, toasts } = await openDuels();
+  const held = server.switches.hold({ method: "POST", path: "/api/my/duel-preference" });
+  await userEvent.fill(field("#portalDuelStake"), "900");
+  press("#portalDuelStakeSave");
+  await held.hit;
+  await userEvent.fill(field("#portalDuelStake"), "300");
+  server.switches.heal();
+  await expect.poll(() => toasts.at(-1)).toMatch(/^Ставка для следующих заруб: 900/);
+  expect([field("#portalDuelStake").value, textOf("#portalDuelStatus")]).toEqual(["300", ""]);
+});
+
 test("a colleague's challenge is approved after its review", async () => {
   await openDuels();
   expect(await review("[data-my-duel-approve]")).toContain("Одобрение руководителя может сразу запустить матч");

@@ -64,6 +64,7 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
       const isTenge = portalCity().currency === "KZT";
       return say(place, isTenge ? "Укажи целую сумму ставки в тенге" : "Укажи целую сумму ставки в рублях", "bad");
     }
+    const typed = new Map(drafts);
     const sending = command.send({ path: myUrl("/api/my/duel-preference"), body: { stakeAmount } });
     repaint();
     const outcome = await sending;
@@ -71,10 +72,15 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
     if (outcome.kind !== "accepted") return;
 
     const saved = asNumber(outcome.reply.stakeAmount, stakeAmount);
-    drafts.clear();
+    // What was typed meanwhile is the next stake, and stays.
+    for (const [other, text] of typed) if (drafts.get(other) === text) drafts.delete(other);
     centre.amend((data) => ({ ...data, preference: { stakeAmount: saved, stakeMinor: saved * 100 } }));
-    say(place, "Ставка сохранена ✓", "good");
-    for (const field of [fieldOf("tab"), fieldOf("profile")]) if (field) field.value = String(saved);
+    if (drafts.has(place)) repaint();
+    else say(place, "Ставка сохранена ✓", "good");
+    for (const other of ["tab", "profile"] as const) {
+      const field = fieldOf(other);
+      if (field && !drafts.has(other)) field.value = String(saved);
+    }
     host.toast(`Ставка для следующих заруб: ${fmtRub(saved)}`, "success");
     await centre.refresh();
   }

@@ -3,10 +3,10 @@ import type { LeaderPlace, PortalArenaItem, PortalLeaderLive } from "../../../co
 import { rankProgress } from "../../gamification/ranks";
 import type { City } from "../../ground/world";
 import { peopleOn } from "../../pay/people";
-import { businessDate, momentOn } from "../../workday/days";
+import { businessDate, hasEnded, momentOn } from "../../workday/days";
 import { liveShifts } from "../../workday/records";
 import type { Cabinet } from "../photographer";
-import { hasEnded, presentDay } from "../today/shift";
+import { presentDay } from "../today/shift";
 import { citiesOfOneCurrency, ranked } from "./ranking";
 
 type Runner = PortalLeaderLive["top3"][number];

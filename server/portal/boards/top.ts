@@ -3,7 +3,8 @@ import type { PortalLeaderboardReply, PortalTopRow, PortalTopScopeBlock } from "
 import type { Period } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
 import { gamificationOf } from "../../gamification/records";
-import { type PersonTotal, totalsByPerson } from "../../pay/people";
+import { contendersOf, type Share, sharesIn } from "../../leaderboard/board";
+import type { PersonTotal } from "../../pay/people";
 import type { Cabinet } from "../photographer";
 import { citiesOfOneCurrency, ranked } from "./ranking";
 
@@ -28,10 +29,10 @@ function quality({ days, exits, shifts, revenue, checkCount, cleanChecks, voided
   return { eligible, score, cleanRate, stability, discipline };
 }
 
-function topRow(total: PersonTotal, ownId: string): PortalTopRow {
+function topRow(total: PersonTotal, isMe: boolean): PortalTopRow {
   const { name, employeeId, revenue, exits } = total;
   const perExit = Math.round(revenue / exits);
-  return { rank: 0, name, employeeId, isMe: employeeId === ownId, revenue, exits, perExit, ...quality(total) };
+  return { rank: 0, name, employeeId, isMe, revenue, exits, perExit, ...quality(total) };
 }
 
 function ownPlace(rows: readonly PortalTopRow[], figure: "revenue" | "score") {
@@ -64,15 +65,13 @@ function scopeBlock(people: readonly PortalTopRow[]): PortalTopScopeBlock {
 }
 
 export function leaderboard({ city: home, employee }: Cabinet, period: Period): PortalLeaderboardReply {
-  const people = new Map(
-    citiesOfOneCurrency(home).map((city) => {
-      const working = totalsByPerson(city, period).filter(({ exits, name }) => exits && name);
-      return [city, working.map((total) => topRow(total, employee.id))];
-    }),
-  );
+  const isOwn = ({ total }: Share) => total.employeeId === employee.id;
+  const rowsOf = (shares: readonly Share[]) =>
+    contendersOf(home.world, shares).map((person) => topRow(person, person.shares.some(isOwn)));
+  const shares = sharesIn(citiesOfOneCurrency(home), period);
   return {
-    city: scopeBlock(people.get(home) ?? []),
-    network: scopeBlock([...people.values()].flat()),
+    city: scopeBlock(rowsOf(shares.filter(({ city }) => city === home))),
+    network: scopeBlock(rowsOf(shares)),
     leaderboardMemes: gamificationOf(home.world).leaderboardMemes,
   };
 }

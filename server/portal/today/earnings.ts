@@ -6,7 +6,7 @@ import { ptopRange } from "../../../lib/domain/top-periods";
 import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
-import { daysOfEmployee, peopleOn } from "../../pay/people";
+import { daysInEveryCity, peopleOn } from "../../pay/people";
 import { shiftAt } from "../../workday/checks";
 import { shiftPay } from "../../workday/finance";
 import type { Day } from "../../workday/records";
@@ -16,7 +16,7 @@ import { ownShifts, receiptAudio } from "../own-day";
 const SOUNDED_CHECKS = 5;
 
 function recordProgress({ city, date }: Day, employee: Employee, takings: number) {
-  const earlier = daysOfEmployee(city, employee.id, ptopRange("all", addDaysIso(date, -1)));
+  const earlier = daysInEveryCity({ city, employee }, ptopRange("all", addDaysIso(date, -1)));
   const best = Math.max(0, ...earlier.map(({ revenue }) => revenue));
   return { bestShiftRevenue: best, isRecord: best > 0 && takings > best, toRecord: Math.max(0, best - takings) };
 }

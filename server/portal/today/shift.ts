@@ -5,7 +5,7 @@ import { levelOfCode } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
 import { type City, type Employee, timestamp } from "../../ground/world";
 import { shiftAt } from "../../workday/checks";
-import { businessDate, momentOn, peekDay } from "../../workday/days";
+import { businessDate, hasEnded, momentOn, peekDay } from "../../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/records";
 import { momentOfCheck, ownLiveChecks, ownShifts } from "../own-day";
 import { powerbanksOf } from "./records";
@@ -26,11 +26,6 @@ function hasCome(day: Day, time: string): boolean {
 
 export function hasStarted(day: Day, { fields }: Shift): boolean {
   return fields.revenue > 0 || hasCome(day, fields.start_time);
-}
-
-/** A manager may enter the end in advance, and the shift runs until then. */
-export function hasEnded(day: Day, { fields }: Shift): boolean {
-  return Boolean(day.closedWith) || hasCome(day, fields.end_time);
 }
 
 function presentPoint(day: Day, { fields }: Shift): string {
