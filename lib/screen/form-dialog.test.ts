@@ -10,7 +10,7 @@ import { mayChangeAddress } from "./kept-dialogs";
 import { moneyField } from "./money-field";
 
 const MARKUP = html`<dialog><form novalidate>
-  ${moneyField({ name: "amount", label: "Сумма", currency: "KZT" })}
+  ${moneyField({ name: "amount", label: "Сумма", currency: "KZT" })}<textarea name="comment"></textarea>
   <div class="actions"><button type="button" data-dialog-dismiss>Отмена</button><button type="submit">Выплатить</button></div>
 </form></dialog>`;
 
@@ -68,6 +68,21 @@ test.each(["in a field", "nowhere"])(
     expect(amount.value).toBe("500");
   },
 );
+
+test("a text whose page was lost comes back over the same record, but not over a colleague's, nor once thrown away", async () => {
+  const comment = () => [...document.querySelectorAll("textarea")].at(-1) ?? expect.unreachable();
+  function openOver(stored: string) {
+    const fill = () => Object.assign(comment(), { value: stored });
+    return { ...setUp({ keptAs: (person) => person, fill }), shown: comment().value };
+  }
+  openOver("");
+  await userEvent.type(comment(), "Позвонить");
+  expect(openOver("Звонила Вера").shown).toBe("Звонила Вера");
+  const { shown, host, dialog } = openOver("");
+  expect([shown, host.toast.mock.calls.length, dialog.isDirty()]).toEqual(["Позвонить", 1, true]);
+  dialog.close();
+  expect(openOver("").shown).toBe("");
+});
 
 test("typed input is thrown away only after a yes, however often Escape is pressed", async () => {
   const { dialog, amount, host } = setUp();

@@ -15,8 +15,11 @@
  */
 import { createForm, type Form, type FormHost, type FormOptions } from "./form";
 import type { Fields } from "./form-fields";
+import { keepTexts } from "./kept-texts";
 import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
 import type { Accepted, Outcome, Queued } from "./outcome";
+
+const RECALLED = "Вернулся текст, который не был сохранён. Проверь остальные поля";
 
 export interface FormDialogOptions<Subject, Values>
   extends Omit<FormOptions<Values>, "read" | "send">,
@@ -29,6 +32,11 @@ export interface FormDialogOptions<Subject, Values>
   guard?: false | (() => boolean);
   /** While true, the device keeps what is typed, and nothing is asked. */
   isKept?(): boolean;
+  /**
+   * Names the record whose typed texts outlive a page that a phone ends; nothing for one that keeps them itself. Where a
+   * late read fills the fields, call `markClean` after it.
+   */
+  keptAs?(subject: Subject): string | undefined;
   /** The person may close it while it sends; a failure then comes as a toast. */
   closesWhileSending?: boolean;
   /** True keeps it open after that outcome: until a queued write's receipt, or for the next entry. */
@@ -54,6 +62,8 @@ export function createFormDialog<Subject = void, Values = unknown>(
   const element = dialog.querySelector("form");
   if (!element) throw new Error(`The dialog #${dialog.id} has no form`);
   const { guard } = options;
+  const typed = keepTexts(element, host.signal);
+  let sent = typed.texts();
   let shown: { subject: Subject } | undefined;
 
   function subject(): Subject {
@@ -64,9 +74,13 @@ export function createFormDialog<Subject = void, Values = unknown>(
   const form = createForm<Values>(host, element, {
     ...options,
     read: (fields) => options.read(fields, subject()),
-    send: (values) => options.send(values, subject()),
+    send(values) {
+      sent = typed.texts();
+      return options.send(values, subject());
+    },
     done(outcome, submission) {
       if (!submission.isLate && !options.staysOpen?.(outcome)) modal.close();
+      else if (!submission.isLate) typed.settle(sent);
       return options.done?.(outcome, submission);
     },
   });
@@ -80,6 +94,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     closed() {
       shown = undefined;
       form.begin();
+      typed.end();
       options.closed?.();
     },
   });
@@ -91,9 +106,19 @@ export function createFormDialog<Subject = void, Values = unknown>(
     form.markClean();
   };
 
+  /** The fields show the record: what was typed over it when the page was lost comes back. */
+  function recall(): void {
+    const record = shown && options.keptAs?.(shown.subject);
+    if (record && typed.begin(`${dialog.id}:${record}`)) host.toast(RECALLED, "info");
+  }
+
   return {
     ...form,
     ...modal,
+    markClean() {
+      form.markClean();
+      recall();
+    },
     get subject() {
       return shown?.subject;
     },
@@ -102,6 +127,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
       fill(next);
       form.begin();
       modal.open();
+      recall();
       return true;
     },
     refill: (next) => shown && fill(next),

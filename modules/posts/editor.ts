@@ -112,6 +112,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       return writes.send({ path: "/api/posts", operation: "upsert", body, city: scope, current, entityKey, title });
     },
     success: false,
+    keptAs: ({ post, unsaved }) => (unsaved ? undefined : (post?.id ?? "new")),
     done(outcome) {
       if (outcome.kind === "queued") host.toast("Пост сохранён на устройстве · ожидает отправки", "info");
       else host.toast(submits ? "Пост отправлен на согласование" : "Черновик сохранён", "success");

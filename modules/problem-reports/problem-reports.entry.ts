@@ -39,6 +39,8 @@ export default defineEntry({
 
     const dialog = createFormDialog(host, elements.bugReportDialog, {
       guard: false,
+      // Whoever goes for a screenshot may find the page started anew.
+      keptAs: () => "report",
       fill() {
         shots.clear();
         paint(

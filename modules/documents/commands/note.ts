@@ -87,6 +87,7 @@ export function createNotes(drive: Drive, road: Road): Part {
       return road.send(changeOf(note, values));
     },
     success: false,
+    keptAs: ({ id, city, folder }) => id || `new:${city}:${folder}`,
     staysOpen: (outcome) => outcome.kind === "queued" || dialog.isDirty(),
     done(outcome, { isLate }) {
       const { refused, ...note } = dialog.subject ?? NOTHING;
@@ -133,9 +134,9 @@ export function createNotes(drive: Drive, road: Road): Part {
       dialog.adopt({ ...note, _offlineCurrent: baseline, city: cityOfBaseline(baseline) });
       name.value = title;
       body.value = text;
-      dialog.markClean();
       paintText(hint, "");
       lock(!drive.rights().write);
+      dialog.markClean();
       body.focus();
     } catch (error) {
       if (isShown()) paintText(hint, errorMessage(error, "Нет связи"));

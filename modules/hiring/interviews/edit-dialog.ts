@@ -88,6 +88,7 @@ export function createEditDialog(hiring: Hiring) {
     read,
     send,
     success: false,
+    keptAs: ({ base }) => base.id,
     onSending: (isSending) => elements.interviewEditFields.toggleAttribute("inert", isSending),
     done: (outcome) => reportWrite(host, outcome, "Сохранено"),
     closed: attribution.end,

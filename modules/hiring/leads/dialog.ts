@@ -136,6 +136,7 @@ export function createLeadDialog(hiring: Hiring) {
     send,
     success: false,
     isKept: drafts.areKept,
+    keptAs: ({ lead }) => lead?.id,
     done({ kind }, { values: { lead, city } }) {
       host.toast(SAVED[lead ? "edited" : "new"][kind], "success");
       if (!lead && kind === "accepted")

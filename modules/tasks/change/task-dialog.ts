@@ -81,6 +81,7 @@ export function createTaskDialog<Values>(
         void renewed(tasks, subject).then((next) => dialog.subject === subject && dialog.adopt(next));
     },
     success: false,
+    keptAs: ({ id }) => String(id),
     staysOpen: ({ kind }) => kind === "queued",
     done(outcome, { isLate, values }) {
       if (outcome.kind === "queued" && options.queued) host.toast(options.queued, "success");
