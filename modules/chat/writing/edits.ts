@@ -5,11 +5,11 @@ import type {
   ChatMessagesReply,
   ChatThreadReply,
 } from "../../../contracts/chat";
-import { asRecord, errorMessage } from "../../../lib/parse";
+import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
+import { asRecord, errorMessage, parseJson } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
-import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { ChatParts } from "../service/chat";
 import { CHAT_API } from "../service/requests";
 import type { DraftPlace } from "./draft";
@@ -20,6 +20,8 @@ export interface Edit {
   readonly message: ChatMessage;
   readonly text: string;
 }
+
+type PlacedEdit = Edit & { place: DraftPlace };
 
 type DirectAction = Exclude<keyof ChatMessageActions, "edit" | "delete">;
 
@@ -44,13 +46,39 @@ export interface Edits {
 export function createEdits(chat: ChatParts): Edits {
   const { host, actor, request, feeds, news, signal } = chat;
   const command = createCommand(host, { failure: "Не удалось изменить сообщение" });
-  const edits = new Map<string, Edit & { place: DraftPlace }>();
-  const keyOf = ({ roomId, threadRootId }: DraftPlace) => `${roomId} ${threadRootId ?? ""}`;
+  const edits = new Map<string, PlacedEdit>();
+  const prefix = `tarkel:team-chat:edit:v1:${encodeURIComponent(actor.id)}:`;
+  const keyOf = ({ roomId, threadRootId }: DraftPlace) => `${prefix}${roomId} ${threadRootId ?? ""}`;
+
+  /** A changed text outlives the page, until it is in the outbox. */
+  function keep(place: DraftPlace, edit: Edit | undefined): void {
+    const text = edit && edit.text !== edit.message.body ? JSON.stringify({ ...edit, place }) : null;
+    if (text !== readDurable(keyOf(place))) writeDurable(keyOf(place), text);
+  }
 
   function set(place: DraftPlace, edit: Edit | undefined): void {
     if (edit) edits.set(keyOf(place), { ...edit, place });
     else edits.delete(keyOf(place));
+    keep(place, edit);
     news.tell("draft", place);
+  }
+
+  const isEdit = (value: object): value is PlacedEdit => "message" in value && "text" in value && "place" in value;
+
+  /** Another tab has gone on with what this one only shows. */
+  function followTab({ key, oldValue, newValue }: StorageEvent): void {
+    const shown = edits.get(key ?? "");
+    if (!shown || JSON.stringify(shown) !== oldValue) return;
+    const next = asRecord(parseJson(newValue));
+    set(shown.place, isEdit(next) ? next : undefined);
+  }
+
+  async function restore(): Promise<void> {
+    await restoreDurable(prefix);
+    for (const key of signal.aborted ? [] : durableKeys(prefix)) {
+      const edit = asRecord(parseJson(readDurable(key)));
+      if (!edits.has(key) && isEdit(edit)) set(edit.place, edit);
+    }
   }
 
   const say = ({ roomId }: { roomId: string }, text: string, isError = false) =>
@@ -128,7 +156,7 @@ export function createEdits(chat: ChatParts): Edits {
     const submitted = edit?.text ?? "";
     if (!edit || !submitted.trim()) return;
     const { message } = edit;
-    await propose(message, "edit", { body: submitted.trim() }, (write) => {
+    const isUnderWay = await propose(message, "edit", { body: submitted.trim() }, (write) => {
       const now = edits.get(keyOf(place));
       if (write.state !== "confirmed") return undefined;
       const changed = messageOf(write);
@@ -141,6 +169,7 @@ export function createEdits(chat: ChatParts): Edits {
       set(place, undefined);
       return say(message, "Сообщение изменено");
     });
+    if (isUnderWay && edits.get(keyOf(place)) === edit) keep(place, undefined);
   }
 
   /** Nothing can be answered or edited that is gone. */
@@ -152,8 +181,8 @@ export function createEdits(chat: ChatParts): Edits {
   }
 
   news.on("messages", onMessages);
-  const isChanged = ({ message, text }: Edit) => text !== message.body;
-  askBeforeUnload({ state: host.state, signal }, () => [...edits.values()].some(isChanged));
+  addEventListener("storage", followTab, { signal });
+  void restore();
 
   return {
     of: (place) => place && edits.get(keyOf(place)),

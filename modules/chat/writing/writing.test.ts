@@ -150,6 +150,21 @@ test("an edit that another device has overtaken is refused with its text kept, a
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
+test("a half-written edit outlives the page, which may go without a question; one that waits in the outbox does not come back", async () => {
+  const { server, setOnline } = await editLast();
+  await userEvent.fill(field(), "Сбор в де");
+  expect(dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(true);
+  const next = await openTeamRoom("manager", { server });
+  await vi.waitFor(() => expect(field().value).toBe("Сбор в де"));
+  setOnline(false);
+  await write("Сбор в десять");
+  await shown("Изменение сохранено на устройстве и ожидает подтверждения.");
+  expect(next.chat.edits.of({ roomId: TEAM })?.text).toBe("Сбор в десять");
+  setOnline(true);
+  await openTeamRoom("manager", { server });
+  await vi.waitFor(() => expect(field().value).toBe("Черновик"));
+});
+
 test("an edit of a message that is deleted elsewhere gives way to the draft", async () => {
   const { server, chat, message } = await editLast();
   await chat.edits.remove(message);
