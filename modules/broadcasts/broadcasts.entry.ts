@@ -8,7 +8,7 @@ import { icon } from "../../lib/dom/icon";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityTitleByCode } from "../../lib/domain/city";
-import { asRecord, asRecords, errorMessage } from "../../lib/parse";
+import { asRecord, asRecords, errorMessage, parseJson } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
@@ -20,7 +20,7 @@ import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { askBeforeUnload } from "../../lib/screen/unload";
-import { readStoredJson, writeStored } from "../../lib/storage";
+import { readStored, writeStored } from "../../lib/storage";
 import { pluralize } from "../../lib/text";
 import { deliver, TARGETS } from "./delivery";
 import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, requestOf, selectedCities } from "./draft";
@@ -82,6 +82,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   const people = new Map<string, BroadcastTarget>();
   let media: File | undefined;
   let isSending = false;
+  /** The draft on the device, as this window has last seen it. */
+  let kept: string | null = null;
   let unsent: readonly UnsentMessage[] = [];
   /** The one that stands in the form again. */
   let taken: UnsentMessage | undefined;
@@ -94,7 +96,10 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   const targets = createRead<BroadcastTargetsReply>(host, {
     url: () => TARGETS,
     parse: (reply) => reply as unknown as BroadcastTargetsReply,
-    paint: () => paintComposer(),
+    paint(data) {
+      if (data) renewPeople(data.targets);
+      paintComposer();
+    },
     failure: "Ошибка загрузки получателей",
     onStatus: ({ failure }) => failure && modal.isOpen() && host.toast(failure.message, "error"),
   });
@@ -112,16 +117,33 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   const draftKey = () => `tarkel:broadcast-draft:${globalThis.TarkelPWA?.pwaActorRef() ?? ""}`;
 
-  /** A phone may end the page in the background. Only the picture has to be chosen anew. */
+  /**
+   * A phone may end the page in the background. Only the picture has to be chosen anew. A window in which nothing was
+   * changed leaves alone what another has kept since.
+   */
   function keepDraft(): void {
-    const kept = { ...requestOf(draft()), people: [...people.values()] };
-    writeStored(draftKey(), text.value ? JSON.stringify(kept) : null);
+    const form = { ...requestOf(draft()), people: [...people.values()] };
+    const next = text.value ? JSON.stringify(form) : null;
+    if (next === kept) return;
+    if (next || readStored(draftKey()) === kept) writeStored(draftKey(), next);
+    kept = next;
   }
 
   /** With whom it is for, or the text would go to everybody. The list of all people may come later. */
   function restoreDraft(): void {
-    const kept = asRecord(readStoredJson(draftKey()));
-    if (!text.value && kept.text) fill(draftOf(kept, asRecords(kept.people) as unknown as BroadcastTarget[]));
+    if (text.value) return;
+    kept = readStored(draftKey());
+    const form = asRecord(parseJson(kept));
+    if (form.text) fill(draftOf(form, asRecords(form.people) as unknown as BroadcastTarget[]));
+  }
+
+  /** Whoever has left since they were picked gets no message, and is not to be counted. */
+  function renewPeople(known: readonly BroadcastTarget[]): void {
+    for (const id of [...people.keys()]) {
+      const person = known.find((each) => each.id === id);
+      if (person) people.set(id, person);
+      else people.delete(id);
+    }
   }
 
   function paintReach(): void {

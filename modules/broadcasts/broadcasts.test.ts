@@ -58,6 +58,19 @@ test("sent without the outbox and with its reply lost, a broadcast with a pictur
   expect(repeat.body).toMatchObject({ mediaId: "picture", text: message.text });
 });
 
+test("an empty form leaves alone what another window has kept", async () => {
+  const { server } = await mountScreen("team", "manager");
+  await globals.openBroadcastDialog();
+  await userEvent.fill(find("#brText"), "Завтра в десять");
+  const kept = Object.entries(localStorage).filter(([key]) => key.startsWith("tarkel:broadcast-draft:"));
+  await userEvent.clear(find("#brText"));
+  for (const [key, text] of kept) localStorage.setItem(key, text);
+  find("[data-br-scope=cities]").click();
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  expect(find<HTMLTextAreaElement>("#brText").value).toBe("Завтра в десять");
+});
+
 test("a message outlives a reload with the people it is for; with its reply lost it still goes out once, and its readers are counted", async () => {
   const server = startInProcess();
   await mountScreen("team", "manager", { server });
