@@ -149,6 +149,8 @@ test("a sale whose page was killed on the way is delivered at the next start, wi
   await openChecks(server);
   await expect.poll(() => sold(server)).toEqual([100_000]);
   await expect.poll(() => durableKeys("tarkel:addon-sale:pending:")).toEqual([]);
+  // Or the page that is gone would go on within the next test.
+  cut.off();
 });
 
 test("a sale that was refused on an earlier day does not hold up today's equal one, and stays in the outbox", async () => {

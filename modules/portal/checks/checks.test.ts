@@ -214,6 +214,18 @@ test("a check that waited while its day was closed says why, and is no longer ca
   expect([await entered(server), waitingAmounts()]).toEqual([[700], []]);
 });
 
+test("what an earlier release left unconfirmed waits for the person: it may have been entered by hand since", async () => {
+  const { server } = await openChecks();
+  server.switches.refuse({ ...CHECK, times: 1 }, 400);
+  await punch("700");
+  for (const key of Object.keys(localStorage))
+    if (/^tarkel:(refused|told|resumes-writes):/.test(key)) localStorage.removeItem(key);
+  await openChecks(server);
+  await expect.poll(() => document.querySelector(".is-waiting [data-check-add]")).not.toBeNull();
+  await drainOutbox();
+  expect([waitingAmounts(), await entered(server)]).toEqual([[700], []]);
+});
+
 test("yesterday's unconfirmed check does not pass for today's customer of an equal sum", async () => {
   const { server, toasts } = await openChecks();
   const [city] = server.world.cities;

@@ -2,6 +2,7 @@
 // same key. Otherwise it would wait until the person looks, and a sale is shown nowhere.
 import type { Host } from "../../../contracts/host";
 import { sumOf } from "../../../lib/domain/money";
+import { readStored, writeStored } from "../../../lib/storage";
 import { CHECK_PATH, checkIntent, SALE_PATH, saleEnvelope, saleIntent } from "./intents";
 import { presentOwner } from "./owner";
 import { enqueueWrite } from "./send";
@@ -23,8 +24,21 @@ async function resumeSale(actor: string): Promise<void> {
   await enqueueWrite({ path: SALE_PATH, envelope: saleEnvelope(sale), meta: { kind: "addon-sale", total_minor } });
 }
 
+/** Earlier releases left such a write to the person, who may have had it entered by hand since. */
+function leaveToPerson(actor: string): void {
+  const [check, sale] = [checkIntent.interrupted(actor), saleIntent.interrupted(actor)];
+  if (check) checkIntent.markTold(actor, check.client_key);
+  if (sale) saleIntent.markTold(actor, sale.key);
+}
+
 /** Await both intents' `restore` first. */
 export async function resumeWrites({ state }: Pick<Host, "state">): Promise<void> {
   const actor = presentOwner()?.expected_actor;
-  if (actor) await Promise.all([resumeCheck(actor, state.profile?.city), resumeSale(actor)]);
+  if (!actor) return;
+  const mark = `tarkel:resumes-writes:${actor}`;
+  if (!readStored(mark)) {
+    leaveToPerson(actor);
+    writeStored(mark, "1");
+  }
+  await Promise.all([resumeCheck(actor, state.profile?.city), resumeSale(actor)]);
 }
