@@ -164,7 +164,6 @@ export interface DraftPlanOwner {
   workdayActorKey(): string;
   loadDraft(scope?: WorkdayScope): void;
   hasStoredDraft(scope?: WorkdayScope): boolean;
-  hasMeaningfulDraft(scope?: WorkdayScope): boolean;
   /** Never throws: a full storage warns once and stops nothing. */
   persistDraft(scope?: WorkdayScope): void;
   followOtherTabs(scope: WorkdayScope): void;

@@ -109,7 +109,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
     resetDay(scope);
     owners.drafts.loadDraft(scope);
     if (owners.settlement.hasPendingWorkdayWrites()) context.showSaveState("draft-saved");
-    owners.merge.beginWorkdayReadDisplay(isKnown || owners.drafts.hasMeaningfulDraft(scope));
+    owners.merge.beginWorkdayReadDisplay(isKnown || owners.drafts.hasStoredDraft(scope));
     if (!bridge.isDayNear()) context.render({ persistDraft: false });
     bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
     if (state.route === "today") bridge.setRouteTitle(bridge.currentCityTitle() || bridge.currentCity());

@@ -168,7 +168,8 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     timer = context.setTimer(() => isCurrent() && saveDraft(), DRAFT_PAUSE_MS);
   }
 
-  function hasMeaningfulDraft(scope = defaultScope()): boolean {
+  /** A page that was hidden before the day was read leaves an empty one, which counts for nothing. */
+  function hasStoredDraft(scope = defaultScope()): boolean {
     const draft = parseDraft(store.read(storageKey(scope)));
     return asText(draft.plan).trim() !== "" || restoreRows(draft, scope).some((row) => !rowIsEmpty(row));
   }
@@ -199,8 +200,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     workdayActorKey,
     storageKey,
     loadDraft,
-    hasStoredDraft: (scope = defaultScope()) => Boolean(store.read(storageKey(scope))),
-    hasMeaningfulDraft,
+    hasStoredDraft,
     persistDraft,
     followOtherTabs,
     saveDraft,
