@@ -131,7 +131,6 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function save(): void {
     if (!opening || !isCurrent(opening) || opening.isSending) return;
     opening.edits += 1;
-    if (!opening.isReady) return;
     paintText(status, "Сохраняем черновик на телефоне…");
     void store(opening);
   }
@@ -166,7 +165,10 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       paintText(status, "Текущие поля сохраняются как отдельный черновик");
       if (!own.isSending) void store(own);
     };
-    await inTurn(own, list, (message) => `Черновики недоступны: ${message}. Поля остаются в форме`);
+    await inTurn(own, list, (message) => {
+      own.hasFailed = true;
+      return `Черновики недоступны: ${message}. Поля остаются в форме`;
+    });
     own.isReady = true;
   }
 
@@ -223,7 +225,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   }
 
   /** Whether what was typed outlives the dialog. */
-  const areKept = () => Boolean(opening?.isReady && !opening.hasFailed && isCurrent(opening));
+  const areKept = () => Boolean(opening && !opening.hasFailed && isCurrent(opening));
 
   return { begin, attach, submit, areKept, end };
 }
