@@ -151,8 +151,8 @@ export default defineScreen({
       if (own) return confirmed(own.refresh(context));
       if (previous.askAgain()) painter.now();
       const isFresh = await confirmed(sheet.refresh(context));
-      // A plan of a day and a check without an exit change what it tells, but not the sheet. A first read left before them.
-      if (isFresh && insights.status.loading !== "quiet") void insights.refresh();
+      // A plan of a day and a check without an exit change what it tells, but not the sheet. What is on its way left before them.
+      if (isFresh) void insights.refresh();
       return isFresh;
     }
 

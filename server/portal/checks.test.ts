@@ -54,10 +54,10 @@ test("a check belongs to the business day and the minute at which it was made, a
 
 test("of two exits a check goes to the one that ran when it was taken, or was next, also with both ends entered in advance", async () => {
   const { punch, at, day } = start();
-  const [morning] = day.shifts;
-  if (!morning) throw new Error("nobody works");
-  Object.assign(morning.fields, { start_time: "10:00", end_time: "14:00" });
-  const evening = addShift(day, { ...morning.fields, start_time: "16:00", end_time: "22:00", revenue: 0 });
+  const [evening] = day.shifts;
+  if (!evening) throw new Error("nobody works");
+  Object.assign(evening.fields, { start_time: "16:00", end_time: "22:00" });
+  const morning = addShift(day, { ...evening.fields, start_time: "10:00", end_time: "14:00", revenue: 0 });
   await punch({ source_event_at: at(TEST_DATE, "13:50") });
   await punch({ client_key: "b" });
   await punch({ client_key: "c", source_event_at: at(TEST_DATE, "09:55") });

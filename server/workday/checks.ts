@@ -76,8 +76,10 @@ export function shiftAt(
 ): Shift | undefined {
   const moment = momentOn(day.city, day.date, time);
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
-  const unfinished = shifts.filter(({ fields }) => !hasCome(fields.end_time));
-  return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? shifts.at(-1);
+  const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
+  const inOrder = shifts.toSorted((one, other) => startOf(one) - startOf(other));
+  const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
+  return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
