@@ -105,6 +105,8 @@ export interface RegionalSalaryTransfer {
   invalidated: boolean;
   /** Of a director's payout. */
   periodLabel?: string;
+  /** Who earned it, where that is not the manager who is shown. Empty when nobody is named. */
+  recipient?: string;
 }
 
 /** A new shift that the person adds on the screen has `_new` until it is saved; the server never sends it. */

@@ -52,9 +52,14 @@ it.each([
   ["admin", "-5", { admin_pct: 0 }, ["Админ 0%"]],
   ["regional", "20 %", { regional_pct: 0.2 }, ["Регионал 20%"]],
   ["director", "7", { regional_director_pct: 0.07 }, ["Рег дир 7%"]],
-  ["regionalName", "@@anna ", { regional_tg: "anna" }, ["Регионал города: @anna ✓", "success"]],
-  ["regionalName", "", { regional_tg: "" }, ["Регионал снят с города", "info"]],
-  ["directorName", "boris", { regional_director_tg: "boris" }, ["@boris сохранён, но ещё не входил в CRM", "info"]],
+  ["regionalName", "@@anna ", { regional_tg: "anna", before: "" }, ["Регионал города: @anna ✓", "success"]],
+  ["regionalName", "", { regional_tg: "", before: "" }, ["Регионал снят с города", "info"]],
+  [
+    "directorName",
+    "boris",
+    { regional_director_tg: "boris", before: "" },
+    ["@boris сохранён, но ещё не входил в CRM", "info"],
+  ],
 ] as const)("%s typed as %j", async (field, typed, change, toast) => {
   await enter(inCity(FIELDS[field]), typed);
   expect(calls).toEqual([sent(change), ["showToast", ...toast]]);
@@ -109,7 +114,8 @@ it("the server stores what the fields send, and its reply words the confirmation
   const server = startInProcess();
   const [api, city] = [server.api("owner"), server.world.cities[1]];
   server.signIn("regional");
-  show("settingsPage", cityRow(2).replaceAll('data-id="2"', `data-id="${city?.id}"`));
+  const row = cityRow(2).replace("director-tg", 'director-tg" value="@regional2');
+  show("settingsPage", row.replaceAll('data-id="2"', `data-id="${city?.id}"`));
   answers.set("askConfirm", async () => true);
   answers.set("cityRequest", async (method, path, change) => {
     return (await api.send(String(method), String(path), Object(change))).body;

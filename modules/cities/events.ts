@@ -92,8 +92,12 @@ export function syncShareholders(row: ParentNode): void {
   }
 }
 
+const usernameIn = (text: string) => text.trim().replace(/^@+/, "");
+
 export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: AbortSignal): void {
   const state = bridge.getState();
+  /** The name that the field showed when the person came to it: the list may have been read again since. */
+  const seenNames = new WeakMap<HTMLInputElement, string>();
 
   function cityOf({ dataset }: HTMLInputElement): Record<string, unknown> {
     return state.adminCities?.find(({ id }) => asText(id) === dataset.id) ?? {};
@@ -147,13 +151,23 @@ export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: Abo
   }
 
   async function changeUsername(input: HTMLInputElement, holder: Shareholder): Promise<void> {
-    const username = input.value.trim().replace(/^@+/, "");
-    const reply = await save(input, { [`${holder.key}_tg`]: username });
+    const username = usernameIn(input.value);
+    const before = seenNames.get(input) ?? usernameIn(input.defaultValue);
+    const reply = await save(input, { [`${holder.key}_tg`]: username, before });
+    // After a refusal the field shows what the server has.
+    if (reply) seenNames.set(input, username);
+    else seenNames.delete(input);
     if (!reply) return;
     const isKnown = Boolean(username && asRecord(reply[holder.replyKey]).resolved);
     bridge.showToast(holder.nameSaved(username, isKnown), isKnown ? "success" : "info");
   }
 
+  delegate(
+    "focusin",
+    "#settingsPage",
+    [field(".city-regional-tg, .city-regional-director-tg", (input) => seenNames.set(input, usernameIn(input.value)))],
+    signal,
+  );
   delegate(
     "change",
     "#settingsPage",

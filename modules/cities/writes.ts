@@ -87,6 +87,8 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
     if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
     if (outcome.kind !== "accepted") {
       if (isFailed(outcome)) refused(city.id);
+      // Somebody else has changed the city: the field shows their value next.
+      if (outcome.kind === "conflict") void ended();
       return undefined;
     }
     void settle();

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Город в архиве: его сводная больше не открывается": ["The city is archived: its summary no longer opens", "Горад у архіве: яго зводная больш не адкрываецца", "Қала мұрағатта: оның жиынтығы енді ашылмайды"],
   "Прошлый месяц недоступен": ["The previous month is not available", "Мінулы месяц недаступны", "Өткен ай қолжетімсіз"],
   "начислено {0}": ["accrued {0}", "налічана {0}", "есептелді {0}"],
   "Владельцу": ["To the owner", "Уладальніку", "Иесіне"],

@@ -49,6 +49,8 @@ export function createHistoryDialog({ host, period }: Payroll): () => Promise<vo
   });
   const saveNote = createCommand(host, { keyField: false, failure: "Ошибка" });
   const modal = createModal(host, elements.payoutsDialog);
+  /** By payout: what was typed and did not reach the server. */
+  const unsaved = new Map<string, string>();
   const history = createRead(host, {
     url: () => withQuery("/api/payroll/payouts", { city: host.city.code(), month: period().month }),
     parse: parseHistory,
@@ -70,25 +72,32 @@ export function createHistoryDialog({ host, period }: Payroll): () => Promise<vo
     if (failure) host.toast(`Не удалось обновить историю выплат: ${failure.message}`, "error");
   }
 
-  async function editPayoutNote(id: string, control: HTMLElement): Promise<void> {
+  async function editPayoutNote(id: string, control: HTMLElement): Promise<unknown> {
     const entry = history.data?.items.find((item) => item.id === id);
     if (!entry) {
       host.toast("Выплата не найдена — история обновлена", "error");
       return refresh();
     }
     const city = host.city.code();
+    const draft = unsaved.get(id);
     const note = await host.prompt({
       title: "Комментарий выплаты",
       label: `${entry.employee || "Сотрудник"} · ${money(entry.amount)}`,
-      value: entry.note,
+      value: draft ?? entry.note,
       placeholder: "Например: выплата за смены",
       okText: "Сохранить",
       multiline: true,
     });
+    unsaved.delete(id);
     if (typeof note !== "string" || note.trim() === entry.note.trim()) return;
-    const body = { city, payout_id: id, note: note.trim() };
+    const body = { city, payout_id: id, note: note.trim(), before: entry.note };
     const outcome = await saveNote.send({ path: "/api/payroll/payout/note", body, about: id, control });
-    if (isFailed(outcome)) host.toast(`Не удалось сохранить комментарий: ${outcome.message}`, "error");
+    if (isFailed(outcome)) {
+      unsaved.set(id, note);
+      host.toast(`Не удалось сохранить комментарий: ${outcome.message}`, "error");
+      // A colleague's text shows in the list before one's own may take its place.
+      return refresh();
+    }
     if (outcome.kind !== "accepted") return;
     host.toast(
       outcome.reply.changed === false ? "Комментарий не изменился" : "Комментарий выплаты сохранён",

@@ -155,6 +155,23 @@ test("a payout's comment is corrected in the history", async () => {
   expect(toasts).toEqual(["Комментарий выплаты сохранён"]);
 });
 
+test("a colleague's comment on a payout is not replaced unseen, and what was typed is kept", async () => {
+  const { server, toasts } = await mountScreen("payroll", "manager");
+  const field = page.getByPlaceholder("Например: выплата за смены").and(page.getByRole("textbox"));
+  await press("Выплаты");
+  await press(`Изменить комментарий выплаты: ${NAME}`);
+  const id = at(`[aria-label="Изменить комментарий выплаты: ${NAME}"]`)?.dataset.payoutNoteId;
+  await server.api("owner").post("/api/payroll/payout/note", { city: "severogorsk", payout_id: id, note: "на карту" });
+  await field.fill("наличными");
+  await press("Сохранить");
+  await expect.poll(() => toasts.at(-1)).toContain("Комментарий уже изменил другой руководитель");
+  await expect.poll(() => textOf("#payoutsBody")).toContain("на карту");
+  await press(`Изменить комментарий выплаты: ${NAME}`);
+  await expect.element(field).toHaveValue("наличными");
+  await press("Сохранить");
+  await expect.poll(() => textOf("#payoutsBody")).toContain("наличными");
+});
+
 test("a city in tenge shows its own sign, and an observer pays nobody", async () => {
   await mountScreen("payroll", "observer", { city: "aksai" });
   expect(textOf("#payrollPage")).toContain("₸");

@@ -43,6 +43,7 @@ export default defineScreen({
 
     const read = createMonthRead(host, {
       month,
+      onAsk: cities.willKeep,
       pair: (request) => marks.pair(request),
       readAhead: () => cities.get(host.city.code(), month()),
       onData: keep,

@@ -137,6 +137,24 @@ it("a city that was read ahead shows at once, while it is read again", async () 
   expect(amountIn(footCell(1, "sum"))).not.toBe(own);
 });
 
+it("a city that was changed while it was read is read again once another one is open", async () => {
+  const { server, host, reload, selectCity } = await mountScreen("summary", "owner", { city: "severogorsk" });
+  const own = { method: "GET", path: /^\/api\/summary\?.*city=severogorsk/ };
+  const answered = () => server.switches.requests(MONTH_READ).filter(({ status }) => status).length;
+  await expect.poll(answered).toBe(host.state.cities.length);
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  const late = server.switches.holdReply(own);
+  const reloaded = reload();
+  await late.hit;
+  const spent = { city: "severogorsk", date: TEST_DATE, kind: "expense", amount: 700, category: "Прочее" };
+  await host.transport.request("/api/expenses", { method: "POST", body: JSON.stringify(spent) });
+  late.off();
+  await reloaded;
+  const before = server.switches.requests(own).length;
+  await selectCity("primorsk");
+  await expect.poll(() => server.switches.requests(own).length).toBe(before + 1);
+});
+
 it("without the network the saved month is shown as such and acknowledges no tick", async () => {
   const first = await mountScreen("summary", "manager");
   await expect

@@ -2,7 +2,7 @@
 import type { ChatCard, ChatCardNavigation } from "../../contracts/chat";
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { addDaysIso, dottedDate, isCalendarDate } from "../../lib/domain/dates";
-import { holderOf } from "../cities/holders";
+import { earnerOn, holderOf } from "../cities/holders";
 import { isManagement, seesCity } from "../ground/rights";
 import type { Account, City } from "../ground/world";
 import { payeeName, payoutsOf } from "../payroll/records";
@@ -43,8 +43,10 @@ function regionalPayout(city: City, date: string, kind: string, reader: Account)
   if (payoutKind !== kind || !manager || !opensRegionOf(reader, manager)) return undefined;
   if (!salaryTransfer(city, financeOf(workOn(city, date)), payoutKind)) return undefined;
   const note = `${city.title} · ${payoutKind === "director" ? "РегДир" : "Регионал"} · ${dottedDate(date)}`;
+  // It stands in the region that has the city now, whoever earned it.
   const place = { city: city.code, date, month: date.slice(0, 7), regionalUid: String(manager.id) };
-  return { title: manager.fullName, note, navigation: { type: "payout", payoutKind, ...place } };
+  const { account, username } = earnerOn(workOn(city, date), payoutKind);
+  return { title: account?.fullName ?? `@${username}`, note, navigation: { type: "payout", payoutKind, ...place } };
 }
 
 function payout(city: City, month: string, payoutId: string, reader: Account): Found | undefined {

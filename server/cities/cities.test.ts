@@ -6,8 +6,10 @@ import type {
   CityPreflightReply,
   CityVerification,
 } from "../../contracts/cities";
+import type { DirectorPayrollReply } from "../../contracts/director";
 import { ROUTES } from "../domains";
 import { startInProcess, TEST_DATE } from "../in-process";
+import { archiveCity } from "./archive.fixture";
 
 const NEW = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
 
@@ -131,12 +133,38 @@ test("an archived city leaves the lists and takes no writes, but its past stays"
   const turnover = async () => (await owner.get<{ ok: boolean }>("/api/dir/month?month=2026-06")).body;
   const before = await turnover();
   expect((await server.api("admin").post(`/api/cities/${id}/archive`)).status).toBe(403);
-  expect((await owner.post(`/api/cities/${id}/archive`)).status).toBe(200);
+  expect((await archiveCity(server, "primorsk")).status).toBe(200);
   const codes = (await owner.get<{ cities: { code: string }[] }>("/api/cities")).body.cities.map(({ code }) => code);
   expect(codes).not.toContain("primorsk");
   const shift = { city: "primorsk", date: TEST_DATE, employee: "Кто-то", revenue: 1, level_code: "N" };
   expect((await owner.post("/api/work-day/shift", shift)).status).toBe(409);
   expect(await turnover()).toEqual(before);
+});
+
+test("a city with an open day is not archived, for nobody would be owed what was earned that day", async () => {
+  const { owner, rowOf } = setUp();
+  const { id, is_active } = await rowOf("zarechye");
+  const refused = await owner.post<{ error: string }>(`/api/cities/${id}/archive`);
+  expect([refused.status, refused.body.error]).toEqual([422, expect.stringMatching(/: 24\.06, 16\.07$/)]);
+  expect([is_active, (await rowOf("zarechye")).is_active]).toEqual([true, true]);
+});
+
+test("an archived city still takes the payments of what it owes", async () => {
+  const { server, owner } = setUp();
+  await archiveCity(server, "primorsk");
+  const [city, date] = ["primorsk", "2026-07-15"];
+  const { byCity } = (await owner.get<DirectorPayrollReply>("/api/dir-payroll?month=2026-07")).body;
+  const due = byCity.find((row) => row.city === city)?.leaderSalaryDays.find((day) => day.date === date);
+  const writes = [
+    owner.post("/api/shipment-marks", { city, date, sent: true }),
+    owner.post("/api/regional-salary-marks", { city, date, paid: true }),
+    owner.post("/api/director/city-leader-salary/mark", {
+      ...{ city, date, paid: true },
+      expectedAmountMinor: due?.salaryMinor,
+    }),
+    owner.post("/api/expenses", { city, date, kind: "expense", amount: 700, category: "Прочее" }),
+  ];
+  expect((await Promise.all(writes)).map(({ status }) => status)).toEqual([200, 200, 200, 409]);
 });
 
 test("only those who see the tab may ask for all cities, and each sees their own", async () => {

@@ -1,8 +1,10 @@
 // Who holds a city as its regional manager or regional director. The city's settings name them, and nothing else does.
+// A closed day keeps whom they named then: a city that changes hands takes no earnings along.
 import type { RegionalRole } from "../../contracts/network-today";
 import { seesCity } from "../ground/rights";
-import type { Account, City, World } from "../ground/world";
+import type { Account, City, KeptHolder, Terms, World } from "../ground/world";
 
+export const REGIONAL_ROLES = ["regional", "director"] as const satisfies readonly RegionalRole[];
 const SETTINGS = { regional: "regionalTelegram", director: "regionalDirectorTelegram" } as const;
 
 export interface Holder {
@@ -17,8 +19,27 @@ export function holderOf(city: City, role: RegionalRole): Holder {
   return { username, account: city.world.accounts.find(({ login }) => username && login === username) };
 }
 
+/** A copy, for a closed day to keep. */
+export function presentHolders(city: City): Terms["holders"] {
+  const kept = (role: RegionalRole): KeptHolder => {
+    const { username, account } = holderOf(city, role);
+    return { username, accountId: account?.id };
+  };
+  return { regional: kept("regional"), director: kept("director") };
+}
+
+/** Whom a day's share belongs to. One that was closed while nobody held the city waits for the next, like an open one. */
+export function earnerOn({ city, holders }: { city: City; holders?: Terms["holders"] }, role: RegionalRole): Holder {
+  const { username, accountId } = holders?.[role] ?? { username: "" };
+  if (!username) return holderOf(city, role);
+  const account = city.world.accounts.find(({ id, login }) =>
+    accountId === undefined ? login === username : id === accountId,
+  );
+  return { username: account?.login ?? username, account };
+}
+
 export function holdsCity(account: Account, city: City, role?: RegionalRole): boolean {
-  const roles: RegionalRole[] = role ? [role] : ["regional", "director"];
+  const roles = role ? [role] : REGIONAL_ROLES;
   return roles.some((each) => holderOf(city, each).account === account);
 }
 

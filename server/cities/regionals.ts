@@ -1,30 +1,51 @@
 // What their cities have brought the regional managers and the regional directors.
 import type { RegionalRole } from "../../contracts/network-today";
-import { payrollRange } from "../../lib/domain/calendar";
-import { sumOf } from "../../lib/domain/money";
-import type { City, World } from "../ground/world";
-import { sumsBetween, workBetween } from "../summary/periods";
-import { type Holder, holderOf } from "./holders";
+import { type CityDay, cityDays } from "../director/city-month";
+import type { Account, City, KeptHolder, World } from "../ground/world";
+import { workOn } from "../summary/periods";
+import { daysOpened } from "../workday/days";
+import { earnerOn, type Holder, holderOf, holdsCity, REGIONAL_ROLES } from "./holders";
 
 export const SHARE_FIGURES = { regional: "regionalShare", director: "regionalDirectorShare" } as const;
 
-/** One role in one city over a month, in whole units of the city's currency. */
+/** One person's role in one city over a month, in whole units of the city's currency. */
 export interface Holding {
   city: City;
   role: RegionalRole;
+  holder: Holder;
   salary: number;
   /** The amounts as they were marked, whatever became of their days later. */
   paid: number;
   balance: number;
 }
 
-export function holdingsIn(city: City, month: string): Holding[] {
-  const period = payrollRange(month, "month");
-  const [{ total }, days] = [sumsBetween(city, period), workBetween(city, period)];
-  return (["regional", "director"] as const).map((role) => {
-    const salary = total[SHARE_FIGURES[role]];
-    const paid = sumOf(days, ({ payments }) => payments[role].markedAmount ?? 0);
-    return { city, role, salary, paid, balance: salary - paid };
+/** Whether any day's share can be theirs. It makes no day, so it may be asked for every city. */
+export function mayHaveEarned(account: Account, city: City): boolean {
+  const kept = [city.seed.terms.holders, ...daysOpened(city).map(({ closedWith }) => closedWith?.holders)];
+  const isTheirs = ({ username, accountId }: KeptHolder) => accountId === account.id || username === account.login;
+  return holdsCity(account, city) || kept.some((holders) => holders && Object.values(holders).some(isTheirs));
+}
+
+/** One for each role's present holder, and for whoever held it on some of the days. */
+export function holdingsIn(city: City, month: string, days: readonly CityDay[] = cityDays(city, month)): Holding[] {
+  return REGIONAL_ROLES.flatMap((role) => {
+    const holdings = new Map<string, Holding>();
+    function holdingOf(holder: Holder): Holding {
+      const known = holdings.get(holder.username) ?? { city, role, holder, salary: 0, paid: 0, balance: 0 };
+      holdings.set(holder.username, known);
+      return known;
+    }
+    holdingOf(holderOf(city, role));
+    for (const day of days) {
+      const work = workOn(city, day.date);
+      const [salary, paid] = [day[SHARE_FIGURES[role]], work.payments[role].markedAmount ?? 0];
+      if (!salary && !paid) continue;
+      const holding = holdingOf(earnerOn(work, role));
+      holding.salary += salary;
+      holding.paid += paid;
+      holding.balance += salary - paid;
+    }
+    return [...holdings.values()];
   });
 }
 
@@ -32,7 +53,7 @@ export function holdingsIn(city: City, month: string): Holding[] {
 export function regionalHolders(world: World, month: string): (Holder & { holdings: Holding[] })[] {
   const holders = new Map<string, Holder & { holdings: Holding[] }>();
   for (const holding of world.cities.flatMap((city) => holdingsIn(city, month))) {
-    const holder = holderOf(holding.city, holding.role);
+    const { holder } = holding;
     if (!holder.username && !holding.salary && !holding.paid) continue;
     const known = holders.get(holder.username) ?? { ...holder, holdings: [] };
     known.holdings.push(holding);

@@ -1,6 +1,7 @@
 import type { AdminCitiesReply, CityAutomationReply } from "../../contracts/cities";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { COUNTRY_CODES } from "../../lib/domain/countries";
+import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
@@ -24,7 +25,9 @@ import {
 } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
+import { openDaysUntil } from "../home/alerts";
 import { seesRates } from "../rates/rights";
+import { businessDate } from "../workday/days";
 import { adminRow, cityBaseline, cityRecord, cityReply, citySettings } from "./admin-row";
 import { createCity, isZone, preflight } from "./creation";
 import { provisioningOf, reconcileTeam, repeatProvisioning, verifyCity } from "./provisioning";
@@ -96,6 +99,20 @@ function readUsername(value: unknown, current: string): string {
   return username;
 }
 
+/** `before` is the name that the field showed. Nobody takes a share from somebody whom they have not seen named. */
+function demandKnownHolder({ before, regional_tg, regional_director_tg }: Body, city: City): void {
+  if (before === undefined) return;
+  const [wanted, present] =
+    regional_tg === undefined
+      ? [regional_director_tg, city.regionalDirectorTelegram]
+      : [regional_tg, city.regionalTelegram];
+  if ([before, wanted].includes(present)) return;
+  throw new Refusal(
+    409,
+    `Получателя доли уже сменили: ${present ? `@${present}` : "никто не назначен"}. Проверь и введи снова`,
+  );
+}
+
 function readPlace(body: Body, city: City) {
   const timezone = asText(body.timezone).trim() || city.timezone;
   const countryCode = asText(body.country_code).trim().toUpperCase() || city.countryCode;
@@ -124,8 +141,16 @@ const cityEntity: Entity<{ city: City }> = {
   conflictCode: "CITY_CONFLICT",
 };
 
+/** Nobody could close a day there any more, and photographers are owed for closed days only. */
+function demandClosedDays(city: City): void {
+  const dates = openDaysUntil(city, businessDate(city)).map(({ date }) => dottedDate(date).slice(0, 5));
+  if (!dates.length) return;
+  throw new Refusal(422, `Сначала закрой дни города, иначе за них никто не получит зарплату: ${dates.join(", ")}`);
+}
+
 function archive(call: Call, { city }: { city: City }) {
   if (citiesInUse(call.world).length === 1) throw new Refusal(422, "Последний город архивировать нельзя");
+  demandClosedDays(city);
   cityTrail.changed(call, city, { action: "city.archive" }, () => {
     city.isArchived = true;
   });
@@ -190,6 +215,7 @@ export const routes = [
   write("PATCH /api/cities/:id", {
     who: isAdministrator,
     find: findCity,
+    guard: ({ input }, { city }) => demandKnownHolder(input, city),
     apply(call, { city }) {
       const wanted = readSettings(call.input, city);
       const rent = call.input.office_rent === undefined ? rentOf(city) : readRent(call.input.office_rent, city);

@@ -1,8 +1,7 @@
 import type { CityAuditMetrics, CityManagementAudit } from "../../contracts/city-audit";
-import { AUDIT_PRIORITIES } from "../../lib/domain/director";
-import { networkCities } from "../director/city-month";
+import { AUDIT_PRIORITIES, isInNetworkCurrency } from "../../lib/domain/director";
 import { readsDirectorBoard } from "../director/rights";
-import { noCity } from "../ground/rights";
+import { citiesInUse, noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import type { World } from "../ground/world";
 import { businessDate } from "../workday/days";
@@ -20,10 +19,12 @@ const GAPS: readonly { key: keyof CityAuditMetrics; label: string }[] = [
 ];
 
 function cityAudit(world: World): CityManagementAudit {
+  // Nobody is to be blamed for an archived city's silence.
+  const audited = citiesInUse(world).filter(isInNetworkCurrency);
   // The new month begins once it has begun everywhere: until then a western city would be blamed for having no shifts.
-  const [asOf = ""] = networkCities(world).map(businessDate).sort();
+  const [asOf = ""] = audited.map(businessDate).sort();
   const month = asOf.slice(0, 7);
-  const measured = networkCities(world).map((city) => ({ city, metrics: metricsOf(city, month) }));
+  const measured = audited.map((city) => ({ city, metrics: metricsOf(city, month) }));
   const bestPerHour = Math.max(0, ...measured.map(({ metrics }) => metrics.revenuePerHour ?? 0));
   const cities = measured.map(({ city, metrics }) => ({
     city: city.code,

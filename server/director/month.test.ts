@@ -12,6 +12,7 @@ import type { SummaryMonthPayload, SummaryTargetRecord } from "../../contracts/s
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { confirmedReadBoundary, sameReadObservation } from "../../lib/net/read-boundary";
+import { archiveCity } from "../cities/archive.fixture";
 import { expensesOf } from "../expenses/records";
 import { startInProcess } from "../in-process";
 import { expense } from "../summary/summary.fixture";
@@ -35,9 +36,8 @@ function openBoard() {
 
 test("a city that was archived stays in its past days, and in the list of what each city brought", async () => {
   const { server, get, summary } = openBoard();
-  const { city } = (await summary()).byCity.find((row) => row.city === "primorsk") ?? {};
-  const { id } = server.world.cities.find(({ code }) => code === city) ?? {};
-  expect((await server.api("owner").post(`/api/cities/${id}/archive`)).status).toBe(200);
+  const city = "primorsk";
+  expect((await archiveCity(server, city)).status).toBe(200);
 
   const day = (await summary()).days.find(({ date }) => date === "2026-07-15");
   const { cities } = await get<DashboardReply>("/api/dashboard?date=2026-07-15&fin=1");

@@ -1,4 +1,5 @@
 // What all domains share. Their own records hang on it through `records.ts`, so this file imports none of them.
+import type { RegionalRole } from "../../contracts/network-today";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SalaryRates } from "../../contracts/salary";
 import type { EmployeeStatus } from "../../contracts/team";
@@ -117,6 +118,14 @@ export interface Terms {
   salaryRates: SalaryRates;
   /** Who gets the administrator's share. Absent while nobody leads the city. */
   leader?: Actor;
+  /** Who gets the regional shares. */
+  holders?: Record<RegionalRole, KeptHolder>;
+}
+
+/** Whom the city's settings named then. The account is absent when nobody had signed in under that name yet. */
+export interface KeptHolder {
+  username: string;
+  accountId?: number;
 }
 
 export interface City {

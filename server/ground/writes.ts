@@ -13,6 +13,8 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   clientKeyNamesRow?: true;
   /** The write sets values, so a repeat changes nothing, and its body may still carry the key of the record's creation. */
   ignoresKey?: true;
+  /** Pays what a city still owes: one that is archived takes it, too. */
+  settlesDebts?: true;
   /** What the reply to a repeated key says beside `dedup`. */
   onRepeat?: Partial<Reply>;
   /** The slow part, such as reading a file or comparing a password. It changes nothing; `apply` gets its result. */
@@ -26,14 +28,18 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
 }
 
 /** A repeat is answered before its record is looked for: the first write may have deleted that. */
-function admit<Subject extends Found>(call: RequestCall, declared: Access & Located<Subject>, intent?: Intent) {
+function admit<Subject extends Found>(
+  call: RequestCall,
+  declared: Access & Located<Subject> & { settlesDebts?: true },
+  intent?: Intent,
+) {
   demandSession(call.http);
   demandRightToWrite(call.account, declared);
   const known = intent && knownReply(call, intent);
   if (known) return { known: { ...known, dedup: true } };
   const found = declared.find(call);
   demandCity(call.account, found.city);
-  demandInUse(found.city);
+  if (!declared.settlesDebts) demandInUse(found.city);
   return { found };
 }
 

@@ -1,5 +1,6 @@
 // What needs a manager's hand.
 import type { MyDayAlert } from "../../contracts/home";
+import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { isLeftOpen, seededDates } from "../seed/history";
@@ -9,17 +10,20 @@ import type { DayWork } from "../workday/finance";
 import { activeChecks, liveShifts } from "../workday/records";
 import type { CityDay } from "./city-day";
 
-/** Past days on which somebody worked and that nobody closed, oldest first. */
-export function unclosedDays(city: City): DayWork[] {
+/** Up to this date, the days on which somebody worked and that nobody closed, oldest first. */
+export function openDaysUntil(city: City, last: string): DayWork[] {
   // Every other day of the history is closed by its seed, and is not made just to learn that.
   const seededOpen = seededDates(city).filter((date) => date === city.seed.today || isLeftOpen(city, date));
   const dates = new Set([...seededOpen, ...daysOpened(city).map(({ date }) => date)]);
-  const running = businessDate(city);
   return [...dates]
-    .filter((date) => date < running)
+    .filter((date) => date <= last)
     .sort()
     .map((date) => workOn(city, date))
     .filter(({ isClosed, ofShifts }) => !isClosed && ofShifts.exits > 0);
+}
+
+export function unclosedDays(city: City): DayWork[] {
+  return openDaysUntil(city, addDaysIso(businessDate(city), -1));
 }
 
 function alert({ code, title }: City, kind: string, level: MyDayAlert["level"], text: string): MyDayAlert {

@@ -78,6 +78,7 @@ export const routes = [
   directorWrite("POST /api/director/city-leader", { find: namedCity, apply: assignLeader }),
   directorWrite("POST /api/director/city-leader-salary/mark", {
     find: namedCity,
+    settlesDebts: true,
     apply: markPaid,
     onRepeat: { idempotentReplay: true },
   }),

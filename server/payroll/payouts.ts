@@ -144,6 +144,10 @@ export const payoutRoutes = [
       const payout = knownPayouts(city).find(({ id }) => id === asText(call.input.payout_id));
       if (!payout) throw new Refusal(404, "Выплата не найдена");
       const note = readText(call.input.note, "Комментарий", NOTE_LENGTH).trim();
+      // What the person had on screen. The same text again is the repeat of a save whose answer was lost.
+      const { before = payout.note } = call.input;
+      if (![before, note].includes(payout.note))
+        throw new Refusal(409, "Комментарий уже изменил другой руководитель", { code: "NOTE_CHANGED" });
       const change = () => Object.assign(payout, { note });
       return { ok: true, changed: trail.changed(call, { city, payout }, { action: "payroll.note" }, change) };
     },

@@ -13,7 +13,7 @@ import { plansOf, projectedTakings } from "../summary/targets";
 import { tasksOf } from "../tasks/records";
 import { countsOf } from "../tasks/views";
 import { businessDate } from "../workday/days";
-import { monthOf, type RegionMonth, salaryBuckets } from "./month";
+import { earnedElsewhere, monthOf, type RegionMonth, salaryBuckets } from "./month";
 import { regionPlans } from "./plans";
 import type { Region } from "./scope";
 
@@ -122,10 +122,13 @@ export function regionAnalysis(call: Call, region: Region, month: string): Analy
   const { world } = call;
   const months = monthOf(region, month);
   const all = months.map((cityMonths) => analysedCity(cityMonths, month));
+  const earned = salaryBuckets([...months, ...earnedElsewhere(call, region, month)]);
   const currencyBuckets = salaryBuckets(months).map((bucket) => {
-    const own = months.filter(({ city }) => city.currencyCode === bucket.currencyCode);
+    const { currencyCode, cities } = bucket;
+    const own = months.filter(({ city }) => city.currencyCode === currencyCode);
     const { sum: oborot, net, transfer } = sumsOf(own.flatMap(({ days }) => days)).total;
-    const { currencyCode, cities, salary, regionalDirectorSalary } = bucket;
+    // As the regional screen has it: with what has left the region since.
+    const { salary, regionalDirectorSalary } = earned.find((each) => each.currencyCode === currencyCode) ?? bucket;
     return { currencyCode, cities, salary, regionalDirectorSalary, oborot, net, transfer };
   });
   const counted = months.filter(({ city }) => city.currencyCode === currencyBuckets[0]?.currencyCode);

@@ -11,11 +11,11 @@ import type {
 import type { MoneyFigures, SummaryDay } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
-import { holdsCity } from "../cities/holders";
-import { type Holding, holdingsIn, SHARE_FIGURES } from "../cities/regionals";
+import { earnerOn, holdsCity, REGIONAL_ROLES } from "../cities/holders";
+import { type Holding, holdingsIn, mayHaveEarned, SHARE_FIGURES } from "../cities/regionals";
 import { effectiveShares } from "../cities/shares";
 import { type CityDay, cityDays } from "../director/city-month";
-import type { Account, City } from "../ground/world";
+import type { Account, City, World } from "../ground/world";
 import { paymentState } from "../summary/payments";
 import { sumsOf, workOn } from "../summary/periods";
 import type { Region } from "./scope";
@@ -30,11 +30,18 @@ interface CityMonth {
 export type RegionMonth = CityMonth[];
 
 export function monthOf({ subject, cities }: Region, month: string): RegionMonth {
-  return cities.map((city) => ({
-    city,
-    days: cityDays(city, month),
-    holdings: holdingsIn(city, month).filter(({ role }) => holdsCity(subject, city, role)),
-  }));
+  return cities.map((city) => {
+    const days = cityDays(city, month);
+    return { city, days, holdings: holdingsIn(city, month, days).filter(({ holder }) => holder.account === subject) };
+  });
+}
+
+/** What the subject has earned in cities that have left the region since: archived ones, and those that others hold now. */
+export function earnedElsewhere({ world }: { world: World }, { subject, cities }: Region, month: string): RegionMonth {
+  const left = world.cities.filter((city) => !cities.includes(city) && mayHaveEarned(subject, city));
+  return monthOf({ subject, cities: left }, month).filter(({ holdings }) =>
+    holdings.some(({ salary, paid }) => salary || paid),
+  );
 }
 
 function financeIn(figures: MoneyFigures): RegionalFinance {
@@ -85,10 +92,9 @@ export function monthSummary(region: RegionMonth, month: string): RegionalMonthS
 
 const ofDirector = ({ role }: Holding) => role === "director";
 
-export function regionalCity({ city, days, holdings }: CityMonth): RegionalCity {
+export function regionalCity({ city, days, holdings }: CityMonth, subject: Account): RegionalCity {
   const { code, id, title, currencyCode } = city;
   const shares = effectiveShares(city);
-  const director = holdings.find(ofDirector);
   return {
     ...{ code, id, title, currencyCode },
     opening: false,
@@ -98,10 +104,10 @@ export function regionalCity({ city, days, holdings }: CityMonth): RegionalCity 
     salaryPct: shares.regional,
     adminPct: shares.admin,
     regionalPct: shares.regional,
-    regionalAssigned: holdings.some((holding) => !ofDirector(holding)),
-    regionalDirectorAssigned: director !== undefined,
+    regionalAssigned: holdsCity(subject, city, "regional"),
+    regionalDirectorAssigned: holdsCity(subject, city, "director"),
     regionalDirectorPct: shares.regionalDirector,
-    regionalDirectorSalary: director?.salary ?? 0,
+    regionalDirectorSalary: holdings.find(ofDirector)?.salary ?? 0,
   };
 }
 
@@ -143,14 +149,18 @@ export function salaryTransfer(city: City, day: ShareDay, kind: RegionalRole): R
 }
 
 /**
- * The regional payouts of every city, whoever gets them: its days show them as made or not. A director's payout is
- * shown only to the director that it goes to.
+ * The regional payouts of every city, whoever gets them: its days show them as made or not. A director's payouts are
+ * shown only to the city's director. One that goes to somebody else, as from before the city changed hands, names them.
  */
 export function salaryTransfers(region: RegionMonth, subject: Account): RegionalSalaryTransfer[] {
+  function payoutsOn(city: City, day: ShareDay, kind: RegionalRole): RegionalSalaryTransfer[] {
+    const payout = salaryTransfer(city, day, kind);
+    if (!payout) return [];
+    const { account, username } = earnerOn(workOn(city, day.date), kind);
+    return [account === subject ? payout : { ...payout, recipient: account?.fullName ?? (username && `@${username}`) }];
+  }
   return region.flatMap(({ city, days }) => {
-    const kinds = (["regional", "director"] as const).filter(
-      (kind) => kind === "regional" || holdsCity(subject, city, kind),
-    );
-    return days.flatMap((day) => kinds.flatMap((kind) => salaryTransfer(city, day, kind) ?? []));
+    const kinds = REGIONAL_ROLES.filter((kind) => kind === "regional" || holdsCity(subject, city, kind));
+    return days.flatMap((day) => kinds.flatMap((kind) => payoutsOn(city, day, kind)));
   });
 }

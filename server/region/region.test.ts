@@ -6,10 +6,13 @@ import type { NetworkCityRow, NetworkToday, RegionalDirectory } from "../../cont
 import type { RegionalAuditsOverview, RegionalSummary } from "../../contracts/regional";
 import type { SummaryMonthPayload, SummaryTargetRecord } from "../../contracts/summary";
 import { sumOf } from "../../lib/domain/money";
+import { archiveCity } from "../cities/archive.fixture";
 import { profileOf } from "../ground/profile";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
+import { workOn } from "../summary/periods";
 import { dayOf } from "../workday/days";
+import { financeOf } from "../workday/finance";
 import { liveShifts } from "../workday/records";
 
 const MONTH = "2026-07";
@@ -171,8 +174,55 @@ test("a manager keeps what an archived city had brought them, as on the director
   };
   const before = await earned();
   expect(before).toMatchObject({ told: before.own, history: false, cities: 3 });
-  await owner.post(`/api/cities/${cityByCode(server.world, "primorsk").id}/archive`);
+  expect((await archiveCity(server, "primorsk")).status).toBe(200);
   expect(await earned()).toEqual({ ...before, history: true, cities: 2 });
+});
+
+test("a city that changes hands takes no earnings along, and names whose each payout is", async () => {
+  const { server, month } = openRegion("regional");
+  const successor = openRegion("regional2", server);
+  const owner = server.api("owner");
+  const earned = async (read: typeof month, name: string) => {
+    const { currencyBuckets = [] } = (await read()).regional;
+    const { body } = await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${MONTH}`);
+    const card = body.regionalPayroll.groups.find(({ displayName }) => displayName === name)?.currencyBuckets ?? [];
+    const inRoubles = [currencyBuckets, card].map((all) => all.find(({ currencyCode }) => currencyCode === "RUB"));
+    expect(inRoubles[0]?.salary).toBe(inRoubles[1]?.salary);
+    return inRoubles[0]?.salary ?? 0;
+  };
+  const both = async () => [await earned(month, "Роман Юрьев"), await earned(successor.month, "Айгуль Сарсенова")];
+  const [own = 0, theirs = 0] = await both();
+  const [city, today] = [
+    cityByCode(server.world, "severogorsk"),
+    workOn(cityByCode(server.world, "severogorsk"), TEST_DATE),
+  ];
+  const running = financeOf(today).regionalShare;
+  expect(running).toBeGreaterThan(0);
+  expect((await owner.send("PATCH", `/api/cities/${city.id}`, { regional_tg: "regional2" })).status).toBe(200);
+
+  // Only the day that still runs goes to whoever holds the city by now.
+  expect(await both()).toEqual([own - running, theirs + running]);
+  expect((await month()).regional.payrollScope).toEqual({ includesHistoricalCities: true });
+  const seen = await openRegion("owner", server).month("detail=transfers&view_uid=9");
+  const { salaryTransfers = [] } = seen.regional;
+  const recipients = salaryTransfers
+    .filter((row) => row.city === city.code)
+    .map(({ date, recipient }) => [date, recipient]);
+  expect(recipients.filter(([date]) => date === TEST_DATE)).toEqual([[TEST_DATE, undefined]]);
+  expect(new Set(recipients.slice(0, -1).map(([, recipient]) => recipient))).toEqual(new Set(["Роман Юрьев"]));
+});
+
+test("a manager who changes their login keeps the region and what it has brought", async () => {
+  const { server, month, api } = openRegion("regional");
+  const shown = async () => {
+    const { cityCodes, currencyBuckets } = (await month()).regional;
+    return { cityCodes, currencyBuckets };
+  };
+  const before = await shown();
+  const change = { login: "roman.yuryev", currentPassword: "demo" };
+  expect((await api.post("/api/me/login", change)).status).toBe(200);
+  expect(server.account("roman.yuryev").fullName).toBe("Роман Юрьев");
+  expect(await shown()).toEqual(before);
 });
 
 test("what a manager has earned is theirs alone, and the same on the director's card", async () => {

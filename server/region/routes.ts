@@ -11,16 +11,16 @@ import { holdsCity, ownHeldCities } from "../cities/holders";
 import type { RequestCall } from "../ground/call";
 import { readDate, readMonth } from "../ground/fields";
 import { readBoundary } from "../ground/read-boundary";
-import { noCity, seesCity, visibleCities } from "../ground/rights";
+import { noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import { overviewRow, reportRead } from "../inventory/revisions";
 import { payoutAccess } from "../summary/payments";
-import { businessDate, hasWorked } from "../workday/days";
+import { businessDate } from "../workday/days";
 import { regionAnalysis } from "./analysis";
 import {
+  earnedElsewhere,
   monthOf,
   monthSummary,
-  type RegionMonth,
   regionalCity,
   salaryBuckets,
   salaryTransfers,
@@ -47,24 +47,16 @@ function identityOf({ subject, cities }: Region) {
   };
 }
 
-/** An archived city has left the region, but what it brought the manager in the month is still theirs. */
-function archivedMonths({ world, account }: RequestCall, { subject }: Region, month: string): RegionMonth {
-  const archived = world.cities.filter((city) => city.isArchived && hasWorked(city) && seesCity(account, city));
-  return monthOf({ subject, cities: archived }, month).filter(({ holdings }) =>
-    holdings.some(({ salary, paid }) => salary || paid),
-  );
-}
-
 function moneyOf(call: RequestCall, region: Region, month: string) {
   const months = monthOf(region, month);
-  const earnedBefore = archivedMonths(call, region, month);
+  const elsewhere = earnedElsewhere(call, region, month);
   const summary = monthSummary(months, month);
   return {
-    cities: months.map(regionalCity),
+    cities: months.map((cityMonth) => regionalCity(cityMonth, region.subject)),
     summary,
-    currencyBuckets: salaryBuckets([...months, ...earnedBefore]),
+    currencyBuckets: salaryBuckets([...months, ...elsewhere]),
     mixedCurrency: summary.currencyBuckets.length > 1,
-    payrollScope: { includesHistoricalCities: earnedBefore.length > 0 },
+    payrollScope: { includesHistoricalCities: elsewhere.length > 0 },
     plans: regionPlans(call.world, region.subject, month),
     transfers: shipmentMarks(months),
     salaryTransfers: salaryTransfers(months, region.subject),

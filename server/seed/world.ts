@@ -4,6 +4,7 @@ import { cityDateIso, cityOperationalDateIso, cityWallClock } from "../../lib/do
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
 import { giveCity } from "../access/grants";
+import { presentHolders } from "../cities/holders";
 import { presentRecipient } from "../cities/leaders";
 import { addCity } from "../cities/new-city";
 import { presentTerms } from "../cities/shares";
@@ -110,7 +111,8 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
   for (let index = 0; index < SIZES[size].cities; index++) world.cities.push(seedCity(world, index, size));
   world.accounts = seedAccounts(world.cities, demoPassword);
   seedSubstitute(world);
-  for (const city of world.cities) city.seed.terms.leader = presentRecipient(city);
+  for (const city of world.cities)
+    Object.assign(city.seed.terms, { leader: presentRecipient(city), holders: presentHolders(city) });
   if (size === "usual") addCity(world, CLOSED_CITY).isArchived = true;
   return world;
 }

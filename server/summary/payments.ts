@@ -155,12 +155,14 @@ function receiptRoutes(path: `/${string}`, attaches: Right, kindOf: (input: Body
     write(`POST ${path}`, {
       who: attaches,
       find: namedDay,
+      settlesDebts: true,
       prepare: ({ input }) => readUpload(input.name, input.dataBase64, RECEIPT_RULES),
       apply: (call, day, upload) => ({ ok: true, ...collection(attachReceipt(call, day, kindOf(call.input), upload)) }),
     }),
     write(`DELETE ${path}`, {
       who: isApprover,
       find: namedDay,
+      settlesDebts: true,
       apply: (call, day) => ({
         ok: true,
         ...collection(removeReceipt(call, day, kindOf(call.input), call.input.fileId)),
@@ -187,6 +189,7 @@ export const paymentRoutes = [
   write("POST /api/shipment-marks", {
     who: makesPayments,
     find: namedDay,
+    settlesDebts: true,
     apply: (call, day) => mark(call, day, "shipment", readMark(call.input.sent)),
   }),
   read("GET /api/regional-salary-marks", {
@@ -203,6 +206,7 @@ export const paymentRoutes = [
   write("POST /api/regional-salary-marks", {
     who: makesPayments,
     find: namedDay,
+    settlesDebts: true,
     apply: (call, day) => mark(call, day, payoutKind(call.input), readMark(call.input.paid)),
   }),
   ...receiptRoutes("/api/shipment-receipt", isManagement, () => "shipment"),

@@ -3,6 +3,7 @@ import type { DecadeNumber, DecadePlanMap, DecadePlansReply, SummaryTargetRecord
 import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { auditTrail } from "../ground/audit";
 import { readChoice, readMonth, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
 import { isAdministrator, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -55,8 +56,9 @@ export const decadeTrail = auditTrail<PlannedDecade>({
   }),
 });
 
-/** The forecast of a past month is its fact; the running day counts as elapsed. */
+/** The forecast of a past month is its fact, and so is an archived city's; the running day counts as elapsed. */
 export function projectedTakings(city: City, month: string, taken: number): number {
+  if (city.isArchived) return taken;
   const [dates, today] = [datesOfMonth(month), businessDate(city)];
   const elapsed = dates.filter((date) => date <= today).length;
   return elapsed ? Math.round((taken * dates.length) / elapsed) : taken;
@@ -88,6 +90,12 @@ export function setDecadeTarget(author: Author, found: PlannedDecade, amount: nu
   decadeTrail.changed(author, found, note, () => plansByMonth(found.city).set(found.month, plans));
 }
 
+/** `before` is the amount that the field showed. The same amount again is the repeat of a save whose answer was lost. */
+function demandSeen({ before }: Body, present: number, wanted: number): void {
+  if (before === undefined || [before, wanted].includes(present)) return;
+  throw new Refusal(409, "План уже изменил другой руководитель. Проверь его и введи снова", { code: "PLAN_CHANGED" });
+}
+
 export const targetRoutes = [
   read("GET /api/targets", {
     who: isManagement,
@@ -99,7 +107,9 @@ export const targetRoutes = [
     find: namedCity,
     apply(call, { city }) {
       const month = readMonth(call.input.month);
-      setTarget(call, { city, month }, readWhole(call.input.target, "Цель", 0, MAX_PLAN));
+      const target = readWhole(call.input.target, "Цель", 0, MAX_PLAN);
+      demandSeen(call.input, plansOf(city, month).target, target);
+      setTarget(call, { city, month }, target);
       return targetProgress(city, month);
     },
   }),
@@ -114,7 +124,9 @@ export const targetRoutes = [
     apply(call, { city }) {
       const month = readMonth(call.input.month);
       const decade = DECADES[readChoice(String(call.input.decade), "Декада", ["1", "2", "3"])];
-      setDecadeTarget(call, { city, month, decade }, readWhole(call.input.target, "План", 0, MAX_PLAN));
+      const plan = readWhole(call.input.target, "План", 0, MAX_PLAN);
+      demandSeen(call.input, plansOf(city, month).decades[decade] ?? 0, plan);
+      setDecadeTarget(call, { city, month, decade }, plan);
       return decadePlans(city, month);
     },
   }),

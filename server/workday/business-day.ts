@@ -6,6 +6,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { offerBonuses } from "../bonuses/offers";
+import { presentHolders } from "../cities/holders";
 import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
@@ -15,7 +16,7 @@ import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, timestamp } from "../ground/world";
+import { type Author, type City, type Terms, timestamp } from "../ground/world";
 import { rateValues } from "../rates/rates";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
@@ -101,6 +102,11 @@ function readShiftList(day: Day, items: readonly Body[]) {
   return { listed, dropped };
 }
 
+/** What the day is paid by from now on, and to whom. */
+function closingTerms(city: City): Terms {
+  return { ...presentTerms(city), leader: presentRecipient(city), holders: presentHolders(city) };
+}
+
 function commit(author: Author, day: Day, body: Body): void {
   demandOpen(day);
   const closing = body.status === "closed";
@@ -129,7 +135,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = { ...presentTerms(day.city), leader: presentRecipient(day.city) };
+    if (closing) day.closedWith = closingTerms(day.city);
   });
   if (!closing) return;
   day.wasClosed = true;

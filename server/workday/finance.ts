@@ -7,7 +7,7 @@ import { sumOf } from "../../lib/domain/money";
 import { commissionMinor, referralBonus, shareOfNet, shiftSalary, trainerShare } from "../../lib/domain/salary";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
-import type { Actor, City } from "../ground/world";
+import type { Actor, City, Terms } from "../ground/world";
 import { lockedShares } from "../summary/money-guard";
 import { activeChecks, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
@@ -28,6 +28,8 @@ export interface DayWork extends Pick<Day, "city" | "date" | "plan" | "payments"
   shares: City["shares"];
   /** Who led the city when the day was closed. */
   leader?: Actor;
+  /** Who held it as regional manager and regional director then. */
+  holders?: Terms["holders"];
   ofShifts: Pick<MoneyFigures, ShiftFigure>;
   obzvon: number;
   checkCount: number;
@@ -81,6 +83,7 @@ export function workOf(day: Day): DayWork {
     isClosed: closedWith !== undefined,
     shares: closedWith?.shares ?? lockedShares(city, date) ?? effectiveShares(city),
     leader: closedWith?.leader,
+    holders: closedWith?.holders,
     ofShifts: {
       baseSum: sumOf(shifts, ({ fields }) => fields.revenue),
       addonSales: Math.round(sumOf(lines, (line) => line.line_total_minor) / 100),

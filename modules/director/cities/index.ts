@@ -25,6 +25,9 @@ export function createCities(director: Director): Part {
   }
 
   async function openCitySummary(city: string): Promise<void> {
+    // It is listed for what it brought, and has no screen of its own any more.
+    if (!host.state.cities.some(({ code }) => code === city))
+      return host.toast("Город в архиве: его сводная больше не открывается", "info");
     if (city === host.city.code() || (await host.city.select(city))) await host.navigate("summary-beta");
   }
 

@@ -3,7 +3,7 @@
 import type { Html } from "../../../contracts/html";
 import type { ReceiptCollection } from "../../../contracts/receipts";
 import type { RegionalSalaryTransfer, RegionalShipmentMark } from "../../../contracts/regional";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
 import { markIcon, unknownMarkHtml } from "../../../lib/screen/payments/cells";
@@ -105,5 +105,6 @@ export function payoutControlsHtml(payout: RegionalSalaryTransfer, rights: Payme
     <span class="ship-cell">${paidToggleHtml(payout, rights)}${payoutReceiptsHtml(payout, rights)}</span>
     ${needsReceipt(payout) && html`<small class="note">Нужен скрин перевода</small>`}
     ${payout.invalidated && html`<small class="tone-warn">Сумма изменилась — проверь снова</small>`}
+    ${payout.recipient && html`<small class="note"><span>Получатель:</span> ${typed(payout.recipient)}</small>`}
   </span>`;
 }

@@ -82,6 +82,12 @@ function periodOf({ date, periodLabel }: RegionalSalaryTransfer, isDirector: boo
   return [`Период ${periodLabel || "не указан"}`, monthLabelRu(date.slice(0, 7)), `Дата выплаты: ${dottedDate(date)}`];
 }
 
+/** Money of before the city changed hands must not go to whoever has it now. */
+function recipientOf({ recipient }: RegionalSalaryTransfer): Html[] {
+  if (recipient === undefined) return [];
+  return [html`<b>${recipient ? html`<span>Получатель:</span> ${typed(recipient)}` : "Получатель не назначен"}</b>`];
+}
+
 function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
   const { city, date, amount, currencyCode, paid, receipt, invalidated } = payout;
   const kind = kindOf(payout);
@@ -93,6 +99,7 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
     title: isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу",
     note: dotted([
       ...periodOf(payout, isDirector),
+      ...recipientOf(payout),
       receiptStatus(payout, view.rights),
       ...(invalidated ? [html`<span class="tone-warn">Начисление изменилось — нужна сверка</span>`] : []),
     ]),

@@ -12,8 +12,10 @@ const PAUSE_MS = 60_000;
 
 interface Kept {
   data: Month;
-  /** 0 for the device's copy, which may be a day old. */
+  /** When its request left; 0 for the device's copy, which may be a day old. */
   readAt: number;
+  /** Read as the screen's own city, and so the one that a person has most likely changed before they chose another. */
+  isOwn?: true;
 }
 
 /** One month of every city that has been read: for the race, and to show a city at once when it is chosen. */
@@ -21,6 +23,7 @@ export function createCityMonths(host: Host) {
   const months = new Map<string, Kept>();
   let run: AbortController | undefined;
   let askedAt = 0;
+  let ownAskedAt = 0;
 
   function get(city: string, month: string): Month | undefined {
     const data = months.get(city)?.data;
@@ -28,7 +31,8 @@ export function createCityMonths(host: Host) {
   }
 
   function isFresh(city: string): boolean {
-    return (months.get(city)?.readAt ?? 0) > Date.now() - FRESH_MS;
+    const { readAt = 0, isOwn } = months.get(city) ?? {};
+    return readAt > Date.now() - FRESH_MS && !(isOwn && readAt <= lastWriteAt());
   }
 
   async function readCity(city: string, month: string, signal: AbortSignal): Promise<void> {
@@ -75,10 +79,15 @@ export function createCityMonths(host: Host) {
     stop,
     /** For whoever stays on the screen. */
     mayWarmAgain: () => Date.now() - askedAt > PAUSE_MS,
+    /** The screen asks for its own city: only the answer to its newest request is ever kept. */
+    willKeep(): void {
+      ownAskedAt = Date.now();
+    },
     /** The screen has read its own city. */
     keep(data: Month, isSaved: boolean): void {
       // One that is shown ahead of its read has not become newer.
-      if (months.get(data.city)?.data !== data) months.set(data.city, { data, readAt: isSaved ? 0 : Date.now() });
+      if (months.get(data.city)?.data === data) return;
+      months.set(data.city, { data, readAt: isSaved ? 0 : ownAskedAt, isOwn: true });
     },
     drop: (city: string) => void months.delete(city),
     clear: () => months.clear(),

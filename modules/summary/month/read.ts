@@ -23,6 +23,8 @@ export interface Pairing {
 
 interface MonthReadOptions {
   month(): string;
+  /** A request leaves: what it brings may lack every later change. */
+  onAsk(): void;
   /** Nothing when the payouts could not be read. */
   pair(request: PairingRequest): Promise<Pairing | undefined>;
   readAhead(): Month | undefined;
@@ -40,7 +42,8 @@ function isPastMoment(value: unknown): boolean {
   return typeof value === "number" && value > 0 && value <= Date.now();
 }
 
-export function createMonthRead(host: Host, { month, pair, readAhead, onData, onNews }: MonthReadOptions): Read<Month> {
+export function createMonthRead(host: Host, options: MonthReadOptions): Read<Month> {
+  const { month, onAsk, pair, readAhead, onData, onNews } = options;
   /** They leave together with the month, and are waited for only where its reply is the server's. */
   const payouts = new WeakMap<AbortSignal, Promise<Pairing | undefined>>();
   const ask = (signal: AbortSignal, isSaved: boolean) =>
@@ -63,6 +66,7 @@ export function createMonthRead(host: Host, { month, pair, readAhead, onData, on
   return createRead(host, {
     url: () => (host.state.summaryCity ? monthUrl(host.city.code(), month()) : undefined),
     async alongside(signal) {
+      onAsk();
       payouts.set(signal, ask(signal, false));
       return {};
     },

@@ -82,6 +82,8 @@ export function createTargets(summary: Summary): Targets {
   const mayEdit = () => Boolean(host.state.profile?.is_admin) && !summary.isSaved();
   /** Shown in place of what was read until the write has ended, so no read can take a typed sum back. */
   const unconfirmed = new Map<string, { amount: number }>();
+  /** By field, the amount that it showed when the person came to it: a colleague's may have arrived since. */
+  const seen = new Map<string, number>();
   const command = createCommand(host, { failure: TARGET.failure, keyField: false });
 
   function storeOf<Data>(path: string, parse: (reply: Reply) => Data) {
@@ -109,7 +111,9 @@ export function createTargets(summary: Summary): Targets {
 
     unconfirmed.set(key, typed);
     repaint();
-    const body = { ...chosen(), ...(slot !== "target" && { decade: Number(slot) }), target: typed.amount };
+    const decade = slot !== "target" && { decade: Number(slot) };
+    const body = { ...chosen(), ...decade, target: typed.amount, before: seen.get(key) };
+    seen.set(key, typed.amount);
     // A reply carries all three plans, so one month's writes go out in turn.
     const outcome = await command.send({
       path: kind.path,
@@ -118,7 +122,8 @@ export function createTargets(summary: Summary): Targets {
       about: `${body.city} ${body.month}`,
     });
     const isShown = summary.isOpen() && keyOf(slot) === key;
-    if (isFailed(outcome) && actor() === author) host.toast(kind.failure, "error");
+    if (isFailed(outcome) && actor() === author)
+      host.toast(outcome.kind === "conflict" ? outcome.message : kind.failure, "error");
     if (outcome.kind === "accepted" && isShown) {
       if (slot === "target") flashSaved(field);
       else host.toast("План декады сохранён", "success");
@@ -130,7 +135,15 @@ export function createTargets(summary: Summary): Targets {
     if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
     repaint();
     if (field.value === text) showDrawnValue(field);
+    if (outcome.kind !== "accepted") seen.delete(key);
   }
+
+  function rememberShown({ target: field }: Event): void {
+    if (!(field instanceof HTMLInputElement) || !field.matches(".decade-plan-input")) return;
+    const shown = readMoney(field.value, { negative: "" });
+    if ("amount" in shown && field.dataset.key) seen.set(field.dataset.key, shown.amount);
+  }
+  summary.page.addEventListener("focusin", rememberShown, { signal: host.signal });
 
   function fieldHtml(slot: Slot, tag: string, amount: number, marks: Marks): Html {
     return html`<label class="plan-field"><span>${tag}</span><input class="input decade-plan-input" type="text"

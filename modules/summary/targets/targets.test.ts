@@ -115,3 +115,16 @@ test("a reload takes back neither a plan on its way nor what is being typed", as
   expect([[1, 2, 3].map(shownPlan), document.activeElement]).toEqual([["111000", "22", "333000"], typedIn]);
   expect(await storedPlans(server)).toMatchObject({ 1: 111_000, 3: 333_000 });
 });
+
+test("a colleague's plan that came since is not replaced unseen", async () => {
+  const { server, toasts } = await mountAsAdmin();
+  await userEvent.click(planField(2));
+  await server
+    .api("owner")
+    .post(PLAN_WRITE.path, { city: "severogorsk", month: "2026-07", decade: 2, target: 411_111 });
+  await commit(planField(2), "390000");
+  await expect.poll(() => toasts).toEqual(["План уже изменил другой руководитель. Проверь его и введи снова"]);
+  await expect.poll(() => shownPlan(2)).toBe("411111");
+  await commit(planField(2), "390000");
+  await expect.poll(async () => (await storedPlans(server))[2]).toBe(390_000);
+});
