@@ -113,7 +113,7 @@ function issue(author: Author, day: Day, body: Body): void {
   const before = shift.issued.get(product.id) ?? 0;
   // Two managers who hand out one piece each would both ask for the same quantity.
   if (body.before !== undefined && body.before !== before) {
-    throw new Refusal(409, `Выдачу уже изменили: сейчас ${before} шт. Проверь и повтори`, {
+    throw new Refusal(409, `Выдачу уже изменили: сейчас ${before} шт. Проверь её и повтори`, {
       code: "ADDON_ISSUE_CHANGED",
     });
   }
