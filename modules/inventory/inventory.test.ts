@@ -66,6 +66,26 @@ test("what waits outlives a reload, the next change builds on it, and all of it 
   expect([(await again.stock.only(item.name)).qty, quantity(id)]).toEqual([item.qty + 2, String(item.qty + 2)]);
 });
 
+test("a change right behind one that has just arrived is not taken for a colleague's, though no read has shown it", async () => {
+  const { server, stock, item, id, setOnline, toasts } = await openCard();
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(() => textOf(card(id))).toContain("Ждёт отправки");
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  const arriving = server.switches.holdReply({ ...SAVE, times: 1 });
+  setOnline(true);
+  await arriving.hit;
+  const reads = server.switches.hold({ method: "GET", path: "/api/inventory" });
+  arriving.off();
+  const queued = async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length ?? 0;
+  await expect.poll(queued).toBe(0);
+  press(id, "qty-inc");
+  await expect.poll(async () => server.switches.requests(SAVE).length + (await queued())).toBe(2);
+  reads.off();
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty + 2);
+  expect(toasts.join()).not.toContain("на другом устройстве");
+});
+
 test("a refused waiting change counts for nothing, says why and holds nothing up", async () => {
   const { stock, item, id, setOnline } = await openCard();
   setOnline(false);

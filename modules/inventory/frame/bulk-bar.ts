@@ -11,6 +11,7 @@ import type { Field } from "../../../lib/screen/form-fields";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { isFailed } from "../../../lib/screen/outcome";
+import { pluralize } from "../../../lib/text";
 import type { Inventory, Part } from "../context";
 import type { createEquipment } from "../equipment";
 import type { createStock } from "../stock";
@@ -59,7 +60,7 @@ export function createBulkBar(
       waits ||= outcome.kind === "queued";
     }
     showDrawnValue(control);
-    const result = `Статус обновлён у ${saved} позиций`;
+    const result = `Статус обновлён у ${saved} ${pluralize(saved, "позиции", "позиций", "позиций")}`;
     if (problem) host.toast(saved ? `${problem} · ${result}` : problem, "error");
     else if (saved) host.toast(waits ? `${result} · ожидает отправки` : result, waits ? "warn" : "success");
   }

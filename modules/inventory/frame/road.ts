@@ -3,6 +3,7 @@
 
 import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { operationDomain } from "../../../lib/domain/offline-catalogue";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
@@ -32,14 +33,26 @@ export type Send = (command: InventoryCommand) => Promise<Outcome>;
 
 const STILL_WAITS = "Прежнее изменение ещё ждёт отправки. Дождись его и повтори";
 
-async function queuedOf({ entityKey, city }: InventoryCommand): Promise<OutboxEntry[]> {
-  const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
-  return entries.filter(
-    ({ body }) =>
-      operationDomain(body.offlineOperation) === "inventory" &&
-      body.entityKey === entityKey &&
-      body.expectedCity === city,
-  );
+const isAbout =
+  ({ entityKey, city }: InventoryCommand) =>
+  ({ body }: Pick<OutboxEntry, "body">) =>
+    operationDomain(body.offlineOperation) === "inventory" &&
+    body.entityKey === entityKey &&
+    body.expectedCity === city;
+
+async function queuedOf(command: InventoryCommand): Promise<OutboxEntry[]> {
+  return ((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []).filter(isAbout(command));
+}
+
+/**
+ * An own change has just left the queue, and no read has brought its baseline yet. Sent directly, the next one would pass
+ * for outdated; through the queue it follows the other.
+ */
+async function isAheadOfReads(command: InventoryCommand): Promise<boolean> {
+  const { confirmed = [] } = (await globalThis.TarkelPWA?.pwaActionsSnapshot()) ?? {};
+  return confirmed
+    .filter(isAbout(command))
+    .some(({ body }) => isCanonicallyEqual(body.expectedCurrent, command.current));
 }
 
 /** `isCutOff` knows better than the browser: the stock on screen is the device's copy. */
@@ -54,13 +67,13 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
   return async (command) => {
     const { path, body, control, operation, city, entityKey, current, readPath, title, quiet, only } = command;
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
-    const refused = entityKey.includes(":")
-      ? []
-      : (await queuedOf(command)).filter(({ status }) => status === "failed");
+    const isNew = entityKey.includes(":");
+    const refused = isNew ? [] : (await queuedOf(command)).filter(({ status }) => status === "failed");
     for (const entry of refused) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
     const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
     if (only === "server" && waits) return refusal(STILL_WAITS);
-    const isDirect = only === "server" || (only !== "queue" && !waits && navigator.onLine && !isCutOff());
+    const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));
+    const isDirect = only === "server" || (only !== "queue" && !mustFollow && navigator.onLine && !isCutOff());
     const key = command.key ?? keys.keyFor(`${path}|${entityKey}`, fingerprintOf([body, current]));
     const write = { path, control, key, about: entityKey };
     const outcome = await sender.send(
