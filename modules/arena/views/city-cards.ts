@@ -47,7 +47,7 @@ export function cityDuelCardHtml(duel: CityDuel): Html {
       chipHtml(html`<small>ПОБЕДИТЕЛЯ ОПРЕДЕЛИТ</small> <span>${cityDuelMetricLabel(duel)}</span>`, "gold"),
       chipHtml(cityDuelTimeLabel(duel), "muted", duel.duelMode === "timed" ? "timer" : "calendar"),
     ],
-    status: statusHtml(duel.status, isBeforeStart ? startStatus(duel) : undefined),
+    status: statusHtml(duel.status, isBeforeStart ? startStatus(duel) : duel.awaitingTiebreak ? "Ничья" : undefined),
     actions: cityControlsHtml(duel),
   });
 }

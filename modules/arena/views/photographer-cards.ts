@@ -213,7 +213,7 @@ export function duelCardHtml(duel: PhotographerDuel): Html {
     ...(a && b && !duel.isGroup ? pairContent(duel, a, b) : groupContent(duel)),
     key: duel.id,
     chips: [cityChipHtml(duel), timeChipHtml(duel), chipHtml(stakeLabel(duel), "gold")],
-    status: statusHtml(duel.status),
+    status: statusHtml(duel.status, duel.tieNeedsDecision ? "Ничья" : undefined),
     actions: photographerControlsHtml(duel),
     marks: cardMarks(duel),
   });

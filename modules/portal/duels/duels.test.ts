@@ -136,6 +136,16 @@ test("a lost duel shows the own pay less the stake, and its result is counted as
   await expect.poll(() => server.switches.requests({ path: "/api/my/arena-events" })).toHaveLength(3);
 });
 
+test("a tie asks for no further checks: a manager decides it", async () => {
+  const { server, check, pair, wait } = openArena();
+  await pair(ANNA, TIMUR, { stakeAmount: 500, durationMinutes: 30 });
+  for (const employee of [ANNA, TIMUR]) check(employee, 300);
+  wait(31);
+  await openDuels("photographer", { server });
+  expect(textOf("[data-own-duel]")).toMatch(/Ничья.*победителя выберет руководитель/);
+  expect(textOf("[data-own-duel]")).not.toMatch(/Заруба идёт|Ориентир/);
+});
+
 test("a practice is offered, accepted and fixed, each after its review", async () => {
   const { server, check, wait } = openArena();
   await openDuels("photographer", { server });

@@ -53,7 +53,7 @@ function sideOf(person: DuelParticipant, { duel, me }: Showdown): Side {
 function windowChipsHtml(duel: PhotographerDuel): Html {
   if (duel.duelMode !== "timed") return chipHtml("Весь день", "muted", "calendar");
   const label = clockWindow(duel.startLocal, duel.endLocal) || `${duel.durationMinutes ?? 0} мин`;
-  const endsAt = duel.status === "active" && duel.scheduledEndsAt;
+  const endsAt = duel.status === "active" && !duel.tieNeedsDecision && duel.scheduledEndsAt;
   return html`${chipHtml(label, "muted", "timer")}${
     endsAt &&
     html`<span class="chip tone-info" data-key="countdown" data-portal-duel-countdown="${endsAt}">По времени</span>`
@@ -130,6 +130,7 @@ function verdictHtml(showdown: Showdown): HtmlValue {
   const { duel, me } = showdown;
   if (duel.status === "settled")
     return html`<span>Финиш</span> ${hasWon(showdown) ? chipHtml("ПОБЕДА", "gold", "crown") : chipHtml("ПОРАЖЕНИЕ")}`;
+  if (duel.tieNeedsDecision) return "Сбор равный · победителя выберет руководитель";
   return (
     duel.status === "pending" &&
     me.confirmed &&
@@ -139,7 +140,9 @@ function verdictHtml(showdown: Showdown): HtmlValue {
 
 export function ownDuelHtml(showdown: Showdown, date: string, controls: Controls): Html {
   const { duel, me, other } = showdown;
-  const [status, tone] = STATUSES[duel.status];
+  // Its time is over, and no further check counts.
+  const isTied = duel.tieNeedsDecision;
+  const [status, tone] = isTied ? (["Ничья", "warn"] as const) : STATUSES[duel.status];
   const scale = `Сбор ${me.name} ${fmtRub(me.revenue)} против ${other.name} ${fmtRub(other.revenue)}`;
   const confirm = { "data-my-duel-confirm": duel.id, disabled: !controls.mayAnswer(duel) };
   return matchHtml({
@@ -152,7 +155,7 @@ export function ownDuelHtml(showdown: Showdown, date: string, controls: Controls
       splitBarHtml(me.revenue, other.revenue, scale),
       wagerHtml(duel.wagerComment, "На что рубимся:"),
       stakeHtml(duel),
-      duel.status === "active" && duelMotivationHtml(showdown),
+      duel.status === "active" && !isTied && duelMotivationHtml(showdown),
       duel.status === "settled" && resultHtml(showdown),
       duelPayoffHtml(showdown),
     ],
