@@ -2,7 +2,7 @@
 import type { DayPlanCommandName, DayPlanPayloads } from "../../contracts/day-plan";
 import { finishCommand } from "./confirmed";
 import { InvalidField, RowGone, snapshotCommand } from "./draft-command";
-import { baselineOf, showFirstError } from "./drafts";
+import { baselineOf, dropDraft, isAddition, showFirstError } from "./drafts";
 import { discardRefused } from "./outbox";
 import { followQueued } from "./queued";
 import { failureText, PlanRefusal } from "./reads";
@@ -37,7 +37,9 @@ function noteFailure(state: DayPlanEditorState, id: string, error: unknown): voi
   // The refresh of the sources holds nothing of the person's and must not stand in the way of their edits.
   const isSettled = (refusal && refusal.status < 500) || state.pending?.body.command === "prepare_workflow";
   if (isSettled && !state.pending?.durableAttempt) state.pending = null;
-  if (!state.conflict && !state.pending && state.drafts.has(id)) state.errors.set(id, state.failure);
+  if (state.conflict || state.pending) return;
+  if (isAddition(id) && refusal) dropDraft(state, id);
+  else if (state.drafts.has(id)) state.errors.set(id, state.failure);
 }
 
 /** True once acknowledged; false when it waits in the outbox or has failed. */

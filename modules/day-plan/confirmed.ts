@@ -1,7 +1,7 @@
 // What follows the server's word that a command was applied, whichever way that word came.
 import type { DayPlan } from "../../contracts/day-plan";
 import { gamifReduceMotion } from "../../lib/dom/less-motion";
-import { acknowledge, showFirstError } from "./drafts";
+import { acknowledge, isAddition, showFirstError } from "./drafts";
 import { editingField } from "./editing";
 import { type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent, rowOf } from "./state";
 import { persist } from "./stored";
@@ -56,7 +56,8 @@ export async function finishCommand(state: DayPlanEditorState, plan: DayPlan, pe
 
   state.pending = null;
   showFirstError(state);
-  if (command === "delete_row") state.deletePrompt = "";
+  // The question about the next person may be open by now.
+  if (command === "delete_row" && !rowOf(state, state.deletePrompt)) state.deletePrompt = "";
   if (command === "replace_row") state.replacement = null;
   if ("mode" in payload) state.calculationConfirm = null;
   if (!hasUnconfirmed(state) && command !== "prepare_workflow") {
@@ -65,5 +66,6 @@ export async function finishCommand(state: DayPlanEditorState, plan: DayPlan, pe
   }
   persist(state);
   announce(state, plan);
-  if (command === "upsert_row" && "employeeId" in payload) showAddedPerson(state, payload.employeeId);
+  const isLastAdded = command === "upsert_row" && ![...state.drafts.keys()].some(isAddition);
+  if (isLastAdded && "employeeId" in payload) showAddedPerson(state, payload.employeeId);
 }

@@ -1,6 +1,6 @@
 // Somebody else has changed the plan: the person keeps the server's data or applies theirs to the new version.
 import { flush, runInLane } from "./autosave";
-import { adoptWithDrafts, baselineOf, dropDraft, ownRevision } from "./drafts";
+import { adoptWithDrafts, baselineOf, dropDraft, isAddition, ownRevision } from "./drafts";
 import { discardRefused } from "./outbox";
 import { failureText } from "./reads";
 import { editorOwner, readLivePlan } from "./send";
@@ -9,7 +9,7 @@ import { type DayPlanEditorState, type PlanFailure, rowOf } from "./state";
 /** A draft with no field left to correct it in. The conflict stays open, so that the server's data can be kept. */
 function orphanedDraft(state: DayPlanEditorState): PlanFailure | null {
   for (const id of state.drafts.keys()) {
-    if (id === "city" || id === "summary") continue;
+    if (id === "city" || id === "summary" || isAddition(id)) continue;
     const row = rowOf(state, id);
     if (!row) return { id, message: "Эту строку удалили. Оставьте данные сервера, затем добавьте человека заново." };
     if (row.outcome === "replaced") return { id, message: "Сотрудник уже заменён: строка осталась в истории плана" };

@@ -1,6 +1,7 @@
 // From what was typed to the command that saves it.
 import type { DayPlan, DayPlanPayloads, DayPlanRosterRow, DayPlanRowChanges } from "../../contracts/day-plan";
 import { componentValues } from "./city-form";
+import { isAddition } from "./drafts";
 import { commandBody } from "./send";
 import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, pdCountValue, rowOf } from "./state";
 import { cityRevision, parseMoneyInput, parseTimeInput, personLabel } from "./values";
@@ -74,6 +75,18 @@ function cityComponents(
   return { teamAmountMinor, pdAmountMinor, pdCount, expectedBusinessDayRevision };
 }
 
+function newRow(employeeId: string): DayPlanPayloads["upsert_row"] {
+  return {
+    employeeId,
+    roleKind: "employee",
+    commitmentState: "pending",
+    minimumTargetMinor: 0,
+    plannedStartLocal: "",
+    plannedEndLocal: "",
+    locationName: "",
+  };
+}
+
 function bodyOf(state: DayPlanEditorState, plan: DayPlan, id: string, draft: DayPlanDraft): DayPlanPending["body"] {
   if (id === "city") return commandBody(state, "set_plan_components", cityComponents(state, plan, draft));
   if (id === "summary") {
@@ -81,6 +94,7 @@ function bodyOf(state: DayPlanEditorState, plan: DayPlan, id: string, draft: Day
     if (summaryNote.length > 2000) throw new InvalidField("Комментарий плана — не более 2000 символов", "summaryNote");
     return commandBody(state, "set_header", { summaryNote });
   }
+  if (isAddition(id)) return commandBody(state, "upsert_row", newRow(draft.values.employeeId ?? ""));
   const row = rowOf(state, id);
   if (!row) throw new RowGone("Строка больше не существует на сервере. Обновите план.");
   return commandBody(state, "patch_row", rowPatch(row, draft));

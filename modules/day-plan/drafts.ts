@@ -22,6 +22,12 @@ export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): 
   return draft;
 }
 
+const ADDITION = "add:";
+
+/** Somebody who is to join the roster is a draft of their own, so the next can be picked before the server has answered. */
+export const additionKey = (employeeId: string) => ADDITION + employeeId;
+export const isAddition = (id: string) => id.startsWith(ADDITION);
+
 export function dropDraft(state: DayPlanEditorState, id: string): void {
   state.drafts.delete(id);
   state.errors.delete(id);

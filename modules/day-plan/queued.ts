@@ -4,7 +4,7 @@ import { sleep } from "../../lib/async";
 import { asRecord, isRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
 import { finishCommand } from "./confirmed";
-import { adopt, moveBaseline, showFirstError } from "./drafts";
+import { adopt, dropDraft, isAddition, moveBaseline, showFirstError } from "./drafts";
 import { editorOwner, readLivePlan } from "./send";
 import { type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
 import { persist } from "./stored";
@@ -39,12 +39,15 @@ function release(state: DayPlanEditorState, { id }: DayPlanPending, message: str
 
 function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: FollowedWrite & { state: "refused" }): void {
   const { id, draft } = pending;
+  // There is no field in which somebody who cannot be added could be corrected.
+  if (isAddition(id) && !write.entry.conflict) dropDraft(state, id);
   release(state, pending, write.message);
   state.refused = pending;
   state.conflict = Boolean(write.entry.conflict);
   state.failure = state.errors.get(id) ?? { id, message: write.message };
   // The next draft is about to take the notice's place.
-  if (!draft && state.drafts.size && !state.conflict) state.host.toast(write.message, "error");
+  if (!(draft && state.drafts.has(id)) && state.drafts.size && !state.conflict)
+    state.host.toast(write.message, "error");
   const isCorrected = JSON.stringify(state.drafts.get(id)?.values) !== JSON.stringify(draft?.values);
   if (isCorrected && !state.conflict) state.errors.delete(id);
 }

@@ -1,5 +1,6 @@
 // What the editor's buttons ask of the server: people, replacement, recalculation and approval.
 import { action, SAVE_FIRST, schedule } from "../autosave";
+import { additionKey, draftFor } from "../drafts";
 import { editDraft } from "../input";
 import { type DayPlanEditorState, pdCountValue, rowOf } from "../state";
 import { editorApproval } from "../status";
@@ -20,17 +21,10 @@ export function renderAndFocus(state: DayPlanEditorState, selector: string, prev
   state.dialog.querySelector<HTMLElement>(selector)?.focus({ preventScroll });
 }
 
-export async function addEmployee(state: DayPlanEditorState, employeeId: string): Promise<void> {
-  if (!state.directory?.people.some(({ id }) => id === employeeId)) return;
-  await action(state, "upsert_row", () => ({
-    employeeId,
-    roleKind: "employee",
-    commitmentState: "pending",
-    minimumTargetMinor: 0,
-    plannedStartLocal: "",
-    plannedEndLocal: "",
-    locationName: "",
-  }));
+export function addEmployee(state: DayPlanEditorState, employeeId: string): void {
+  if (!state.plan || !state.directory?.people.some(({ id }) => id === employeeId)) return;
+  draftFor(state, state.plan, additionKey(employeeId)).values.employeeId = employeeId;
+  schedule(state, 0);
 }
 
 export async function removeRow(state: DayPlanEditorState, rowId: string): Promise<void> {

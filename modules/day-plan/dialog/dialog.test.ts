@@ -54,6 +54,22 @@ it("adds a person once although the reply is lost, leads into the new row, and t
   });
 });
 
+it("adds everybody who was picked, also before the server has answered for the first of them", async () => {
+  const { server, colleague } = await openEditor();
+  const before = (await colleague.read()).roster.length;
+  await press("focus-add");
+  await shows(".dp-add", "Кирилл Беляев");
+  const held = server.switches.hold(COMMANDS);
+  for (const name of ["Кирилл Беляев", "Вера Зимина", "Илья Громов"])
+    await userEvent.click(page.getByRole("button", { name: new RegExp(name) }));
+  await held.hit;
+  held.off();
+  await expect.poll(async () => (await colleague.read()).roster.length).toBe(before + 3);
+  await saysStatus(SAVED);
+  const added = (await colleague.read()).roster.slice(before).map(({ person }) => person.name);
+  expect([added, textOf(".dp-add")]).toEqual([["Кирилл Беляев", "Вера Зимина", "Илья Громов"], ""]);
+});
+
 it("removes a row, replaces another and recalculates the target", async () => {
   const { first, second, colleague, savedRow, sent } = await openEditor();
   await press(`delete="${first.id}"`);

@@ -4,6 +4,7 @@ import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { additionKey } from "../drafts";
 import { type DayPlanEditorState, type DayPlanReplacement, editable, rowOf } from "../state";
 import { currencySign, historyLabel, personLabel } from "../values";
 import { crossHtml, inLowerCase, inputHtml, type LoadedEditor, labelledHtml, withUnit } from "./parts";
@@ -25,7 +26,7 @@ export function peopleResultsHtml(state: DayPlanEditorState): HtmlValue {
   const payload = state.pending?.body.payload;
   const beingAdded = payload && "employeeId" in payload ? payload.employeeId : "";
   const buttons = offeredPeople(state, state.search.trim()).map(({ id, name }) => {
-    const isAdding = id === beingAdded;
+    const isAdding = id === beingAdded || state.drafts.has(additionKey(id));
     return html`<button class="dp-choice" type="button" data-key="${id}" data-dp-add="${id}"${marksHtml({ disabled: isAdding, "aria-busy": isAdding && "true" })}>
       ${icon("user-plus")}<b>${typed(name)}</b><small>${isAdding ? "Добавляю…" : "Добавить"}</small>
     </button>`;
