@@ -27,7 +27,9 @@ interface NoticeOptions {
   retry(): unknown;
 }
 
-function savedHtml(savedAt: number): Html {
+/** Stands above figures that are the device's copy. Nothing above the server's own. */
+export function savedHtml(savedAt: number | undefined): Html | undefined {
+  if (savedAt === undefined) return undefined;
   const time = new Date(savedAt).toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" });
   return html`<p class="read-notice" role="status">
     ${icon("cloud-off")}<span><span>Сохранённые данные</span>${savedAt > 0 && html` <time>${time}</time>`}</span>
@@ -38,7 +40,7 @@ function noticeHtml({ hasData, loading, failure, savedAt }: ReadStatus, { title,
   const detail = failure?.message === title ? undefined : failure?.message;
   if (!hasData && failure) return errorStateHtml(title, { detail });
   if (!hasData) return loading && skeletonHtml(lines);
-  if (!failure || failure.mode === "quiet") return savedAt === undefined ? undefined : savedHtml(savedAt);
+  if (!failure || failure.mode === "quiet") return savedHtml(savedAt);
   return html`<p class="read-notice is-error" role="alert">
     ${icon("cloud-off")}<span><b>${title}</b> ${detail && html`<span>${detail}</span>`}</span>
     <button class="btn btn-sm" type="button" data-error-retry>${icon("refresh-cw")}Повторить</button>

@@ -34,7 +34,7 @@ test("each kind says when it fires, and a blank text goes nowhere", async () => 
   const { stored } = await openReminders();
   expect(lineOf("график")).toBe("Собрать график на неделю Еженедельно · Пт 12:00 · осталось 6 · след. 17.07 12:00");
   expect(lineOf("аренду")).toContain("Ежемесячно · 31-го 10:30");
-  expect(lineOf("точки")).toContain("Каждые N мин · каждые 120 мин · выключено");
+  expect(lineOf("точки")).toContain("Каждые 120 мин · выключено");
   await type("Текст", "  ");
   await press("Создать");
   expect(find("#reminderForm [data-form-problem]").textContent).toBe("Введи текст напоминания");

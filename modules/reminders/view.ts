@@ -15,10 +15,12 @@ const KINDS: Readonly<Record<ReminderKind, string>> = {
 const WEEKDAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"];
 
 function scheduleHtml({ kind, timeHm, weekday, monthDay, intervalMin }: ReminderRecord): Html {
-  if (kind === "interval") return html`каждые ${intervalMin} мин`;
-  if (kind === "weekly") return html`<span>${WEEKDAYS[weekday ?? 0]}</span> ${timeHm}`;
-  if (kind === "monthly") return html`<span>${monthDay}-го</span> ${timeHm}`;
-  return kind === "once" ? html`разово` : html`${timeHm}`;
+  if (kind === "interval") return html`<span>Каждые ${intervalMin} мин</span>`;
+  const name = html`<span>${KINDS[kind] ?? kind}</span>`;
+  if (kind === "once") return name;
+  if (kind === "weekly") return html`${name} · <span>${WEEKDAYS[weekday ?? 0]}</span> ${timeHm}`;
+  if (kind === "monthly") return html`${name} · <span>${monthDay}-го</span> ${timeHm}`;
+  return html`${name} · ${timeHm}`;
 }
 
 function nextHtml({ enabled, nextLocal }: ReminderRecord): Html | false {
@@ -29,13 +31,13 @@ function nextHtml({ enabled, nextLocal }: ReminderRecord): Html | false {
 const iconOnly = (icon: string, label: string, marks: Marks) => iconButtonHtml({ icon, label, kind: "quiet", marks });
 
 function rowHtml(item: ReminderRecord, mayEdit: boolean): Html {
-  const { id, text, kind, countLeft, enabled } = item;
+  const { id, text, countLeft, enabled } = item;
   const edit = { "data-rem-edit": id, "aria-label": "Изменить напоминание" };
   const toggle = { "data-rem-toggle": id, "data-rem-on": enabled ? "0" : "1" };
   return html`<article class="${classes("rem-row", !enabled && "is-off")}" data-key="${id}" data-reminder-id="${id}">
     <div class="rem-text">
       <b data-i18n-skip>${text}</b>
-      <span class="note"><span>${KINDS[kind] ?? kind}</span> · <span>${scheduleHtml(item)}</span>${countLeft !== null && html` · <span>осталось ${countLeft}</span>`}${nextHtml(item)}</span>
+      <span class="note">${scheduleHtml(item)}${countLeft !== null && html` · <span>осталось ${countLeft}</span>`}${nextHtml(item)}</span>
     </div>
     ${mayEdit && iconOnly("pencil", "Изменить", edit)}
     ${enabled ? iconOnly("bell-off", "Выключить", toggle) : iconOnly("bell", "Включить", toggle)}

@@ -14,7 +14,7 @@ import { parsePeriodCard } from "../../../lib/screen/game/parse";
 import { renderGamifCard } from "../../../lib/screen/game/period-card";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
-import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { type ReadStatus, savedHtml } from "../../../lib/screen/read-notice";
 import { parseProfile } from "../parse";
 import { cabinetMoney, captureActor, PROFILE_PATH, quietBeta } from "../words";
 import { chosenPeriod, periodTabsHtml, quietProfileHtml } from "./quiet-profile";
@@ -34,12 +34,12 @@ export function createGameTab(host: Host): PortalTab {
   const cardUrl = () => globals.withPortalAs(withQuery("/api/my/gamification", { period: chosenPeriod(state) }));
   const resultsArea = () => page.portalGamifProfile.querySelector("[data-game-results]");
 
-  function showStatus({ hasData, loading, failure }: ReadStatus): void {
+  function showStatus({ hasData, loading, failure, savedAt }: ReadStatus): void {
     const alert = html`<div class="beta-empty is-error" role="alert">
       ${icon("cloud-off")}<p>${failure?.message}</p><button class="btn" type="button" data-gamif-retry>Повторить загрузку</button>
     </div>`;
-    paint(page.portalGamifNotice, failure ? alert : skeletonHtml(3));
-    page.portalGamifNotice.hidden = hasData || !(failure || loading);
+    paint(page.portalGamifNotice, (hasData && savedHtml(savedAt)) || (failure ? alert : skeletonHtml(3)));
+    page.portalGamifNotice.hidden = hasData ? savedAt === undefined : !(failure || loading);
   }
 
   const card = createRead(inCabinet, {

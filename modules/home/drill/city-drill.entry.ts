@@ -10,6 +10,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { enterCity } from "../../../lib/screen/enter-city";
 import { createModal } from "../../../lib/screen/modal";
 import { createRead, type ReadOptions } from "../../../lib/screen/read";
+import { savedHtml } from "../../../lib/screen/read-notice";
 import { dayLabel, moneyOf } from "../format";
 import { dashboardUrl, liveBoardUrl, myDayUrl, parseDashboard, parseLiveBoard, parseMyDay } from "../replies";
 import { cardHtml } from "./card";
@@ -64,7 +65,7 @@ export default defineEntry({
       patch(elements.homebDrillEyebrow, html`Город · ${dayLabel(date)}`);
       patch(
         elements.homebDrillBody,
-        cardHtml({
+        html`${savedHtml(day.status.savedAt)}${cardHtml({
           city,
           isLoading: day.status.loading !== undefined,
           yesterday: yesterday.data?.cities.find(isOwn)?.revenue ?? 0,
@@ -72,7 +73,7 @@ export default defineEntry({
           live: live.data?.cities.find(({ key }) => key === code),
           analysisOpen,
           money: moneyOf(host),
-        }),
+        })}`,
       );
     }
 

@@ -25,6 +25,14 @@ test("every opening shows the workday's money as it is now, and a failed one sho
   find("#homebCityDrill [data-dialog-dismiss]").click();
   await expect.poll(() => findAll("#homebCityDrill[open]")).toEqual([]);
 
+  await globalThis.TarkelOfflineReads?.whenReadSaved(`/api/dashboard?date=${TEST_DATE}&fin=1`);
+  const cut = server.switches.cut(DASHBOARD_READ);
+  await globals.openHomebCityDrill("severogorsk");
+  expect(textOf("#homebCityDrill")).toMatch(/Сохранённые данные.*Сбор \d/);
+  cut.off();
+  find("#homebCityDrill [data-dialog-dismiss]").click();
+  await expect.poll(() => findAll("#homebCityDrill[open]")).toEqual([]);
+
   server.switches.refuse(DASHBOARD_READ, 500);
   const told = toasts.length;
   await globals.openHomebCityDrill("severogorsk");

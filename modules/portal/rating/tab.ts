@@ -9,6 +9,7 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { parsePersonRating } from "../../../lib/screen/rating/parse";
 import { createRead } from "../../../lib/screen/read";
+import { savedHtml } from "../../../lib/screen/read-notice";
 import { myUrl } from "../cabinet";
 import { portalHtml } from "./card";
 
@@ -34,7 +35,7 @@ export function createRatingTab(host: Host, box: HTMLElement): PortalTab {
       });
     }
     if (!data) return html`<p class="empty">${icon("loader-circle")}Собираю твой рейтинг…</p>`;
-    return portalHtml(data);
+    return html`${savedHtml(status.savedAt)}${portalHtml(data)}`;
   }
 
   bindActions(host, box, { click: { "portal-rating-retry": () => rating.reload() } });
