@@ -28,7 +28,7 @@ const NOTICES: Readonly<Record<string, readonly [entityId: string, target: Revea
   app_update: [["", { kind: "app_update" }]],
   system_observability: [["check-delivery:7", { kind: "delivery", id: "7" }]],
   check_alert: [["", { kind: "check_alert" }]],
-  rent: [["", { kind: "rent" }]],
+  office_rent: [["", { kind: "office_rent" }]],
   inventory_serial: [["", { kind: "inventory_serial" }]],
   problem_report: [["", { kind: "problem_report" }]],
   post: [

@@ -38,7 +38,7 @@ export default defineEntry({
     }
 
     const dialog = createFormDialog(host, elements.bugReportDialog, {
-      guard: false,
+      guard: () => shots.count() > 0,
       // Whoever goes for a screenshot may find the page started anew.
       keptAs: () => "report",
       fill() {

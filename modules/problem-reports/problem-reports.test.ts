@@ -71,6 +71,10 @@ test("four screenshots at most, however they come; the others close up, and a ne
       [40, "скрин 3"],
     ]);
   find("#bugReportCancel").click();
+  // Three pictures are not thrown away by a slip.
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmOkBtn").click();
+  await expect.poll(() => find<HTMLDialogElement>("#bugReportDialog").open).toBe(false);
   globals.openBugReport();
   expect(shots()).toEqual([]);
 });

@@ -78,6 +78,7 @@ export function createShots(host: Host, elements: ShotElements) {
 
   return {
     add,
+    count: () => shots.length,
     /** Also those that are still being prepared. */
     async all(): Promise<readonly string[]> {
       const own = shots;

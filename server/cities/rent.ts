@@ -81,7 +81,7 @@ export const rentReminders: DueWork = {
       const due = cityWallClock(city.timezone, new Date(author.world.now())).time >= REMINDED_AT && remind(city);
       if (!due) continue;
       notify(author, {
-        kind: "rent",
+        kind: "office_rent",
         values: {
           sum: formatAmount(due.amount, city.currencyCode, city.locale),
           date: due.date.split("-").reverse().slice(0, 2).join("."),

@@ -215,10 +215,10 @@ export const KINDS: readonly Kind[] = [
     ],
   },
   {
-    kind: "rent",
+    kind: "office_rent",
     label: "Аренда офиса",
     templates: [
-      text("rent", "Срок оплаты", (v) => ({
+      text("office_rent", "Срок оплаты", (v) => ({
         title: `Аренда офиса: ${v.sum}`,
         body: `${v.city} · оплатить до ${v.date} и внести расход`,
       })),

@@ -24,7 +24,8 @@ export function announceClosing(author: Author, day: Day): void {
     date: dottedDate(day.date),
     sum: money(day, baseSum),
     plan: money(day, day.plan),
-    percent: Math.floor((1 - baseSum / day.plan) * 100),
+    // «Ниже плана на 0%» would say nothing.
+    percent: Math.max(1, Math.floor((1 - baseSum / day.plan) * 100)),
   };
   notify(author, { ...aboutDay(day), kind: "plan_below", entityId: day.date, values });
 }
