@@ -354,7 +354,9 @@ test.describe("the shift report", () => {
   const READ = { method: "GET", path: "/api/work-day/report" };
   const STORED = { cash: 9000, shots_count: 40, photos_count: 300, issues: "Дождь" };
 
-  test("a late answer fills only the fields that nobody has touched", async ({ app }) => {
+  test("a late answer fills only the fields that nobody has touched, and those are not thrown away unasked", async ({
+    app,
+  }) => {
     storedDay(app).report = { ...STORED };
     const page = await openWorkday(app, "manager");
     const held = app.switches.hold(READ);
@@ -363,6 +365,8 @@ test.describe("the shift report", () => {
     await held.hit;
     held.off();
     await expect(page.locator("#shiftReportIssues")).toHaveValue("Дождь");
+    await page.keyboard.press("Escape");
+    await page.locator("#confirmCancelBtn").click();
     await page.locator("#shiftReportPhotos").fill("");
     await button(page, "Сохранить").click();
     await expect(page.locator("#shiftReportDialog")).toBeHidden();

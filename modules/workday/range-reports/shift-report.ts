@@ -32,6 +32,8 @@ interface Sitting {
   wasBlind: boolean;
   typedIn: Set<EventTarget | null>;
   isOver: boolean;
+  /** What stands in the fields now is not the person's input. */
+  markClean(): void;
 }
 
 function parseReport(value: unknown): Report {
@@ -85,6 +87,7 @@ async function readStoredReport(sitting: Sitting): Promise<{ stored: Report; isF
     field.value = String(stored[name] || "");
     Object.assign(sitting.seen, { [name]: stored[name] });
   }
+  if (sitting.typedIn.size === 0) sitting.markClean();
   updateShiftReportCashView();
   showReadFailure(sitting);
   return { stored, isFresh: !isSavedCopy(answer) };
@@ -122,7 +125,6 @@ export function wireShiftReport(): void {
   const save = createCommand(host, { failure: "Ошибка", keyField: false });
   let sitting: Sitting | undefined;
   const dialog = createFormDialog<Sitting>(host, elements.shiftReportDialog, {
-    guard: false,
     backdrop: false,
     fill(opened) {
       sitting = opened;
@@ -148,7 +150,7 @@ export function wireShiftReport(): void {
     updateShiftReportCashView();
   });
   elements.shiftReportButton.addEventListener("click", () => {
-    dialog.open({ seen: {}, wasBlind: false, typedIn: new Set(), isOver: false });
+    dialog.open({ seen: {}, wasBlind: false, typedIn: new Set(), isOver: false, markClean: dialog.markClean });
     elements.shiftReportCash.focus();
   });
 }
