@@ -8,7 +8,7 @@ import { icon } from "../../lib/dom/icon";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityTitleByCode } from "../../lib/domain/city";
-import { asRecord, asRecords, errorMessage, parseJson } from "../../lib/parse";
+import { asRecord, asRecords, asText, errorMessage, parseJson } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
@@ -85,8 +85,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   /** The draft on the device, as this window has last seen it. */
   let kept: string | null = null;
   let unsent: readonly UnsentMessage[] = [];
-  /** The one that stands in the form again. */
-  let taken: UnsentMessage | undefined;
+  /** The key of the one that stands in the form again. */
+  let taken: string | undefined;
   let poll: ReturnType<typeof setInterval> | undefined;
 
   const command = createCommand(host, { failure: "Не удалось сохранить рассылку" });
@@ -122,7 +122,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
    * changed leaves alone what another has kept since.
    */
   function keepDraft(): void {
-    const form = { ...requestOf(draft()), people: [...people.values()] };
+    const form = { ...requestOf(draft()), people: [...people.values()], taken };
     const next = text.value ? JSON.stringify(form) : null;
     if (next === kept) return;
     if (next || readStored(draftKey()) === kept) writeStored(draftKey(), next);
@@ -134,7 +134,9 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     if (text.value) return;
     kept = readStored(draftKey());
     const form = asRecord(parseJson(kept));
-    if (form.text) fill(draftOf(form, asRecords(form.people) as unknown as BroadcastTarget[]));
+    if (!form.text) return;
+    fill(draftOf(form, asRecords(form.people) as unknown as BroadcastTarget[]));
+    taken = asText(form.taken) || undefined;
   }
 
   /** Whoever has left since they were picked gets no message, and is not to be counted. */
@@ -191,7 +193,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   }
 
   function paintComposer(): void {
-    patch(elements.brUnsent, unsentHtml(unsent.filter(({ key }) => key !== taken?.key)));
+    patch(elements.brUnsent, unsentHtml(unsent.filter(({ key }) => key !== taken)));
     const isForChats = mode === "workchats";
     patch(
       elements.brModes,
@@ -300,17 +302,20 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     const message = unsent.find((each) => each.key === key);
     const isFree = !text.value.trim() || (await host.confirm("Заменить набранный текст?"));
     if (!message || !isFree) return;
-    taken = message;
+    taken = key;
     fill(draftOf(message.body, targets.data?.targets ?? []));
     paintComposer();
   }
 
   async function forget(key: string): Promise<void> {
     const message = unsent.find((each) => each.key === key);
-    if (message && (await host.confirm("Убрать сообщение? Его текст не сохранится."))) await release(message);
+    if (message && (await host.confirm("Убрать сообщение? Его текст не сохранится."))) await release(key);
   }
 
-  const release = async ({ entry }: UnsentMessage) => globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  async function release(key: string): Promise<boolean | undefined> {
+    const entry = (await globalThis.TarkelPWA?.pwaQueueAll())?.find(({ body }) => body.clientKey === key);
+    return entry && globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  }
 
   async function send(): Promise<void> {
     const message = draft();

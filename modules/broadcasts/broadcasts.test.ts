@@ -126,8 +126,11 @@ test("a refused broadcast can be sent from the form again, and holds up no other
   await send("Третье");
   find("[data-br-take]").click();
   await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("Первое");
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
   await send();
   await expect.poll(shown).toEqual(["Второе workchats", "Первое workchats", "Третье workchats"]);
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
 test("a message that the queue has delivered meanwhile is not sent from the form a second time", async () => {
