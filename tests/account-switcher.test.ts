@@ -78,6 +78,17 @@ test("takings typed in a second tab stay the manager's, whoever the first tab ha
   expect(new Set(senders)).toEqual(new Set(["manager"]));
 });
 
+test("whoever signs out right after typing takings is told that they are not sent yet", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  const saving = app.switches.holdReply({ method: "WRITE", path: /work-day/ });
+  await revenueOf(page).fill("6000");
+  await page.evaluate(() => document.querySelector<HTMLElement>('a[href="/logout"]')?.click());
+  await expect(page.locator("#confirmDialog")).toContainText("Не отправлено записей: 1.");
+  await page.locator("#confirmDialog").getByRole("button", { name: "Отмена" }).click();
+  saving.off();
+  await expect.poll(() => storedShift(app, VERA).fields.revenue).toBe(6000);
+});
+
 /** The first one's page, with the others signed in on the device too and the profile menu open. */
 async function openBeside(app: App, own: string, ...others: string[]): Promise<Page> {
   const page = await app.device(own);
@@ -93,6 +104,8 @@ const savePrefs = (page: Page) =>
   page.evaluate(async () => (await fetch("/api/user-prefs", { method: "POST", body: '{"prefs":{}}' })).status);
 
 test("a tab that is busy while the account changes writes for its own person, not for the next", async ({ app }) => {
+  // What its manager's page had asked for before the change may be answered by the photographer's rights.
+  app.expectError(/403 .*\/api\/nav-counts/);
   const page = await openBeside(app, "manager", "photographer");
   const second = await app.openTab(page, "home");
   const busy = app.switches.delay({ path: "/edge-health" }, 1000);
