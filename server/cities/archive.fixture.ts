@@ -3,10 +3,17 @@ import { openDaysUntil } from "../home/alerts";
 import type { InProcessServer } from "../in-process";
 import { businessDate } from "../workday/days";
 
+export async function closeOpenDays(server: InProcessServer, code: string): Promise<void> {
+  const city = cityByCode(server.world, code);
+  for (const { date, plan } of openDaysUntil(city, businessDate(city)))
+    await server
+      .api("owner")
+      .post("/api/work-day/commit", { city: code, date, plan: plan || 50_000, status: "closed" });
+}
+
 /** As the owner does it: first the days that are still open, then the city. */
 export async function archiveCity(server: InProcessServer, code: string) {
-  const [city, owner] = [cityByCode(server.world, code), server.api("owner")];
-  for (const { date, plan } of openDaysUntil(city, businessDate(city)))
-    await owner.post("/api/work-day/commit", { city: code, date, plan: plan || 50_000, status: "closed" });
-  return owner.post<{ error?: string }>(`/api/cities/${city.id}/archive`);
+  await closeOpenDays(server, code);
+  const { id } = cityByCode(server.world, code);
+  return server.api("owner").post<{ error?: string }>(`/api/cities/${id}/archive`);
 }
