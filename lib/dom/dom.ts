@@ -4,9 +4,6 @@ export function isNarrowScreen(): boolean {
   return matchMedia(NARROW_SCREEN).matches;
 }
 
-/** A dialog that keeps the page behind it out of reach. Browsers of early 2022 throw at that name. */
-export const MODAL_DIALOG = CSS.supports("selector(:modal)") ? "dialog:modal" : "dialog[open]";
-
 /** The nearest element at or above an event's target that matches: the start of every delegated handler. */
 export function closest<Found extends Element = HTMLElement>(event: Event, selector: string): Found | null {
   return event.target instanceof Element ? event.target.closest<Found>(selector) : null;

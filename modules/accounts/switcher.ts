@@ -2,7 +2,8 @@
 import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
-import { closest, MODAL_DIALOG } from "../../lib/dom/dom";
+import { closest } from "../../lib/dom/dom";
+import { MODAL_DIALOG } from "../../lib/dom/modal-dialog";
 import { paint, paintText } from "../../lib/dom/paint";
 import { othersHaveStopped, stopOtherTabs, stopWriting } from "../../lib/net/account-change";
 import { exchange } from "../../lib/net/api";

@@ -66,7 +66,7 @@ const LACKED_BY_PHONES: readonly (readonly [what: string, pattern: RegExp])[] = 
 
 export function lackedByPhones(sources: readonly Source[]): string[] {
   return sources
-    .filter(({ path }) => path !== "lib/dom/dom.ts")
+    .filter(({ path }) => path !== "lib/dom/modal-dialog.ts")
     .flatMap(({ path, text }) =>
       LACKED_BY_PHONES.filter(([, pattern]) => pattern.test(text)).map(([what]) => `${path} has ${what}`),
     );

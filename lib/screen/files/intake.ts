@@ -8,7 +8,8 @@
  */
 import type { Host } from "../../../contracts/host";
 import { namedScreenshots, pastedPictures, TEXT_FIELD } from "../../dom/clipboard";
-import { closest, isRendered, MODAL_DIALOG } from "../../dom/dom";
+import { closest, isRendered } from "../../dom/dom";
+import { MODAL_DIALOG } from "../../dom/modal-dialog";
 
 export interface FileLimits {
   /** Media types, or families such as "image/*". Without it any file is taken. */

@@ -1,5 +1,5 @@
-import { MODAL_DIALOG } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
+import { MODAL_DIALOG } from "../../../lib/dom/modal-dialog";
 import { paint } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
 import { readStored, writeStored } from "../../../lib/storage";

@@ -1,5 +1,6 @@
-import { isNarrowScreen, isRendered, MODAL_DIALOG } from "../../../lib/dom/dom";
+import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
 import { findInSight } from "../../../lib/dom/in-sight";
+import { MODAL_DIALOG } from "../../../lib/dom/modal-dialog";
 import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyleSheet } from "./geometry";
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";
