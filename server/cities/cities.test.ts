@@ -110,6 +110,18 @@ test("of two windows the second is told, and a queued title does not mind the re
   expect(server.world.cities[1]?.title).toBe("Приморский");
 });
 
+test("whoever gets a city's share is not replaced by somebody who has not seen them named", async () => {
+  const { server, owner, rowOf } = setUp();
+  const { id, regional_tg } = await rowOf("primorsk");
+  const name = (wanted: string, before: string) =>
+    owner.send("PATCH", `/api/cities/${id}`, { regional_tg: wanted, before });
+  expect((await name("anna", regional_tg)).status).toBe(200);
+  expect((await name("anna", regional_tg)).status).toBe(200);
+  expect((await name("boris", regional_tg)).status).toBe(409);
+  expect(server.world.cities[1]?.regionalTelegram).toBe("anna");
+  expect((await name("boris", "anna")).status).toBe(200);
+});
+
 test("a manager in the administrators' chat has the city until the last day, and keeps what was theirs", async () => {
   const { server, owner, rowOf, passSeconds } = setUp();
   const manager = server.world.accounts.find(({ login }) => login === "manager");

@@ -64,7 +64,12 @@ function analysedCity({ city, days, holdings }: RegionMonth[number], month: stri
   return { row, work };
 }
 
-function monthlyOf(all: readonly Analysed[], region: RegionMonth, month: string): RegionAnalysisMonth {
+function monthlyOf(
+  all: readonly Analysed[],
+  region: RegionMonth,
+  elsewhere: RegionMonth,
+  month: string,
+): RegionAnalysisMonth {
   const total = (from: readonly Analysed[], amountOf: (row: RegionAnalysisCity) => number) =>
     sumOf(from, ({ row }) => amountOf(row));
   const counted = all.filter(({ row }) => row.currencyCode === all[0]?.row.currencyCode);
@@ -73,7 +78,8 @@ function monthlyOf(all: readonly Analysed[], region: RegionMonth, month: string)
   const revenue = total(counted, (row) => row.oborot);
   const coverage = sumCoverage(counted.map(({ work }) => ({ timeCoverage: work.coverage })));
   const consistency = counted.map(({ row }) => row.checkConsistency);
-  const salaries = region.filter(({ city }) => city.currencyCode === all[0]?.row.currencyCode);
+  const isCounted = ({ city }: RegionMonth[number]) => city.currencyCode === all[0]?.row.currencyCode;
+  const salaryIn = ({ holdings }: RegionMonth[number]) => sumOf(holdings, ({ salary }) => salary);
   return {
     exits: total(all, (row) => row.exits),
     revPerExit: ratio(
@@ -102,13 +108,10 @@ function monthlyOf(all: readonly Analysed[], region: RegionMonth, month: string)
     totalCities: all.length,
     revenue,
     forecastRevenue: total(counted, (row) => row.forecastRevenue),
-    salaryForecast: sumOf(salaries, ({ city, holdings }) =>
-      projectedTakings(
-        city,
-        month,
-        sumOf(holdings, ({ salary }) => salary),
-      ),
-    ),
+    // What has left the region brings nothing more.
+    salaryForecast:
+      sumOf(region.filter(isCounted), (own) => projectedTakings(own.city, month, salaryIn(own))) +
+      sumOf(elsewhere.filter(isCounted), salaryIn),
     trendPct: changePct(
       total(counted, (row) => row.currentSame),
       total(counted, (row) => row.prevSame),
@@ -122,7 +125,8 @@ export function regionAnalysis(call: Call, region: Region, month: string): Analy
   const { world } = call;
   const months = monthOf(region, month);
   const all = months.map((cityMonths) => analysedCity(cityMonths, month));
-  const earned = salaryBuckets([...months, ...earnedElsewhere(call, region, month)]);
+  const elsewhere = earnedElsewhere(call, region, month);
+  const earned = salaryBuckets([...months, ...elsewhere]);
   const currencyBuckets = salaryBuckets(months).map((bucket) => {
     const { currencyCode, cities } = bucket;
     const own = months.filter(({ city }) => city.currencyCode === currencyCode);
@@ -136,7 +140,7 @@ export function regionAnalysis(call: Call, region: Region, month: string): Analy
   const shown = first?.days.filter(({ date }) => date <= businessDate(first.city)) ?? [];
   const { active, review, overdue } = countsOf(tasksOf(world).filter(({ city }) => region.cities.includes(city)));
   return {
-    monthly: monthlyOf(all, months, month),
+    monthly: monthlyOf(all, months, elsewhere, month),
     daily: shown.map(({ date }, place) => ({ date, oborot: sumOf(counted, ({ days }) => days[place]?.sum ?? 0) })),
     mixedCurrency: currencyBuckets.length > 1,
     currencyBuckets,

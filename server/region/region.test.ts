@@ -179,7 +179,7 @@ test("a manager keeps what an archived city had brought them, as on the director
 });
 
 test("a city that changes hands takes no earnings along, and names whose each payout is", async () => {
-  const { server, month } = openRegion("regional");
+  const { server, month, api } = openRegion("regional");
   const successor = openRegion("regional2", server);
   const owner = server.api("owner");
   const earned = async (read: typeof month, name: string) => {
@@ -203,6 +203,10 @@ test("a city that changes hands takes no earnings along, and names whose each pa
   // Only the day that still runs goes to whoever holds the city by now.
   expect(await both()).toEqual([own - running, theirs + running]);
   expect((await month()).regional.payrollScope).toEqual({ includesHistoricalCities: true });
+  const { monthly, cities, currencyBuckets } = (await api.get<RegionAnalysis>("/api/reg-summary?detail=analysis")).body
+    .regional;
+  const stillToCome = sumOf(cities, ({ regionalSalary }) => Math.round((regionalSalary * 31) / 16) - regionalSalary);
+  expect(monthly.salaryForecast).toBe((currencyBuckets[0]?.salary ?? 0) + stillToCome);
   const seen = await openRegion("owner", server).month("detail=transfers&view_uid=9");
   const { salaryTransfers = [] } = seen.regional;
   const recipients = salaryTransfers
@@ -215,8 +219,8 @@ test("a city that changes hands takes no earnings along, and names whose each pa
 test("a manager who changes their login keeps the region and what it has brought", async () => {
   const { server, month, api } = openRegion("regional");
   const shown = async () => {
-    const { cityCodes, currencyBuckets } = (await month()).regional;
-    return { cityCodes, currencyBuckets };
+    const { cityCodes, currencyBuckets, plans } = (await month()).regional;
+    return { cityCodes, currencyBuckets, plans };
   };
   const before = await shown();
   const change = { login: "roman.yuryev", currentPassword: "demo" };

@@ -135,15 +135,16 @@ export function createTargets(summary: Summary): Targets {
     if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
     repaint();
     if (field.value === text) showDrawnValue(field);
-    if (outcome.kind !== "accepted") seen.delete(key);
+    // Whoever stays in the field tries again from there.
+    if (outcome.kind !== "accepted") rememberShown(field);
   }
 
-  function rememberShown({ target: field }: Event): void {
+  function rememberShown(field: EventTarget | null): void {
     if (!(field instanceof HTMLInputElement) || !field.matches(".decade-plan-input")) return;
-    const shown = readMoney(field.value, { negative: "" });
+    const shown = readMoney(field.defaultValue);
     if ("amount" in shown && field.dataset.key) seen.set(field.dataset.key, shown.amount);
   }
-  summary.page.addEventListener("focusin", rememberShown, { signal: host.signal });
+  summary.page.addEventListener("focusin", ({ target: field }) => rememberShown(field), { signal: host.signal });
 
   function fieldHtml(slot: Slot, tag: string, amount: number, marks: Marks): Html {
     return html`<label class="plan-field"><span>${tag}</span><input class="input decade-plan-input" type="text"
