@@ -124,12 +124,13 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      */
     withOwnChanges(slot: ShiftSlot): ShiftSlot {
       const isAhead = ({ state, body }: FollowedWrite) =>
+        body.id === slot.id &&
         body.offlineOperation === UPDATE &&
         (state === "waiting" ||
           (state === "confirmed" && isCanonicallyEqual(body.expectedCurrent, slot._offlineCurrent)));
-      const bodies = [...known.filter(isAhead).map(({ body }) => body), ...unheard.keys()];
+      const unheardOfSlot = [...unheard.keys()].filter(({ id }) => id === slot.id);
       const changed = { ...slot };
-      for (const body of bodies.filter(({ id }) => id === slot.id))
+      for (const body of [...known.filter(isAhead).map((write) => write.body), ...unheardOfSlot])
         for (const name of SENT_FIELDS) if (body[name] !== undefined) changed[name] = asText(body[name]);
       return changed;
     },

@@ -68,13 +68,8 @@ export function markRead(world: World, account: Account, notice: StoredNotice): 
 /** Up to the named one, or all. Answers how many are left. */
 export function markAllRead(world: World, account: Account, upTo: string): number {
   const all = bellOf(world, account);
-  const later = all.slice(
-    0,
-    Math.max(
-      0,
-      all.findIndex(({ id }) => id === upTo),
-    ),
-  );
+  const newest = all.findIndex(({ id }) => id === upTo);
+  const later = all.slice(0, Math.max(0, newest));
   for (const { id } of all.slice(later.length)) marksOf(world, account).add(id);
   return later.filter(({ read }) => !read).length;
 }

@@ -63,7 +63,7 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
       marks: { disabled: value !== "all" && !count },
     });
     return html`<section class="panel inv-coverage" aria-label="Что осталось заполнить">
-      <div class="inv-coverage-head"><b>Что осталось · ${outstanding} <span>${pluralize(outstanding, "позиция", "позиции", "позиций")}</span></b><span class="note">${ready} <span>из</span> ${total} <span>полностью заполнены</span></span></div>
+      <div class="inv-coverage-head"><b>Что осталось · ${outstanding} ${pluralize(outstanding, "позиция", "позиции", "позиций")}</b><span class="note">${ready} <span>из</span> ${total} <span>полностью заполнены</span></span></div>
       ${meterHtml({ value: percent, of: 100, tone: outstanding ? "info" : "good" })}
       ${segmentsHtml({
         label: "Фильтр незаполненных данных",
