@@ -15,7 +15,8 @@ function controlHtml(name: FieldName, value: string, roles: Choice["roles"] = []
     const options = roles.map(
       (role) => html`<option value="${role}" ${role === value && "selected"}>${ROLE_LABELS[role]}</option>`,
     );
-    return html`<select class="input" name="role">${!value && html`<option value=""></option>`}${options}</select>`;
+    const isOffered = roles.some((role) => role === value);
+    return html`<select class="input" name="role">${!isOffered && html`<option value=""></option>`}${options}</select>`;
   }
   if (!isPassword(name)) return html`<input class="input" name="${name}" value="${value}" autocomplete="off">`;
   const purpose = name === "currentPassword" ? "current-password" : "new-password";
@@ -26,7 +27,7 @@ function fieldHtml(name: FieldName, { defaults, roles }: Choice): Html {
   const label = html`<span class="field-label">${FIELD_LABELS[name]}</span>`;
   const value = defaults?.[name];
   if (name !== "cities") return html`<label class="field">${label}${controlHtml(name, asText(value), roles)}</label>`;
-  const boxes = cityChoices(globals.state.cities, [value].flat().map(asText));
+  const boxes = cityChoices(globals.state.cities, [value ?? []].flat().map(asText));
   return html`<div class="field" role="group" aria-label="${FIELD_LABELS.cities}">${label}<div class="city-choices">${boxes}</div></div>`;
 }
 

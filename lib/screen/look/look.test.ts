@@ -7,7 +7,9 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../dom/html";
 import { patch } from "../../dom/patch";
 import { bindActions } from "../actions";
+import { fieldsOf } from "../form-fields";
 import { boardHtml, boardRowHtml } from "./board";
+import { cityChoices } from "./city-choices";
 import { tabsHtml } from "./controls";
 import { changeHtml } from "./figures";
 import { bindFoldMenus } from "./fold-menu";
@@ -72,6 +74,14 @@ test.each([
 ])("a change of %d, less is better: %s", (percent, lessIsBetter, text, tone) => {
   const { root } = mount(() => changeHtml(percent, { lessIsBetter }));
   expect([root.textContent, root.firstElementChild?.classList[1]]).toEqual([text, tone]);
+});
+
+test("a chosen city that the page has not heard of yet stays chosen, unseen", () => {
+  const cities = ["Аксай", "Приморск"].map((title) => ({ code: title, title }));
+  mount(() => html`<form>${cityChoices(cities, ["Аксай", "Новый"])}</form>`);
+  const [form] = document.forms;
+  expect(form && fieldsOf(form).list("cities")).toEqual(["Аксай", "Новый"]);
+  expect(form?.querySelectorAll(".choice")).toHaveLength(2);
 });
 
 test("ticks: one, a range with Shift, all; a row that leaves the list is not ticked when it returns", async () => {

@@ -34,14 +34,12 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
     failure: "Не удалось изменить доступ",
     unanswered: "Сервер не ответил. Проверь подключение и сохрани ещё раз",
   });
-  /** Those of the person's cities that the form has no box for, because this page has not heard of them yet. */
-  let unlisted: string[] = [];
 
   function readChoice({ role }: AccountAccess): Choice {
     const boxes = [...accessCities.querySelectorAll<HTMLInputElement>(":checked")];
     return {
       role: isAccountRole(accessRole.value) ? accessRole.value : role,
-      cities: [...boxes.map(({ value }) => value), ...unlisted],
+      cities: boxes.map(({ value }) => value),
     };
   }
 
@@ -66,7 +64,6 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
   }
 
   function fill({ account: shown, roster: { grantableRoles } }: Subject): void {
-    unlisted = shown.cities.filter((code) => !state.cities.some((city) => city.code === code));
     const roles = grantableRoles.length ? grantableRoles : [shown.role];
     paint(accessPerson, personHtml(shown));
     paint(

@@ -118,9 +118,12 @@ export function createEmployeeDialog(host: Host) {
     const edit = opening.unsettled.findLast(({ state }) => state === "waiting");
     if (!edit || opening.ownKeys.has(edit.key)) return;
     opening.ownKeys.add(edit.key);
-    const isTyped = dialog.isDirty();
-    fillUntouched(form, { ...opening.card, city: opening.city }, parseRosterEmployee(edit.body, opening.city));
-    if (!isTyped) dialog.markClean();
+    const card = parseRosterEmployee(edit.body, opening.city);
+    if (dialog.isDirty()) fillUntouched(form, { ...opening.card, city: opening.city }, card);
+    else {
+      fillFields(form, card, host.state.cities);
+      dialog.markClean();
+    }
   }
 
   /** The server takes the next save for this device's own chain, so it would not refuse the old values either. */
@@ -174,9 +177,10 @@ export function createEmployeeDialog(host: Host) {
   /** What was heard of the outbox may be seconds behind it. */
   async function showsPresentCard(opening: Opening, fields: EmployeeFields): Promise<boolean> {
     const heard = globalThis.TarkelPWA && (await waitAtMost(presentWrites(host, EDITS), OUTBOX_PATIENCE_MS));
-    if (heard) hearWrites(opening, heard);
+    if (heard && opening === present) hearWrites(opening, heard);
     await opening.renewal;
-    return isCanonicallyEqual(readFields(fieldsOf(form)), fields);
+    // Back closes the dialog also while it sends, and the form may hold somebody else by now.
+    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
   }
 
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
