@@ -109,15 +109,19 @@ function sideWithoutExit(duel: Duel): Side | undefined {
   return duel.sides.find(({ key, city, date }) => !shiftsOfEmployee(peekDay(city, date), key).length);
 }
 
+function demandPayable(duel: Duel): void {
+  for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
+  const absent = sideWithoutExit(duel);
+  if (absent) throw new Refusal(409, `${absent.name}: нет выхода в этот рабочий день`, { code: "DUEL_NOT_ON_SHIFT" });
+}
+
 /** Freezes the score. A tie stays active until somebody names the winner. */
 export function finishDuel(author: Author, duel: Duel, reason = ""): void {
   if (isTied(duel)) throw new Refusal(409, "Ничья: выбери победителя и укажи причину");
   if (!isRunning(duel)) throw new Refusal(409, "Завершить можно только идущую зарубу");
   const now = author.world.now();
   if (duel.window && now < duel.window.from) throw new Refusal(409, "Время зарубы ещё не началось");
-  for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
-  const absent = sideWithoutExit(duel);
-  if (absent) throw new Refusal(409, `${absent.name}: нет выхода в этот рабочий день`, { code: "DUEL_NOT_ON_SHIFT" });
+  demandPayable(duel);
   change(author, duel, { action: "duel.finish", reason }, () => {
     freeze(duel, Math.min(now, duel.window?.to ?? now));
     const [winner, equal] = leadersOf(standingsOf(duel));
@@ -129,7 +133,7 @@ export function breakTie(author: Author, duel: Duel, winnerKey: string, reason: 
   if (!isTied(duel)) throw new Refusal(409, "Победителя выбирают только при ничьей");
   const winner = leadersOf(standingsOf(duel)).find(({ key }) => key === winnerKey);
   if (!winner) throw new Refusal(422, "Победителем может стать только один из лидеров");
-  for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
+  demandPayable(duel);
   change(author, duel, { action: "duel.tiebreak", reason }, () => settle(duel, winner));
 }
 

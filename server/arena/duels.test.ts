@@ -165,11 +165,17 @@ test("closing a day cancels what waits; a duel across cities is settled by the l
 });
 
 test("nobody pays a stake for a day on which their exit was deleted", async () => {
-  const { pair, act, wait, photoDuel, moved, city } = openArena();
+  const { pair, act, check, wait, photoDuel, moved, city } = openArena();
   const id = await pair(ANNA, TIMUR, { stakeAmount: 500, durationMinutes: 30 });
-  const exit = dayOf(city(), TEST_DATE).shifts.find(({ fields }) => fields.employee_id === TIMUR);
-  if (exit) exit.cancelled = { by: "", reason: "чужой выход", at: 0 };
-  expect(await act(id, "finish")).toMatchObject({ status: 409, body: { code: "DUEL_NOT_ON_SHIFT" } });
+  const tied = await pair(MARYA, GLEB);
+  check(GLEB, 1850);
+  expect((await act(tied, "finish")).body.status).toBe("active");
+  for (const exit of dayOf(city(), TEST_DATE).shifts)
+    if ([TIMUR, MARYA].some((who) => who === exit.fields.employee_id))
+      exit.cancelled = { by: "", reason: "чужой выход", at: 0 };
+  const refusal = { status: 409, body: { code: "DUEL_NOT_ON_SHIFT" } };
+  expect(await act(id, "finish")).toMatchObject(refusal);
+  expect(await act(tied, "tiebreak", { winnerEmployeeId: GLEB, reason: "жребий" })).toMatchObject(refusal);
   expect((await photoDuel(id))?.status).toBe("active");
   wait(31);
   expect([await photoDuel(id), moved()]).toEqual([undefined, {}]);

@@ -111,10 +111,10 @@ test("a stake that is typed while another is being saved is the next challenge's
   await userEvent.fill(field("#portalDuelStake"), "900");
   press("#portalDuelStakeSave");
   await held.hit;
-  await userEvent.fill(field("#portalDuelStake"), "300");
+  await userEvent.fill(field("#portalDuelStake"), "500");
   server.switches.heal();
   await expect.poll(() => toasts.at(-1)).toMatch(/^Ставка для следующих заруб: 900/);
-  expect([field("#portalDuelStake").value, textOf("#portalDuelStatus")]).toEqual(["300", ""]);
+  expect([field("#portalDuelStake").value, textOf("#portalDuelStatus")]).toEqual(["500", ""]);
 });
 
 test("a colleague's challenge is approved after its review", async () => {

@@ -51,7 +51,8 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
   }
 
   function edit(place: StakePlace, text: string): void {
-    if (text === savedText()) drafts.delete(place);
+    // While another stake is being saved, also the present one is a new choice.
+    if (text === savedText() && !command.isSending()) drafts.delete(place);
     else drafts.set(place, text);
     status = undefined;
     repaint();

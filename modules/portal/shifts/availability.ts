@@ -67,6 +67,8 @@ export function createAvailability(host: Host): PortalTab {
   const pressed = new Map<string, { status: string; key?: string }>();
   /** Confirmed marks that no read has brought yet, by their keys. */
   const unread = new Set<string>();
+  /** Setting a mark and taking it off are two kinds of request, and would not wait for each other. */
+  let lastSent: Promise<unknown> = Promise.resolve();
 
   /** The next tap goes on from the person's own mark: a second one would else only repeat the first. */
   function markOn({ marks }: Availability, day: string) {
@@ -147,7 +149,9 @@ export function createAvailability(host: Host): PortalTab {
     const mark: { status: string; key?: string } = { status };
     pressed.set(day, mark);
     paint(read.data);
-    const outcome = await command.send({ ...write, about: day, offline });
+    const sending = lastSent.then(() => command.send({ ...write, about: day, offline }));
+    lastSent = sending;
+    const outcome = await sending;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     else if (outcome.kind === "queued") {
       mark.key = outcome.key;

@@ -77,24 +77,23 @@ test("a day goes round its three marks, and a refused mark can be removed", asyn
   ]);
 });
 
-test("offline a day can be marked busy by two taps, and the server gets that mark", async () => {
+test.each([
+  [2, "Занят", [{ status: "unavailable" }]],
+  [3, "Не отмечено", []],
+])("offline %i quick taps on a day end on «%s», and so does the server", async (taps, mark, days) => {
   const { server, setOnline } = await mountCabinet("availability");
   const day = '[data-avail-day="2026-07-18"]';
   await until(() => at(day));
   setOnline(false);
-  await click(day);
-  await click(day);
-  await shows(`${day}.is-waiting`, "Занят");
-  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 2);
+  for (let tap = 0; tap < taps; tap++) at(day)?.click();
+  await shows(`${day}.is-waiting`, mark);
+  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === taps);
   setOnline(true);
   await until(() => at(`${day}:not(.is-waiting)`));
   const { body } = await server
     .api("photographer")
     .get<AvailabilityReply>("/api/my/availability?from=2026-07-18&to=2026-07-18");
-  expect([body.days, at(day)?.textContent]).toMatchObject([
-    [{ status: "unavailable" }],
-    expect.stringContaining("Занят"),
-  ]);
+  expect([body.days, at(day)?.textContent]).toMatchObject([days, expect.stringContaining(mark)]);
 });
 
 test("a cabinet that stays open goes on with the new week", async () => {

@@ -28,18 +28,14 @@ export function createGear(host: Host) {
     paintText(gearStatus, text);
   }
 
-  function take({ camera, powerbank } = { camera: "", powerbank: false }): void {
-    gearCamera.defaultValue = camera;
-    gearPowerbank.defaultChecked = powerbank;
-  }
-
   const gear = createRead(host, {
     url: () => myUrl("/api/my/gear"),
     parse: (reply) => ({ camera: asText(reply.camera), powerbank: Boolean(reply.powerbank) }),
     /** On a slow line it may come after the person has typed. */
     paint(saved) {
       const untouched = [gearCamera, gearPowerbank].filter((field) => !saved || isUntouched(field));
-      take(saved);
+      gearCamera.defaultValue = saved?.camera ?? "";
+      gearPowerbank.defaultChecked = saved?.powerbank ?? false;
       for (const field of untouched) showDrawnValue(field);
       globals.renderCameraOptions();
     },
@@ -63,7 +59,8 @@ export function createGear(host: Host) {
     const outcome = await command.send({ path: myUrl("/api/my/gear"), body, control: gearSaveBtn });
     if (portalHomeContext().key !== key) return say("");
     if (isFailed(outcome)) return say(outcome.message, "is-err");
-    take(body);
+    // An answer that is still on its way is older.
+    gear.amend(() => body);
     gearRetryBtn.hidden = true;
     say("Сохранено ✓ — менеджер уже видит", "is-ok");
   }

@@ -72,6 +72,20 @@ test("the gear needs a camera, goes out once for two presses, and a failure says
   expect(server.switches.requests({ method: "POST", path: "/api/my/gear" })).toHaveLength(2);
 });
 
+test("a late answer about the gear does not put the old camera back over the saved one", async () => {
+  const server = startInProcess();
+  const held = server.switches.holdReply({ method: "GET", path: "/api/my/gear", times: 1 });
+  await openDashboard("photographer", { server });
+  await held.hit;
+  const { gearCamera } = findElements({ gearCamera: "input" });
+  gearCamera.value = "Sony A7";
+  press("#gearSaveBtn");
+  await shown("#gearStatus.is-ok").toBe("Сохранено ✓ — менеджер уже видит");
+  held.off();
+  await shown("#gearStatus").toBe("");
+  expect(gearCamera.value).toBe("Sony A7");
+});
+
 test("in a city that counts in tenge no tab shows a rouble", async () => {
   const server = startInProcess();
   const aksai = server.world.cities.find(({ currencyCode }) => currencyCode === "KZT");
