@@ -69,15 +69,32 @@ test.each(["in a field", "nowhere"])(
   },
 );
 
-test("a text whose page was lost comes back over the same record, but not over a colleague's, nor once thrown away", async () => {
+test("a text whose page was lost comes back over the same record, but not over a colleague's, to another account, nor once thrown away", async () => {
+  let actor = "manager";
+  vi.stubGlobal("TarkelPWA", { pwaActorRef: () => actor });
   const comment = () => [...document.querySelectorAll("textarea")].at(-1) ?? expect.unreachable();
-  function openOver(stored: string) {
-    const fill = () => Object.assign(comment(), { value: stored });
+  function openOver(stored: string, isReadable = true) {
+    function fill() {
+      comment().value = stored;
+      for (const field of comment().form?.elements ?? []) field.toggleAttribute("disabled", !isReadable);
+    }
     return { ...setUp({ keptAs: (person) => person, fill }), shown: comment().value };
   }
-  openOver("");
+  const first = openOver("");
   await userEvent.type(comment(), "Позвонить");
+  // The record has just been created.
+  first.dialog.adopt("Борис");
+  expect(openOver("").shown).toBe("");
+  first.dialog.adopt("Анна");
+
   expect(openOver("Звонила Вера").shown).toBe("Звонила Вера");
+  // Nobody, while they look into a colleague's cabinet.
+  actor = "";
+  expect(openOver("").shown).toBe("");
+  await userEvent.type(comment(), "Чужое");
+  expect(openOver("").shown).toBe("");
+  actor = "manager";
+  openOver("", false).dialog.close();
   const { shown, host, dialog } = openOver("");
   expect([shown, host.toast.mock.calls.length, dialog.isDirty()]).toEqual(["Позвонить", 1, true]);
   dialog.close();

@@ -106,10 +106,14 @@ export function createFormDialog<Subject = void, Values = unknown>(
     form.markClean();
   };
 
+  function record(): string | undefined {
+    const name = shown && options.keptAs?.(shown.subject);
+    return name && `${dialog.id}:${name}`;
+  }
+
   /** The fields show the record: what was typed over it when the page was lost comes back. */
   function recall(): void {
-    const record = shown && options.keptAs?.(shown.subject);
-    if (record && typed.begin(`${dialog.id}:${record}`)) host.toast(RECALLED, "info");
+    if (typed.begin(record())) host.toast(RECALLED, "info");
   }
 
   return {
@@ -133,6 +137,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     refill: (next) => shown && fill(next),
     adopt(next) {
       shown &&= { subject: next };
+      typed.rename(record());
     },
   };
 }

@@ -28,14 +28,20 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
     writeStored(key, typed.length > 0 ? JSON.stringify(kept) : null);
   }
 
+  /** Nobody acts while a manager looks into somebody's cabinet, so nothing is kept there. */
+  function keyOf(record: string | undefined): string {
+    const actor = globalThis.TarkelPWA?.pwaActorRef();
+    return record && actor ? `tarkel:kept-texts:${actor}:${record}` : "";
+  }
+
   form.addEventListener("input", store, { signal });
 
   return {
     texts,
 
-    /** The fields show the record. Answers whether a text was put back over it. */
-    begin(record: string): boolean {
-      key = `tarkel:kept-texts:${globalThis.TarkelPWA?.pwaActorRef() ?? ""}:${record}`;
+    /** The fields show the record; without one, nothing is kept. Answers whether a text was put back over it. */
+    begin(record: string | undefined): boolean {
+      key = keyOf(record);
       saved = texts();
       const kept = asRecord(readStoredJson(key));
       const [typed, over] = [asRecord(kept.typed), asRecord(kept.over)];
@@ -54,9 +60,19 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
       store();
     },
 
-    /** All was saved, or thrown away by the person. */
-    end(): void {
+    /** The record got its id: what has been typed since it was saved is found under that. */
+    rename(record: string | undefined): void {
+      const next = keyOf(record);
+      if (next === key) return;
       if (key) writeStored(key, null);
+      key = next;
+      store();
+    },
+
+    /** All was saved, or thrown away by the person, who has seen none of it where the record could not be read. */
+    end(): void {
+      const wasShown = Object.keys(saved).length > 0;
+      if (key && wasShown) writeStored(key, null);
       key = "";
     },
   };

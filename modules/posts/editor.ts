@@ -112,7 +112,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       return writes.send({ path: "/api/posts", operation: "upsert", body, city: scope, current, entityKey, title });
     },
     success: false,
-    keptAs: ({ post, unsaved }) => (unsaved ? undefined : (post?.id ?? "new")),
+    keptAs: ({ post, unsaved }) => (unsaved ? undefined : (post?.id ?? `new:${host.city.code()}`)),
     done(outcome) {
       if (outcome.kind === "queued") host.toast("Пост сохранён на устройстве · ожидает отправки", "info");
       else host.toast(submits ? "Пост отправлен на согласование" : "Черновик сохранён", "success");
@@ -138,6 +138,8 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
         const copy = { post, isCopy: true };
         dialog.adopt(copy);
         lock(false, copy);
+        // Only now can a correction come back whose page was lost.
+        dialog.markClean();
         elements.postDialogTitle.textContent = "Исправление поста";
         patch(elements.postVerdict, html``);
         host.toast("Копия в черновике — поправь и отправь заново", "info");

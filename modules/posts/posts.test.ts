@@ -43,18 +43,23 @@ test("a post is written once although its reply is lost, and an empty one is ref
   await expect.poll(() => titled("Закат")?.textContent).toContain("ждёт одобрения регионала");
 });
 
-test("a rejected post becomes a corrected copy with its photos, and stays", async () => {
+test("a rejected post becomes a corrected copy with its photos, also after a lost page, and stays", async () => {
   const { server, stored, write } = setUp();
   const photos = [0, 1].map((variant) => `data:image/png;base64,${toBase64(seededPicture(variant).content)}`);
   const { id } = await write("manager", { title: "Скидки", photos });
   await server.api("owner").post(`/api/posts/${id}/decide`, { status: "rejected", note: "Без цен" });
-  await mountScreen("posts", "manager", { server });
-  expect(titled("Скидки")?.textContent).toContain("Без цен");
-  titled("Скидки")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
-  await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
-  expect(find<HTMLInputElement>("#postTitle").disabled).toBe(true);
-  find("#postFixBtn").click();
-  await userEvent.fill(find("#postTitle"), "Без скидок");
+  async function correct(): Promise<HTMLInputElement> {
+    await mountScreen("posts", "manager", { server });
+    expect(titled("Скидки")?.textContent).toContain("Без цен");
+    titled("Скидки")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+    await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
+    expect(find<HTMLInputElement>("#postTitle").disabled).toBe(true);
+    find("#postFixBtn").click();
+    return find<HTMLInputElement>("#postTitle");
+  }
+  await userEvent.fill(await correct(), "Без скидок");
+  // A phone ends the page, and the correction goes on where it was.
+  expect((await correct()).value).toBe("Без скидок");
   find("#postSubmitBtn").click();
   await expect.poll(async () => (await stored("Без скидок")).map(({ photoCount }) => photoCount)).toEqual([2]);
   expect((await stored("Скидки")).map(({ status }) => status)).toEqual(["rejected"]);

@@ -160,6 +160,7 @@ test("a half-written edit outlives the page, which may go without a question; on
   await write("Сбор в десять");
   await shown("Изменение сохранено на устройстве и ожидает подтверждения.");
   expect(next.chat.edits.of({ roomId: TEAM })?.text).toBe("Сбор в десять");
+  await vi.waitFor(() => expect(Object.keys(localStorage).join(" ")).not.toContain("team-chat:edit"));
   setOnline(true);
   await openTeamRoom("manager", { server });
   await vi.waitFor(() => expect(field().value).toBe("Черновик"));
