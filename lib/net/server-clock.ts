@@ -2,6 +2,7 @@
 import { readStored, writeStored } from "../storage";
 
 const SERVER_AHEAD = "tarkel:server-ahead";
+const DAY_MS = 86_400_000;
 /** Less may be the line's delay. */
 const NOTICEABLE_MS = 60_000;
 
@@ -16,4 +17,18 @@ export function hearServerClock({ headers }: Response): void {
 
 export function serverNow(): number {
   return Date.now() + serverAhead();
+}
+
+/** A moment that the server has named, as this device's clock will show it. */
+export function onThisClock(serverMoment: number): number {
+  return serverMoment - serverAhead();
+}
+
+/**
+ * Whether a permission to work offline still runs, and for no more than a day. By the server's clock: a computer that
+ * shows the right hour in a wrong time zone is hours off, and nothing could be saved on it.
+ */
+export function isLeaseEnd(moment: unknown): moment is number {
+  const left = typeof moment === "number" ? moment - serverNow() : 0;
+  return left > 0 && left <= DAY_MS + NOTICEABLE_MS;
 }

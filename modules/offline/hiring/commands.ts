@@ -4,11 +4,12 @@ import type { HiringAction } from "../../../contracts/hiring-offline";
 import type { OutboxEntry, OutboxWrite, WriteAuthority, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { newClientKey } from "../../../lib/net/client-key";
+import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asText, isRecord, parseJson } from "../../../lib/parse";
 import { pwaHiringCommandIdentity } from "../outbox/domain-rules";
 import { pwaEnqueue } from "../outbox/enqueue";
 import { pwaFence, pwaHiringProfile } from "../outbox/fence";
-import { HIRING_OFFLINE_LEASE_MS, leasedIdentity } from "../outbox/identity-record";
+import { leasedIdentity } from "../outbox/identity-record";
 import { pwaQueueAll } from "../outbox/queue";
 import { pwaHiringActorId, pwaHiringCanWrite, pwaHiringCommandActor } from "../outbox/rights";
 import { pwaFlushQueue } from "../outbox/sending";
@@ -22,7 +23,6 @@ type Leased = { id?: unknown; offlineCommandState?: unknown; _offlineCommandOper
 /** A lease that promises more than a day is refused like one that has run out. */
 function pwaHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCommandOperations).city): boolean {
   const lease = asRecord(card._offlineCommandOperations);
-  const left = typeof lease.expiresAt === "number" ? lease.expiresAt - Date.now() : 0;
   return (
     CARD_ID.test(asText(card.id)) &&
     isRecord(card.offlineCommandState) &&
@@ -30,8 +30,7 @@ function pwaHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCo
     pwaHiringCanWrite(pwaHiringProfile(), city) &&
     lease.protocol === 3 &&
     lease.city === city &&
-    left > 0 &&
-    left <= HIRING_OFFLINE_LEASE_MS + 1000 &&
+    isLeaseEnd(lease.expiresAt) &&
     isCanonicallyEqual(lease.actor, pwaHiringCommandActor())
   );
 }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { routesOf } from "../../../lib/domain/offline-catalogue";
+import { hearServerClock } from "../../../lib/net/server-clock";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { city, openDevice, POSTS } from "../../../tests/support/offline-device";
 
@@ -15,6 +16,17 @@ test("changes made without a network arrive in their order, a return to an earli
   );
   await deliver();
   expect([applied, await waiting()]).toEqual([["а", "б", "а"], []]);
+});
+
+test.each([-2, 30])("a change arrives from a device whose clock is %i hours off", async (hours) => {
+  const { server, leaveWith, editPost, deliver, applied } = await openDevice();
+  const serverTime = Date.now() - hours * 3_600_000;
+  server.switches.setClock(serverTime);
+  hearServerClock(new Response(null, { headers: { Date: new Date(serverTime).toUTCString() } }));
+  await leaveWith(POSTS);
+  await editPost("а");
+  await deliver();
+  expect(applied).toEqual(["а"]);
 });
 
 test.each(["cut", "dropReply", "garbleReply", "refuse"] as const)(

@@ -1,10 +1,10 @@
 import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
+import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { isPresentActor } from "./host";
 
 export const LEASE_MS = 86_400_000;
-const CLOCK_SLACK_MS = 1000;
 
 /** The members of a reply whose rows may each carry a lease of their own. */
 const LEASED_LISTS = (
@@ -15,9 +15,7 @@ const LEASED_LISTS = (
 /** Good enough to keep a reply for display; a read-only lease passes too. */
 export function isLease(value: unknown): value is OfflineCapabilityLease {
   const { protocol, actor, city, expiresAt } = asRecord(value);
-  const left = typeof expiresAt === "number" ? expiresAt - Date.now() : 0;
-  const isRunning = left > 0 && left <= LEASE_MS + CLOCK_SLACK_MS;
-  return protocol === 3 && typeof city === "string" && isRunning && isPresentActor(actor);
+  return protocol === 3 && typeof city === "string" && isLeaseEnd(expiresAt) && isPresentActor(actor);
 }
 
 export function capabilities(reply: Reply): OfflineCapabilityLease[] {

@@ -62,7 +62,7 @@ test.each<[string, number, (reply: Reply) => Reply, boolean]>([
     200,
     (reply) => ({
       ...reply,
-      offlineOperations: { ...Object(reply.offlineOperations), expiresAt: Date.now() + LEASE_MS + 60_000 },
+      offlineOperations: { ...Object(reply.offlineOperations), expiresAt: Date.now() + LEASE_MS + 120_000 },
     }),
     false,
   ],

@@ -3,6 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { domain } from "../../../lib/domain/offline-catalogue";
 import { globals } from "../../../lib/globals";
 import { ownUrl } from "../../../lib/net/request";
+import { onThisClock } from "../../../lib/net/server-clock";
 import { isRecord } from "../../../lib/parse";
 import type { OpenTransaction } from "../outbox/database";
 import { putCopy } from "../outbox/live-copies";
@@ -73,7 +74,7 @@ export function newRead(path: string, reply: Reply, leaseEnd: number): Operation
     path,
     domain: area,
     value,
-    ...lifetimeUntil(leaseEnd),
+    ...lifetimeUntil(onThisClock(leaseEnd)),
   };
 }
 

@@ -1,4 +1,5 @@
 // Reduces a reply to what may be shown from the device. Projecting a projection changes nothing.
+import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, isCount, isRecord } from "../../../lib/parse";
 import { sanitiseAcademy } from "./academy-projection";
 import { labels } from "./labels";
@@ -12,7 +13,6 @@ const MAX_TEXT = 3000;
 const MAX_LIST = 300;
 const MAX_COLUMNS = 35;
 const MAX_CURRENCIES = 30;
-const MAX_LEASE_MS = 86_401_000;
 const ASSIGNEES = "/api/tasks/assignees";
 const CHAT_FIELDS = words("ok name title kind city body text");
 const SUMS_OVER_CITIES = words("totals average monthly");
@@ -43,11 +43,9 @@ function projectPoints({ ok, city, points, offlineTruncated, totalCount }: Field
 
 /** The permission to create a task with files offline, kept only while it is well-formed and lasts. */
 function taskFilesLease({ offlineCreateFilesProtocol, offlineActor: actor, offlineExpiresAt }: Fields): Fields {
-  const left = isFiniteNumber(offlineExpiresAt) ? offlineExpiresAt - Date.now() : 0;
   const holds =
     offlineCreateFilesProtocol === 3 &&
-    left > 0 &&
-    left <= MAX_LEASE_MS &&
+    isLeaseEnd(offlineExpiresAt) &&
     has(actor, "uid aid employeeId", (id) => id === null || isText(id)) &&
     Object.keys(actor).length === 6 &&
     actor.readOnly === false &&

@@ -1,8 +1,9 @@
 import type { DocumentFolderManifest, FolderManifestFile } from "../../../contracts/offline-resources";
+import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord } from "../../../lib/parse";
 import { actor, isPresentActor } from "../operations/host";
 import { isFileManifest } from "./document-files";
-import { fits, isDocumentId, isHash, isLeaseEnd, MEBIBYTE, must } from "./forms";
+import { fits, isDocumentId, isHash, MEBIBYTE, must } from "./forms";
 
 /** A folder's paths end up in an archive on somebody's disk, so none of them may lead outside it or collide. */
 

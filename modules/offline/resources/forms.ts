@@ -1,6 +1,5 @@
 import { sha256Hex } from "../../../lib/canonical-json";
 import { isCount } from "../../../lib/parse";
-import { LEASE_MS } from "../operations/leases";
 
 export const MEBIBYTE = 1024 * 1024;
 
@@ -13,11 +12,6 @@ export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? val
 
 export function must(isMet: unknown, refusal: string): asserts isMet {
   if (!isMet) throw new Error(refusal);
-}
-
-/** Still running, and no longer than a day plus what the two clocks may differ by. */
-export function isLeaseEnd(value: unknown, toleranceMs = 5000): value is number {
-  return typeof value === "number" && value > Date.now() && value <= Date.now() + LEASE_MS + toleranceMs;
 }
 
 export async function fileHash(file: Blob): Promise<string> {

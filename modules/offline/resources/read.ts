@@ -2,6 +2,7 @@ import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offl
 import type { Reply } from "../../../contracts/reply";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
+import { isLeaseEnd, onThisClock } from "../../../lib/net/server-clock";
 import { asRecord, asText } from "../../../lib/parse";
 import { canRead, type Guard, host, isPresentActor, outbox, personalScope, presentPerson } from "../operations/host";
 import { lifetimeUntil } from "../operations/leases";
@@ -10,7 +11,6 @@ import { parsedForCopy } from "../outbox/live-copies";
 import { isStorageFailure } from "../outbox/storage-status";
 import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./acting";
 import { noticeGone, noticeVersion } from "./document-changes";
-import { isLeaseEnd } from "./forms";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 import { resourcePath } from "./paths";
 import { cached, mutate, readId, reserveList } from "./rows";
@@ -95,7 +95,7 @@ async function keep(
   if (kind === "documents") await noticeVersion(path, value, holds);
   const leaseEnd = await leaseEndOf(kind, path, value);
   if (!save || !isLeaseEnd(leaseEnd) || !holds()) return;
-  const lifetime = lifetimeUntil(leaseEnd);
+  const lifetime = lifetimeUntil(onThisClock(leaseEnd));
   await save({ kind, path, value, ...lifetime });
   const owner = { resourceScope: personalScope(), ...presentPerson() };
   await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);

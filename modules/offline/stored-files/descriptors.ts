@@ -3,9 +3,10 @@ import type { InventoryFileDescriptor } from "../../../contracts/stored-files";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { LARGEST_FILE } from "../../../lib/domain/device-files";
 import { withQuery } from "../../../lib/net/api";
+import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
-import { asList, fits, isFilledText, isHash, isLeaseEnd, isPositive, must } from "../resources/forms";
-import { CLOCK_TOLERANCE_MS, isWritingActor } from "./shelf";
+import { asList, fits, isFilledText, isHash, isPositive, must } from "../resources/forms";
+import { isWritingActor } from "./shelf";
 
 /** A descriptor says what will be downloaded and from where, so each kind has exactly one form of its two addresses. */
 
@@ -29,7 +30,7 @@ function hasCommonFields(value: unknown): value is InventoryFileDescriptor {
     isWritingActor(actor) &&
     roles.includes(actor.role) &&
     (actor.cities === null || asList(actor.cities).includes(city)) &&
-    isLeaseEnd(expiresAt, CLOCK_TOLERANCE_MS) &&
+    isLeaseEnd(expiresAt) &&
     isHash(sha256) &&
     isHash(version) &&
     isPositive(bytes) &&

@@ -1,8 +1,9 @@
 import type { AcademyMediaOffline, LessonMediaFile, LessonMediaManifest } from "../../../contracts/stored-files";
 import { isPublicFile, LARGEST_FILE, LARGEST_TOTAL, MOST_FILES, SIGNATURES } from "../../../lib/domain/device-files";
+import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asRecords, asText, isCount } from "../../../lib/parse";
-import { asList, isHash, isLeaseEnd, isPositive, must } from "../resources/forms";
-import { CLOCK_TOLERANCE_MS, isWritingActor } from "./shelf";
+import { asList, isHash, isPositive, must } from "../resources/forms";
+import { isWritingActor } from "./shelf";
 
 /** Which files of a lesson the device may fetch: our own assets, or public files behind a direct HTTPS link. */
 
@@ -66,7 +67,7 @@ function manifestOf(
   must(given === protocol && typeof lessonId === "string" && isHash(lessonVersion), refusal);
   must(isWritingActor(actor) && actor.role === "employee" && actor.employeeId, refusal);
   must(typeof city === "string" && asList(actor.cities).includes(city), refusal);
-  must(isLeaseEnd(expiresAt, CLOCK_TOLERANCE_MS) && Array.isArray(entries) && entries.length <= MOST_FILES, refusal);
+  must(isLeaseEnd(expiresAt) && Array.isArray(entries) && entries.length <= MOST_FILES, refusal);
   const files = entries.map((entry) => fileOf(entry, allowedUrl));
   const areDistinct = new Set(files.map(({ key }) => key)).size === files.length;
   const total = files.reduce((sum, { bytes }) => sum + bytes, 0);

@@ -11,8 +11,6 @@ import { transact } from "../resources/rows";
 /** What the stores of large files share: their limits, their guard, and the bounded way from the network to a row. */
 
 export const ACCOUNT_CHANGED = "Аккаунт изменился.";
-/** What a server's clock may be ahead by. */
-export const CLOCK_TOLERANCE_MS = 1000;
 
 /** Its id starts with its type and a bar. */
 export interface FileRow extends Lifetime {

@@ -165,7 +165,7 @@ test("a lesson may name only our own assets and public direct files", async () =
   }
   expect(external("https://Example.org/a.MP4?v=1").files[0]?.url).toBe("https://example.org/a.MP4?v=1");
   expect(() => store.manifest({ ...lesson, files: [entry, entry] })).toThrow("превышают лимит");
-  expect(() => store.manifest({ ...lesson, expiresAt: Date.now() + 86_460_000 })).toThrow("Срок или исходный материал");
+  expect(() => store.manifest({ ...lesson, expiresAt: Date.now() + 86_520_000 })).toThrow("Срок или исходный материал");
   expect(store.externalLinks([{ src: "https://example.org/v" }, { url: "/own" }, { url: "javascript:1" }])).toEqual([
     { url: "https://example.org/v", title: "Внешний материал", type: "link" },
   ]);
