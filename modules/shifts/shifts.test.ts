@@ -133,7 +133,7 @@ test("behind a waiting booking a doubled one is not queued, and a colleague's ch
 });
 
 test("offline, a booking's status and phone can be changed in turn, and neither takes the other back", async () => {
-  const { server, setOnline } = await mountScreen("shifts", "manager");
+  const { server, setOnline, toasts } = await mountScreen("shifts", "manager");
   const slot = firstSlot(server);
   setOnline(false);
   await setStatus(slot.id, "no_answer");
@@ -145,6 +145,10 @@ test("offline, a booking's status and phone can be changed in turn, and neither 
   await click("#closeShiftSlotDialog");
   await setStatus(slot.id, "callback");
   await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 3);
+  await until(() => all(`[data-chip="${slot.id}"].is-waiting`).length);
+  await click("#shiftSelectButton");
+  await click("#shiftClearWeekButton");
+  expect(toasts).toContain("Правки этих смен ещё не отправлены. Повтори удаление, когда они уйдут");
   setOnline(true);
   await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 0);
   expect(slot).toMatchObject({ phone: "9001112233", status: "callback" });
@@ -161,7 +165,10 @@ test("a board that stays open goes on with the new week, unless somebody has mov
   expect(globals.state.shiftWeekStart).toBe(MONDAY);
 });
 
-test("a refused quick status is removed from the board's card, and the next one counts among the risks", async () => {
+test.each([
+  ["removed from the board's card", true],
+  ["left there", false],
+])("after a refused quick status, %s, the next one counts among the risks", async (_way, isRemoved) => {
   const { server, toasts } = await mountScreen("shifts", "manager");
   const { id } = firstSlot(server);
   const risks = () => Number(textOf("[data-sfb-tile=risk] strong"));
@@ -169,13 +176,16 @@ test("a refused quick status is removed from the board's card, and the next one 
   await server.api("admin").post(SAVE.path, { city, id, status: "early" });
   await setStatus(id, "no_answer");
   await until(() => toasts.includes(CHANGED) && all(`[data-chip="${id}"].st-early`).length);
-  await click("#shiftQueue [data-queue-remove]");
-  await press("Убрать");
-  await until(() => all("#shiftQueue[hidden]").length);
+  await until(() => all("#shiftQueue [data-queue-remove]").length);
+  if (isRemoved) {
+    await click("#shiftQueue [data-queue-remove]");
+    await press("Убрать");
+    await until(() => all("#shiftQueue[hidden]").length);
+  }
 
   await setStatus(id, "no_answer");
   await until(() => all(`[data-chip="${id}"].st-no_answer`).length && firstSlot(server).status === "no_answer");
-  await until(() => risks() === before + 1);
+  await until(() => risks() === before + 1 && all("#shiftQueue[hidden]").length);
   await click("[data-sfb-tile=risk]");
   expect(all("#sfbTileRows li")).toHaveLength(before + 1);
 });

@@ -18,6 +18,7 @@ export function createSlotCommands(board: Board) {
     const label = SHIFT_STATUS_MAP[status]?.label ?? status;
     proposed.set(id, status);
     board.repaint();
+    await writes.dropRefusedStatus(id).catch(() => undefined);
     await writes.run(
       week,
       {
@@ -38,6 +39,14 @@ export function createSlotCommands(board: Board) {
     board.repaint();
   }
 
+  /** Their own change would arrive first, and the deletion be refused as if a colleague had made it. */
+  function stillChange(ids: string[]): boolean {
+    const waiting = writes.waitingSlotIds();
+    const isWaiting = ids.some((id) => waiting.has(id));
+    if (isWaiting) host.toast("Правки этих смен ещё не отправлены. Повтори удаление, когда они уйдут", "warn");
+    return isWaiting;
+  }
+
   function tellDeleted(reply: Reply, wasQueued: boolean): unknown {
     host.toast(`Удалено: ${asNumber(reply.deleted)}`);
     return wasQueued || board.reload();
@@ -45,7 +54,8 @@ export function createSlotCommands(board: Board) {
 
   async function deleteSelectedShiftSlots(ids: string[], leaveSelection: () => void): Promise<void> {
     const week = board.week();
-    if (!week || !ids.length || !(await host.confirm(`Удалить выбранные смены (${ids.length})?`))) return;
+    if (!week || !ids.length || stillChange(ids) || !(await host.confirm(`Удалить выбранные смены (${ids.length})?`)))
+      return;
     const { rows, auditRevision } = week.baseline;
     await writes.run(
       week,
@@ -69,6 +79,7 @@ export function createSlotCommands(board: Board) {
     const week = board.week();
     if (!week) return;
     if (!week.slots.length) return void host.toast("На этой неделе нет смен");
+    if (stillChange(week.slots.map(({ id }) => id))) return;
     if (!(await host.confirm(`Очистить всю неделю? Будет удалено смен: ${week.slots.length}.`))) return;
     await writes.run(
       week,

@@ -134,6 +134,16 @@ export function createShiftWrites(host: Host, repaint: () => void) {
         for (const name of SENT_FIELDS) if (body[name] !== undefined) changed[name] = asText(body[name]);
       return changed;
     },
+    /** The next status takes the place of a refused one, which would hold it back. Nothing else may go with that. */
+    async dropRefusedStatus(slotId: string): Promise<void> {
+      const isStatus = ({ body }: Pick<OutboxEntry, "body">) =>
+        body.offlineOperation === UPDATE && body.id === slotId && body.slot_time === undefined;
+      const outbox = globalThis.TarkelPWA;
+      const refused = known.find((write) => write.state === "refused" && isStatus(write));
+      if (refused?.state !== "refused" || !outbox) return;
+      const chained = outbox.pwaChainedTo(refused.entry, await outbox.pwaQueueAll());
+      if (chained.every(isStatus)) await outbox.pwaDiscardRejected(refused.entry);
+    },
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
       return new Set(waiting.flatMap(({ body }) => [body.id, body.ids].flat().map((id) => asText(id))));
