@@ -5,7 +5,7 @@ import { errorMessage } from "../../../lib/parse";
 import type { Academy, AcademyScreen } from "../frame/screen";
 import { type Attempt, draftScope, readDraft, saveDraft, testSignature } from "./draft";
 import { academyTestHtml, isAnswered } from "./markup";
-import { isQueueable } from "./queue";
+import { isQueueable, waitingKeyOf } from "./queue";
 import { academyResultHtml } from "./result";
 import { createStepper } from "./stepper";
 import { addressOf, createSubmissions, NOT_KEPT } from "./submissions";
@@ -30,6 +30,8 @@ interface Opened {
   read: AcademyTestRead;
   signature?: string;
   draft?: Attempt;
+  /** The key of a submission that waits on the device: another attempt beside it would count twice. */
+  waiting?: string;
   /** Why this attempt keeps no draft. */
   problem?: string;
 }
@@ -85,7 +87,7 @@ export function createTests(academy: Academy): AcademyScreen {
     if (!scope) return { read };
     const signature = await testSignature(read);
     try {
-      return { read, signature, draft: await readDraft(read, signature, scope) };
+      return { read, signature, draft: await readDraft(read, signature, scope), waiting: await waitingKeyOf(read) };
     } catch (error) {
       // Without a network the draft is all there is. With one, a device that cannot keep answers can still send them.
       if (!navigator.onLine) throw error;
@@ -93,12 +95,13 @@ export function createTests(academy: Academy): AcademyScreen {
     }
   }
 
-  function show({ read, signature, draft, problem }: Opened): void {
+  function show({ read, signature, draft, waiting, problem }: Opened): void {
     const { answers = {}, step = 0 } = draft ?? {};
     Object.assign(state, { test: read, testSignature: signature, testAnswers: answers, testStep: step });
     state.testMessage = Object.keys(answers).length ? RESTORED : undefined;
     if (problem) host.toast(`${problem} · ${NOT_KEPT}`, "warn");
     paintTest();
+    if (waiting) submissions.wait(read, waiting);
     showFromTop();
   }
 

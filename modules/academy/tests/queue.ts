@@ -25,6 +25,12 @@ async function submissionsOf(entityKey: string): Promise<OutboxEntry[]> {
 const entityKeyOf = ({ test, offlineOperations }: AcademyTestRead) =>
   `academy-test:${offlineOperations?.actor.employeeId}:${test.id}`;
 
+/** The key of a submission that waits, whichever page or tab has made it. Empty without one. */
+export async function waitingKeyOf(read: AcademyTestRead): Promise<string> {
+  const submissions = await submissionsOf(entityKeyOf(read));
+  return asText(submissions.findLast(({ status }) => status === "pending")?.body.clientKey);
+}
+
 /** A refused submission holds back every later one. Its answers are still in the draft, so it may give way. */
 export async function discardRefused(read: AcademyTestRead): Promise<void> {
   for (const entry of await submissionsOf(entityKeyOf(read))) {

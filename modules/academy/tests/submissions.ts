@@ -164,20 +164,24 @@ export function createSubmissions(academy: Academy, desk: Desk) {
     else desk.say("Отправка удалена. Ответы остались в тесте.");
   }
 
+  function wait(read: AcademyTestRead, key: string): void {
+    state.testWaiting = key;
+    desk.say(WAITING_TEXT);
+    followWrite(host, key, (write) => hear(read, write));
+  }
+
   async function queue(read: AcademyTestRead, isOpen: () => boolean): Promise<void> {
     const scope = draftScope();
     if (!scope) return;
     await saveIfPossible();
     if (!isOpen()) return;
     const key = await queueTest(read, state.testAnswers ?? {}, scope);
-    if (!isOpen()) return;
-    state.testWaiting = key;
-    desk.say(WAITING_TEXT);
-    followWrite(host, key, (write) => hear(read, write));
+    if (isOpen()) wait(read, key);
   }
 
   return {
     isBusy: () => isBusy,
+    wait,
     submit,
     submitLater: () => (academy.mayWrite() ? send(queue) : undefined),
   };

@@ -139,10 +139,12 @@ test("answered without a network, a test waits on the device and is judged once 
   press("submit");
   await expect.poll(() => toasts).toContain("Исходная попытка ожидает подтверждения сервера. Ответы сохранены.");
 
-  // Opened again, the same answers do not wait twice.
+  // Opened again, it still waits, and a second attempt is not begun.
+  toasts.length = 0;
   await start();
-  press("submit-later");
   await expect.poll(shown).toContain("Отправка сохранена");
+  press("submit");
+  await expect.poll(() => toasts).toContain("Исходная попытка ожидает подтверждения сервера. Ответы сохранены.");
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
   setOnline(true);
   await expect.poll(shown).toContain("Сервер принял тест: 100%.");
