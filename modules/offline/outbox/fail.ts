@@ -3,24 +3,33 @@ import { standsAlone } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaNotifyQueueChanged } from "./events";
-import { readEntries, readStored } from "./queue";
+import { oldestFirst, readEntries, readStored } from "./queue";
 import { PWA } from "./state";
 
 /** Nothing that is done with a task stands on one of these. */
 const ASIDES = ["check", "comment", "attach"];
 
-function canDoWithout(follower: OutboxEntry, { meta, body }: OutboxEntry): boolean {
+const isDaysPlan = ({ body }: OutboxEntry) => body.offlineOperation === "workday.plan";
+
+function canDoWithout(follower: OutboxEntry, refused: OutboxEntry): boolean {
+  const { meta, body } = refused;
   const isAside = meta.kind === "task-command" && ASIDES.includes(asText(body.action));
-  return isAside || standsAlone(follower.body);
+  // The takings of a whole evening may stand behind a plan.
+  return isAside || standsAlone(follower.body) || (isDaysPlan(refused) && !isDaysPlan(follower));
 }
 
 /** What only stood in line behind it takes its place: it has not been sent yet, so its link may still change. */
 async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {
   const { clientKey, previousClientKey: before } = refused.body;
-  for (const row of await readEntries(open)) {
+  /** The refused one and those that stay behind it. */
+  const held = new Set([clientKey]);
+  for (const row of clientKey ? oldestFirst(await readEntries(open)) : []) {
     const { previousClientKey, ...body } = row.body;
-    const isNext = clientKey && previousClientKey === clientKey && row.actorRef === refused.actorRef;
-    if (!isNext || !canDoWithout(row, refused)) continue;
+    if (!previousClientKey || !held.has(previousClientKey) || row.actorRef !== refused.actorRef) continue;
+    if (!canDoWithout(row, refused)) {
+      held.add(body.clientKey);
+      continue;
+    }
     if (before !== undefined) body.previousClientKey = before;
     open.store(PWA.STORE).put({ ...row, body, lastError: "", nextRetryAt: 0 });
   }

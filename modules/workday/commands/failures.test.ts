@@ -1,5 +1,6 @@
 // The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
 import { expect, test, vi } from "vitest";
+import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
 import { activeChecks } from "../../../server/workday/records";
@@ -127,6 +128,42 @@ async function editThroughFailure(corrections: number, arm: (server: InProcessSe
   expect([takings(VERA) - before, takings(DANIYAR), day.plan]).toEqual([check.amount - 100, 62_000, 62_000]);
   return { accepted: accepted.length, hits: failures.map(({ hits }) => hits) };
 }
+
+test("a plan that the day plan overtakes holds back neither the takings behind it nor the next ones", async () => {
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const [city] = server.world.cities;
+  const day = dayOf(city ?? expect.unreachable(), TEST_DATE);
+  const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
+  const enter = (amount: number) =>
+    engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", amount);
+  setOnline(false);
+  for (const plan of ["61000", "62000"]) {
+    state.plan = plan;
+    engine.schedulePlanSave();
+    await engine.flushWorkdayPending();
+  }
+  enter(90_000);
+  await engine.flushWorkdayPending();
+  expect((await outbox().pwaQueueRecords()).map(({ body }) => body.offlineOperation)).toEqual([
+    "workday.plan",
+    "workday.plan",
+    "workday.shift",
+  ]);
+
+  await planAt({}, server).setTarget(5_500_000);
+  setOnline(true);
+  await outbox().pwaFlushQueue();
+  await expect.poll(takings, { timeout: 20_000 }).toBe(90_000);
+  enter(91_000);
+  async function settled() {
+    await engine.flushWorkdayPending();
+    return [takings(), day.plan, await outbox().pwaQueueRecords()];
+  }
+  await expect.poll(settled, { timeout: 20_000 }).toEqual([91_000, 55_000, []]);
+  expect(document.querySelector("dialog[open]")?.textContent).toContain("Твой план дня не сохранён");
+});
 
 const TURNS = [1, 2, 3, 4, 5, 6];
 

@@ -3,7 +3,14 @@ import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { asText } from "../../../lib/parse";
 import type { DayCommands, WorkdayContext } from "../context";
-import { commandsOfDay, commandsOnDevice, createQueueing, hasBeenRefused, isOfThisDay } from "./outbox";
+import {
+  commandsOfDay,
+  commandsOnDevice,
+  commandsThatCount,
+  createQueueing,
+  hasBeenRefused,
+  isOfThisDay,
+} from "./outbox";
 import { releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
 
 /** A pause or a lost connection announces nothing, so a waiting flush also looks by itself. */
@@ -109,7 +116,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
 
   return Object.freeze({
     queue: createQueueing(context),
-    ofDay: () => commandsOfDay(context),
+    ofDay: () => commandsThatCount(context),
     takeConfirmation,
     follow: followAside,
     whenDelivered,

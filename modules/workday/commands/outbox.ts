@@ -34,6 +34,20 @@ export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntr
   return ((await commandsOnDevice()) ?? []).filter(({ body }) => isOfThisDay(context, body));
 }
 
+const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
+
+/**
+ * Without a plan that the day plan has overtaken. It can never be saved and would hold back the day's takings; the
+ * person is shown both sums when the day is read.
+ */
+export async function commandsThatCount(context: WorkdayContext): Promise<OutboxEntry[]> {
+  const [commands, outbox] = [await commandsOfDay(context), globalThis.TarkelPWA];
+  const overtaken = commands.find((entry) => isPlan(entry) && entry.conflict?.code === "WORK_DAY_PLAN_MANAGED");
+  if (!overtaken || !outbox?.pwaChainedTo(overtaken, commands).every(isPlan)) return commands;
+  await outbox.pwaDiscardRejected(overtaken);
+  return commandsOfDay(context);
+}
+
 export function hasBeenRefused({ status }: OutboxEntry): boolean {
   return status !== "pending";
 }
@@ -53,6 +67,8 @@ export function createQueueing(context: WorkdayContext) {
     const readPath = dayReadPath(context);
     const shown = state._dayOfflineContext?.current;
     const queued = lastQueued.then(async () => {
+      // The engine takes nothing behind a refused command.
+      await commandsThatCount(context);
       // The day's baseline moves with every arriving check, and the server judges these writes by revisions and
       // amounts. So a new command joins the chain that runs, whatever has been read since.
       const running = (await commandsOnDevice())?.findLast((entry) => entry.body.entityKey === entityKey);
