@@ -7,6 +7,7 @@ import { pwaReminderWrite, pwaShiftWrite } from "./kinds";
 /** A new entry against the rows that are stored already. Decided inside the transaction that stores it. */
 
 const ANOTHER_INTENT = "Запись уже ожидает отправки с другими данными";
+const BEHIND_REFUSED = "Прошлое изменение отклонено сервером. Убери его из очереди и повтори";
 const FILE_BYTES_LIMIT = 64 * 1024 * 1024;
 
 function sharesKey(entry: OutboxEntry, row: OutboxEntry): boolean {
@@ -50,7 +51,8 @@ export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry |
     throw new Error("Очередь файлов заполнена. Дождитесь отправки; исходная задача и вложения остаются в черновике");
   }
   const target = targetOf(entry);
-  if (target && own.some((row) => targetOf(row) === target)) throw new Error(ANOTHER_INTENT);
+  const ahead = target && own.find((row) => targetOf(row) === target);
+  if (ahead) throw new Error(ahead.status === "failed" ? BEHIND_REFUSED : ANOTHER_INTENT);
   return undefined;
 }
 

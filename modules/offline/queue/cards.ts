@@ -3,7 +3,7 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { html } from "../../../lib/dom/html";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-card";
-import { conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
+import { adviceOf, conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
 
 function removalLabel(entry: OutboxEntry): string {
   return kindOf(entry) === "hiring-command"
@@ -34,7 +34,8 @@ export interface CardOptions {
 }
 
 export function cardHtml(row: QueueRow, { amount, trouble, actions }: CardOptions): Html {
-  const [theirs, assurance] = conflictOf(row) ?? [];
+  const advice = adviceOf(row);
+  const [theirs, assurance] = advice ? ["", advice] : (conflictOf(row) ?? []);
   const refused = isEntry(row) && row.status === "failed" && refusedActionsHtml(row);
   return queueCardHtml({
     key: row.id,

@@ -150,6 +150,16 @@ export function statusOf(row: QueueRow): string {
   return row.lastError ? `Сохранено на телефоне · ${row.lastError}` : "Сохранено на телефоне · ожидает отправки";
 }
 
+const MONEY_ADVICE: Partial<Record<OutboxKind, string>> = {
+  check: "Этот чек не учтён. Если повтор не поможет, передай сумму менеджеру",
+  "addon-sale": "Эта продажа не учтена. Если повтор не поможет, передай её менеджеру",
+};
+
+/** Money that the server has refused counts nowhere, and whoever took it must know what to do. */
+export function adviceOf(row: QueueRow): string | undefined {
+  return isEntry(row) && row.status === "failed" ? MONEY_ADVICE[kindOf(row)] : undefined;
+}
+
 /** What the server holds instead, and that nothing was overwritten. */
 export function conflictOf(row: QueueRow): [theirs: string, assurance: string] | undefined {
   if (!isEntry(row) || !row.conflict) return undefined;
