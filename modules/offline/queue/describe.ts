@@ -151,11 +151,11 @@ export function statusOf(row: QueueRow): string {
 }
 
 const MONEY_ADVICE: Partial<Record<OutboxKind, string>> = {
-  check: "Этот чек не учтён. Если повтор не поможет, передай сумму менеджеру",
-  "addon-sale": "Эта продажа не учтена. Если повтор не поможет, передай её менеджеру",
+  check: "Этот чек мог не попасть в кассу. Если повтор не поможет, сверь его с менеджером",
+  "addon-sale": "Эта продажа могла не попасть в кассу. Если повтор не поможет, сверь её с менеджером",
 };
 
-/** Money that the server has refused counts nowhere, and whoever took it must know what to do. */
+/** Whoever took the money must know what to do. An earlier attempt without an answer may still have been stored. */
 export function adviceOf(row: QueueRow): string | undefined {
   return isEntry(row) && row.status === "failed" ? MONEY_ADVICE[kindOf(row)] : undefined;
 }

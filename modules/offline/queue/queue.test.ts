@@ -71,7 +71,9 @@ test("offline, a tap on the chip leaves a refused check removable; the dialog ca
   pwa.pwaRefreshChip();
   await page.getByRole("button", { name: "Не отправлено: 1 · нажми для повтора" }).click();
   const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("article");
-  await expect.element(card).toHaveTextContent(/Чек\s*1\s500\s₽\s*Не отправлено: Смена закрыта.*не учтён/);
+  await expect
+    .element(card)
+    .toHaveTextContent(/Чек\s*1\s500\s₽\s*Не отправлено: Смена закрыта.*сверь его с менеджером/);
   await expect.element(card.getByRole("button", REMOVE)).toBeVisible();
   await card.getByRole("button", { name: "Повторить отправку" }).click();
   await expect.element(card).toHaveTextContent("Сохранено на телефоне");
