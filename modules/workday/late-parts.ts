@@ -1,4 +1,3 @@
-import { wireAddonCorrection } from "./addons/addon-correction";
 import { wireCheckDelivery } from "./check-delivery";
 import { wireDayClosing } from "./closing";
 import { wireReceipts } from "./proofs";
@@ -9,7 +8,6 @@ export function wireLateParts(): void {
   wireDayClosing();
   wireReceipts();
   wireCheckDelivery();
-  wireAddonCorrection();
   wireRangeReports();
   setupBandEditor();
 }

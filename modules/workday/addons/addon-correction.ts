@@ -4,16 +4,15 @@ import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { commissionMinor } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
+import { oncePerRecord } from "../../../lib/once";
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
-import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { elements, engine, host, state } from "../page";
 import { addonMoney } from "./addon-section";
 
 const MIN_REASON_LENGTH = 3;
-
-let dialog: FormDialog<AddonSale>;
 
 function addonCorrectionRowsHtml(sale: AddonSale): Html {
   const symbol = globals.cityCurrencySymbol();
@@ -81,11 +80,6 @@ function saleNamed(saleId: string): AddonSale | undefined {
   return sales.find(({ id }) => id === saleId);
 }
 
-export function openAddonCorrection(saleId: string): void {
-  const sale = saleNamed(saleId);
-  if (sale) dialog.open(sale);
-}
-
 function paintSale(sale: AddonSale): void {
   paint(elements.addonCorrectionProducts, addonCorrectionRowsHtml(sale));
   renderAddonDialogTotal();
@@ -102,17 +96,18 @@ function readCorrection(fields: Fields): { reason: string; items?: AddonCorrecti
   return { items, reason: typedReason(fields, "Укажи причину исправления") };
 }
 
-export function wireAddonCorrection(): void {
+/** Made by the first press, which can come before the day's other late parts are wired. */
+const correctionIn = oncePerRecord((element: HTMLDialogElement) => {
   const correct = createCommand(host, { failure: "Не удалось исправить продажу", keyField: "client_key" });
   const annul = createCommand(host, { failure: "Не удалось удалить продажу", keyField: false });
   let isDeleting = false;
 
-  dialog = createFormDialog(host, elements.addonCorrectionDialog, {
+  const dialog = createFormDialog<AddonSale, ReturnType<typeof readCorrection>>(host, element, {
     guard: false,
     backdrop: false,
     closesWhileSending: true,
     fill: paintSale,
-    read: (fields): ReturnType<typeof readCorrection> =>
+    read: (fields) =>
       isDeleting
         ? { reason: typedReason(fields, "Укажи причину удаления — она попадёт в Историю и Центр расхождений") }
         : readCorrection(fields),
@@ -149,4 +144,10 @@ export function wireAddonCorrection(): void {
     void dialog.submit();
     isDeleting = false;
   });
+  return dialog;
+});
+
+export function openAddonCorrection(saleId: string): void {
+  const sale = saleNamed(saleId);
+  if (sale) correctionIn(elements.addonCorrectionDialog).open(sale);
 }

@@ -706,8 +706,8 @@ test("a payout that two tabs show is paid once, though it is sent from both", as
   await again.click();
   await expect.element(dialog.getByText("Предложение сохранено · результат смотрите в очереди")).toBeVisible();
   setOnline(true);
-  await expect.poll(() => payouts("Одна")(server)).toHaveLength(1);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await payouts("Одна")(server)).toHaveLength(1);
 });
 
 /** Which kinds of finance forms somebody is offered, and whether any can be sent. */
