@@ -78,8 +78,14 @@ export async function confirmColdAccess(chat: ChatParts): Promise<ColdAccess | u
     end();
     return undefined;
   }
-  await globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => !signal.aborted);
-  const catalog = await globalThis.TarkelOfflineReads?.getChatCatalog(profile);
+  let catalog: ColdChatCatalog | null | undefined;
+  try {
+    await globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => !signal.aborted);
+    catalog = await globalThis.TarkelOfflineReads?.getChatCatalog(profile);
+  } catch (error) {
+    // The account has just changed, or the device's database is full: all other messages go out nevertheless.
+    console.warn("[chat] the access to texts written offline was not confirmed", error);
+  }
   if (!catalog || catalog.actorId !== actor.id || catalog.sessionPrincipal !== principal) return undefined;
   return { catalog, roomIds: reply.items.map(({ id }) => id) };
 }

@@ -297,6 +297,18 @@ test("a text from a start without a network goes out only for its own login and 
   expect(localStorage.getItem(entry.storageKey.replace(text.clientKey, "a-text-of-another-login"))).toContain("Чужое");
 });
 
+test("a text from a start without a network that cannot be confirmed now holds back no other message", async () => {
+  const { server, chat } = await openTeamRoom();
+  const sessionPrincipal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
+  const pwaHiringRememberIdentity = () => Promise.reject(new Error("Аккаунт изменился"));
+  vi.stubGlobal("TarkelPWA", { ...globalThis.TarkelPWA, pwaHiringRememberIdentity });
+  const text = { actorId: chat.actor.id, roomId: "group:1", clientKey: "a-text-of-a-cold-start", valid: () => true };
+  await globals.queueOfflineText({ ...text, body: "Без сети", scope: "saved", sessionPrincipal });
+  await write("Обычное");
+  await chat.queue.flush();
+  await vi.waitFor(async () => expect((await messagesOf(server)).at(-1)?.body).toBe("Обычное"), 8000);
+});
+
 test("a message whose next try was set by a clock since corrected does not wait for that time", async () => {
   const { server, chat } = await openTeamRoom();
   const message = newEntry(chat.actor.id, TEAM, entry("Вовремя").payload);
