@@ -165,6 +165,22 @@ test("a plan that the day plan overtakes holds back neither the takings behind i
   expect(document.querySelector("dialog[open]")?.textContent).toContain("Твой план дня не сохранён");
 });
 
+test("a device whose database cannot be read keeps neither the takings nor the plan from the server, nor the day open", async () => {
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(() => {
+    throw new DOMException("Internal error", "UnknownError");
+  });
+  engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", 90_000);
+  state.plan = "61000";
+  engine.schedulePlanSave();
+  expect(await engine.flushWorkdayPending()).toBe(true);
+  const { fields } = day.shifts.find((shift) => shift.fields.employee_name === DANIYAR) ?? expect.unreachable();
+  expect([fields.revenue, day.plan]).toEqual([90_000, 61_000]);
+});
+
 const TURNS = [1, 2, 3, 4, 5, 6];
 
 test.each(Object.entries(FAILURES).flatMap(([name, fail]) => TURNS.map((nth) => ({ name, fail, nth }))))(

@@ -30,8 +30,17 @@ export async function commandsOnDevice(): Promise<OutboxEntry[] | undefined> {
   return entries?.filter(({ meta }) => meta.kind === "operation-command" && meta.personalScope === scope);
 }
 
+/**
+ * A device whose database cannot be read has none to wait for, as long as the server is within reach: else no sum would
+ * leave this page. Should something wait there after all, the server judges it by its revision.
+ */
 export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntry[]> {
-  return ((await commandsOnDevice()) ?? []).filter(({ body }) => isOfThisDay(context, body));
+  const commands = await commandsOnDevice().catch((error) => {
+    if (!context.bridge.isOnline()) throw error;
+    context.bridge.reportWorkdayReadError("offline commands", error);
+    return undefined;
+  });
+  return (commands ?? []).filter(({ body }) => isOfThisDay(context, body));
 }
 
 const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
