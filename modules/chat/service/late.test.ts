@@ -58,6 +58,18 @@ test("the first message of a new conversation is told although the list of rooms
   expect([told.mock.calls.length, asked[1]]).toEqual([1, asked[0]]);
 });
 
+test("a conversation that the list of rooms never shows keeps back no message of the others", async () => {
+  const event = (id: number, roomId: string) => ({ id, roomId, kind: "message", message: message(id, { roomId }) });
+  const items = [event(5, "hidden"), event(6, "r")];
+  const chat = chatWith(async () => ({ actorId: ANNA.id, roomIds: ["r", "hidden"], items, nextCursor: 6 }));
+  const told: string[] = [];
+  chat.news.on("event", ({ roomId }) => told.push(roomId));
+  const poll = createPoll(chat, 0, () => "chat");
+  poll.tick();
+  await vi.waitFor(() => expect(poll.connection()).toBe("online"));
+  expect(told).toEqual(["r"]);
+});
+
 test("a conversation that begins while a poll is on its way stays open, and a lost one goes", async () => {
   const reply = heldAnswer();
   const chat = chatWith(() => reply.promise);

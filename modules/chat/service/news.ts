@@ -1,4 +1,5 @@
 import type { ChatEvent, ChatMessage } from "../../../contracts/chat";
+import { warnOnFailure } from "../../../lib/async";
 import type { Offer } from "../view/context";
 import type { DraftPlace } from "../writing/draft";
 
@@ -45,14 +46,9 @@ export function createNews(): NewsDesk {
       signal?.addEventListener("abort", () => group.delete(listener));
     },
     tell(kind, ...news) {
-      for (const listener of [...(listeners.get(kind) ?? [])]) {
-        try {
-          Reflect.apply(listener, undefined, news);
-        } catch (error) {
-          // One part that fails must not keep the others from the news.
-          console.error(`[chat] a listener of "${kind}" failed`, error);
-        }
-      }
+      // One part that fails, at once or later, must not keep the others from the news.
+      for (const listener of [...(listeners.get(kind) ?? [])])
+        warnOnFailure(`[chat] a listener of "${kind}" failed`, () => Reflect.apply(listener, undefined, news));
     },
   };
 }

@@ -39,9 +39,11 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
     const fresh = reply.items.filter(({ id }) => id > cursor);
     const hasUnknown = () => fresh.some(({ roomId }) => reply.roomIds.includes(roomId) && !rooms.of(roomId));
     const isUnknown = hasUnknown();
-    if (isUnknown) await chat.refreshRooms();
-    // Somebody's first message must not be passed over because its room could not be read: the same events come again.
-    if (isUnknown && hasUnknown()) throw new ChatFailure(UNREACHABLE, 0);
+    // Twice, since a read that was under way may be older than the room. One that the list lacks even then stops no other.
+    for (let reads = 0; reads < 2 && hasUnknown(); reads++) {
+      // Somebody's first message must not be passed over because its room could not be read: the same events come again.
+      if (!(await chat.refreshRooms())) throw new ChatFailure(UNREACHABLE, 0);
+    }
     for (const event of fresh.filter(({ roomId }) => rooms.of(roomId))) {
       if (event.message) feeds.merge([event.message]);
       news.tell("event", event);
