@@ -25,28 +25,44 @@ async function fetchExport(host: Host, guard: ExportGuard, record: FinanceExport
       error instanceof DownloadRefusal ? { ...record, status: "failed", error: error.message } : record,
   );
   demandSameAccount(guard);
-  if (next !== record) await saveExport(guard, next);
   return next;
+}
+
+/** A device that cannot keep the file must not keep the person from it. Answers why it could not. */
+async function orWithoutCopy<Result>(guard: ExportGuard, work: Promise<Result>): Promise<Result | Error> {
+  try {
+    return await work;
+  } catch (error) {
+    if (!guard.isValid() || !(error instanceof Error)) throw error;
+    return error;
+  }
 }
 
 async function download(host: Host, url: string, fileName: string): Promise<void> {
   const [guard, isAccessOn] = [exportGuard(), captureOfflineAccess()];
   if (!navigator.onLine && !isAccessOn()) throw new Error("Офлайн-доступ выключен. Подключись к интернету");
-  const prior = (await exportRows(guard)).find((row) => row.url === url);
+  const rows = await orWithoutCopy(guard, exportRows(guard));
+  const prior = rows instanceof Error ? undefined : rows.find((row) => row.url === url);
   if (!navigator.onLine && isAccessOn() && prior?.blob) {
     saveFile(prior.blob, prior.fileName);
     return host.toast(`Сохранённый серверный файл от ${madeAt(prior)}`);
   }
   const request = requestRecord(guard, url, fileName);
-  await saveExport(guard, request, () => navigator.onLine || isAccessOn());
+  const mayKeep = () => navigator.onLine || isAccessOn();
+  const unkept = await orWithoutCopy(guard, saveExport(guard, request, mayKeep));
+  if (unkept instanceof Error && !navigator.onLine) throw unkept;
   if (!navigator.onLine) return host.toast("Запрос экспорта сохранён. Файл будет подготовлен после подключения");
 
-  const { blob, error } = await fetchExport(host, guard, request);
+  const fetched = await fetchExport(host, guard, request);
+  const problem = fetched !== request && (await orWithoutCopy(guard, saveExport(guard, fetched)));
+  const { blob, error } = fetched;
   if (error) throw new Error(error);
   if (blob) {
     saveFile(blob, fileName);
+    if (problem instanceof Error) return host.toast(problem.message, "warn");
     return host.toast("Серверный файл сохранён для повторного скачивания офлайн", "success");
   }
+  if (unkept instanceof Error) throw unkept;
   if (!prior?.blob) return host.toast("Запрос экспорта сохранён. Ожидает подключения", "warn");
   await saveExport(guard, prior);
   if (!isAccessOn()) return host.toast("Нет связи. Ранее сохранённый файл остался на устройстве", "warn");
@@ -70,8 +86,10 @@ export function createDownloads(host: Host, changed: () => Promise<unknown>) {
   async function fetchPending(guard: ExportGuard): Promise<void> {
     for (const record of await exportRows(guard)) {
       if (record.status !== "pending" || underWay.has(record.url)) continue;
-      const { status } = await fetchExport(host, guard, record);
+      const fetched = await fetchExport(host, guard, record);
+      const { status } = fetched;
       if (status === "pending") return;
+      await saveExport(guard, fetched);
       if (status === "ready") host.toast(`Экспорт готов: ${record.fileName}. Откройте «Файлы экспорта»`, "success");
     }
   }

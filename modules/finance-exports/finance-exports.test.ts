@@ -51,6 +51,15 @@ test("a broken line gives the earlier file, and a hotspot's page never becomes o
   expect(card()).toContain("не готов: ");
 });
 
+test("a full device gives the file all the same, and says that it keeps no copy", async () => {
+  const { toasts, saved } = await mount();
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await download();
+  expect([toasts.at(-1), saved]).toEqual([expect.stringContaining("Память устройства заполнена"), ["Зарплата.csv"]]);
+});
+
 test("with offline access off nothing waits, and another account finds no files", async () => {
   const { setOnline, toasts, server } = await mount();
   await download();
