@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
 
@@ -43,6 +43,20 @@ test("a «＋» on an outdated card is refused, and the colleague's quantity sho
   await expect.poll(() => quantity(id)).toBe("40");
   press(id, "qty-inc");
   await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);
+});
+
+test("a «＋» that the device's storage has stopped is taken back, and the card can be used again", async () => {
+  const { stock, item, id, toasts } = await openCard();
+  const broken = vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(() => {
+    throw new DOMException("Internal error", "UnknownError");
+  });
+  press(id, "qty-inc");
+  await expect.poll(() => toasts.join()).toContain("Локальное хранилище недоступно");
+  broken.mockRestore();
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  expect(quantity(id)).toBe(String(item.qty));
+  press(id, "qty-inc");
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty + 1);
 });
 
 test("what waits outlives a reload, the next change builds on it, and all of it arrives", async () => {

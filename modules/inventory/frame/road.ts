@@ -5,6 +5,7 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { type Outcome, refusal } from "../../../lib/screen/outcome";
@@ -64,7 +65,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
   // One key for an intent on both ways: a creation whose reply was lost may be sent again by the other one.
   const keys = createIntentKeys({});
 
-  return async (command) => {
+  async function send(command: InventoryCommand): Promise<Outcome> {
     const { path, body, control, operation, city, entityKey, current, readPath, title, quiet, only } = command;
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const isNew = entityKey.includes(":");
@@ -83,5 +84,8 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     );
     if (outcome.kind !== "unanswered" && outcome.kind !== "ignored") keys.release(`${path}|${entityKey}`, key);
     return outcome;
-  };
+  }
+
+  // Never rejects, as no command does: a change that is shown ahead of its answer would stay on the screen.
+  return (command) => send(command).catch((error) => refusal(errorMessage(error, "Не удалось сохранить")));
 }

@@ -5,7 +5,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
-import { asRecord } from "../../../lib/parse";
+import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { followWrite } from "../../../lib/screen/follow";
 import { type Accepted, isFailed, type Outcome, type Queued, refusal } from "../../../lib/screen/outcome";
@@ -167,7 +167,11 @@ export function createWrites({ host, applied }: Parts) {
   async function propose(proposal: Proposal): Promise<Outcome> {
     const { operation, method, path, body, current, city, entityKey, readPath, title, confirmed, refused } = proposal;
     if (!globalThis.TarkelOfflineOperations) return refusal("Офлайн-модуль недоступен. Исходное предложение сохранено");
-    await dropReplaced(proposal);
+    try {
+      await dropReplaced(proposal);
+    } catch (error) {
+      return refusal(errorMessage(error, FAILURE));
+    }
     const offline = { domain: "tasks", operation, current, city, entityKey, readPath, title, quiet: true };
     const outcome = await command.send({ path, method, body, about: entityKey, offline });
     if (outcome.kind !== "queued") return outcome;

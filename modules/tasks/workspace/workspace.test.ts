@@ -189,6 +189,23 @@ test("a run of reminders passes over what is handed in, and is told when it wait
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
+test("a run of reminders that the device's storage has stopped can be begun again", async () => {
+  const { toasts, one } = await open();
+  function remind(): void {
+    one("Продлить пропуск").closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
+    find("[data-tbx-bulk-action=nudge]").click();
+  }
+  const broken = vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(() => {
+    throw new DOMException("Internal error", "UnknownError");
+  });
+  remind();
+  await vi.waitFor(() => expect(toasts.join()).toContain("Локальное хранилище недоступно"));
+  broken.mockRestore();
+  await vi.waitFor(() => expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull());
+  remind();
+  await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 1"));
+});
+
 test("a count is that of its queue, and a jump shows the task whatever hid it", async () => {
   const { server, host, one } = await open();
   find("[data-tbx-queue=attention]").click();
