@@ -139,6 +139,19 @@ test("the first page of a new build already runs the new scripts", async ({ app,
   await expect(page.locator("html")).toHaveAttribute("data-build", "next");
 });
 
+test("a device whose cache has broken still opens the page of a new build", async ({ app, deployed }) => {
+  const page = await openUnderWorker(app);
+  const [worker] = page.context().serviceWorkers();
+  await worker?.evaluate(() => {
+    const refuse = () => Promise.reject(new DOMException("Unexpected internal error.", "UnknownError"));
+    Object.assign(CacheStorage.prototype, { match: refuse, delete: refuse, open: refuse });
+  });
+  deployed.renew();
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator("html")).toHaveAttribute("data-build", "next");
+});
+
 test("the kept page never stands in for the sign-in", async ({ app }) => {
   const page = await openUnderWorker(app);
   app.expectError(/401/);

@@ -125,7 +125,9 @@ async function openPage(request: Request): Promise<Response> {
   const early = await waitAtMost(asked, PAGE_PATIENCE_MS).catch(() => undefined);
   const response = early && early.status < 500 ? early : ((await kept(PAGE)) ?? (await asked));
   // From here on this worker only passes requests through, until the new build's worker replaces it.
-  if (response.ok && response.headers.has("X-Tarkel-Build") && !isOwnBuild(response)) await caches.delete(cacheName);
+  // A storage that refuses even that mostly cannot be read either, and the person must get the page in any case.
+  if (response.ok && response.headers.has("X-Tarkel-Build") && !isOwnBuild(response))
+    await caches.delete(cacheName).catch(() => undefined);
   return response;
 }
 
