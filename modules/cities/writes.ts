@@ -3,6 +3,7 @@
 import type { AdminCity, CityWriteReply } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
+import { warnOnFailure } from "../../lib/async";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
@@ -71,7 +72,9 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
         host.toast(write.message, "error");
         refused(asText(write.body.entityKey));
         // Left in the queue, it would hold back every later change of its city.
-        void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        warnOnFailure("[cities] a refused change stays in the outbox", () =>
+          globalThis.TarkelPWA?.pwaDiscardRejected(write.entry),
+        );
       }
       if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) void settle();
     },

@@ -8,6 +8,7 @@
 import type { AcademyCatalogue, CatalogueVersion } from "../../../contracts/academy";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
+import { warnOnFailure } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { asNumber } from "../../../lib/parse";
@@ -257,7 +258,9 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     if (!isSaid) for (const write of confirmed) announce(write);
     for (const write of refused) {
       if (!allSlots.some((slot) => slot.typedKey() === write.key)) host.toast(write.message, "error");
-      void proposals.takeOver(write, writes).then(drawProposals);
+      warnOnFailure("[academy] a refused change stays in the outbox", () =>
+        proposals.takeOver(write, writes).then(drawProposals),
+      );
     }
     if (catalogue.data && (refused.length || (confirmed.length && !isSaid))) void renew();
   }

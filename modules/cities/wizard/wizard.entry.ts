@@ -1,5 +1,6 @@
 // The wizard that opens a new city: its data, its team, the server's check, and its connection stage by stage.
 import type { AdminCity, CityCreateBody, CityPreflightReply } from "../../../contracts/cities";
+import { warnOnFailure } from "../../../lib/async";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
@@ -300,7 +301,9 @@ export default defineEntry({
       followWrite(host, key, (write) => {
         if (write.state === "confirmed") confirmed(write.reply.city as AdminCity);
         if (write.state !== "refused") return;
-        void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        warnOnFailure("[cities] a refused city stays in the outbox", () =>
+          globalThis.TarkelPWA?.pwaDiscardRejected(write.entry),
+        );
         fail(write.message, own);
       });
     }

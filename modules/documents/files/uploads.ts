@@ -135,7 +135,10 @@ export function createUploading(drive: Drive): Uploading {
     const entry = refused.find((write) => write.key === key)?.entry;
     if (!(entry?.body.file instanceof Blob)) return;
     const file = new File([entry.body.file], asText(entry.body.name), { type: asText(entry.body.type) });
-    if ((await upload([file])).includes(file)) return void globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    if ((await upload([file])).includes(file)) {
+      await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+      return;
+    }
     // It still stands in the list with its first refusal.
     for (const left of uploads.waiting) if (left.file === file) uploads.drop(left.key);
   }
