@@ -11,7 +11,7 @@ import type {
 import type { MoneyFigures, SummaryDay } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
-import { earnerOn, holdsCity, REGIONAL_ROLES } from "../cities/holders";
+import { earnerOn, holderOf, holdsCity, REGIONAL_ROLES } from "../cities/holders";
 import { type Holding, holdingsIn, mayHaveEarned, SHARE_FIGURES } from "../cities/regionals";
 import { effectiveShares } from "../cities/shares";
 import { type CityDay, cityDays } from "../director/city-month";
@@ -150,7 +150,8 @@ export function salaryTransfer(city: City, day: ShareDay, kind: RegionalRole): R
 
 /**
  * The regional payouts of every city, whoever gets them: its days show them as made or not. A director's payouts are
- * shown only to the city's director. One that goes to somebody else, as from before the city changed hands, names them.
+ * shown only to the city's director, and while it has none to whoever else holds it, or nobody would see what is still
+ * owed. One that goes to somebody else, as from before the city changed hands, names them.
  */
 export function salaryTransfers(region: RegionMonth, subject: Account): RegionalSalaryTransfer[] {
   function payoutsOn(city: City, day: ShareDay, kind: RegionalRole): RegionalSalaryTransfer[] {
@@ -160,7 +161,20 @@ export function salaryTransfers(region: RegionMonth, subject: Account): Regional
     return [account === subject ? payout : { ...payout, recipient: account?.fullName ?? (username && `@${username}`) }];
   }
   return region.flatMap(({ city, days }) => {
-    const kinds = REGIONAL_ROLES.filter((kind) => kind === "regional" || holdsCity(subject, city, kind));
-    return days.flatMap((day) => kinds.flatMap((kind) => payoutsOn(city, day, kind)));
+    const isShown = (kind: RegionalRole) =>
+      kind === "regional" || holdsCity(subject, city, kind) || !holderOf(city, kind).account;
+    return days.flatMap((day) => REGIONAL_ROLES.filter(isShown).flatMap((kind) => payoutsOn(city, day, kind)));
   });
+}
+
+/** Of cities that have left the region: the subject's own, whose sum the salary holds. */
+export function ownSalaryTransfers(elsewhere: RegionMonth, subject: Account): RegionalSalaryTransfer[] {
+  return elsewhere.flatMap(({ city, days }) =>
+    days.flatMap((day) =>
+      REGIONAL_ROLES.flatMap((kind) => {
+        const payout = earnerOn(workOn(city, day.date), kind).account === subject && salaryTransfer(city, day, kind);
+        return payout || [];
+      }),
+    ),
+  );
 }

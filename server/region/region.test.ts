@@ -216,6 +216,32 @@ test("a city that changes hands takes no earnings along, and names whose each pa
   expect(new Set(recipients.slice(0, -1).map(([, recipient]) => recipient))).toEqual(new Set(["Роман Юрьев"]));
 });
 
+test("what a former regional director is still owed stays in sight of whoever pays it", async () => {
+  const { server, month } = openRegion("regional2");
+  const owner = openRegion("owner", server);
+  const payoutsIn = async (read: typeof month, query = "") => {
+    const { salaryTransfers = [], cities } = (await read(`detail=transfers&${query}`)).regional;
+    const isListed = ({ city }: { city: string }) => cities.some(({ code }) => code === city);
+    return salaryTransfers.filter((row) => row.city === "primorsk" && row.kind === "director" && isListed(row));
+  };
+  const before = await payoutsIn(month);
+  const { id } = cityByCode(server.world, "primorsk");
+  await owner.api.send("PATCH", `/api/cities/${id}`, { regional_director_tg: "" });
+
+  // The day that still runs is nobody's by now.
+  const left = before.filter(({ date }) => date !== TEST_DATE);
+  expect(left.length).toBeGreaterThan(5);
+  expect(await payoutsIn(month)).toEqual(left);
+  const seenByRoman = await payoutsIn(owner.month, "view_uid=4");
+  expect(seenByRoman.filter(({ date }) => date !== TEST_DATE)).toEqual(
+    left.map((row) => ({ ...row, recipient: "Айгуль Сарсенова" })),
+  );
+  const payout = { city: "primorsk", date: "2026-07-15", kind: "director" };
+  await owner.api.post("/api/regional-salary-receipt", { ...payout, ...RECEIPT });
+  expect((await owner.api.post("/api/regional-salary-marks", { ...payout, paid: true })).status).toBe(200);
+  expect((await payoutsIn(month)).find(({ date }) => date === payout.date)).toMatchObject({ paid: true });
+});
+
 test("a manager who changes their login keeps the region and what it has brought", async () => {
   const { server, month, api } = openRegion("regional");
   const shown = async () => {

@@ -11,7 +11,7 @@ import { holdsCity, ownHeldCities } from "../cities/holders";
 import type { RequestCall } from "../ground/call";
 import { readDate, readMonth } from "../ground/fields";
 import { readBoundary } from "../ground/read-boundary";
-import { noCity, visibleCities } from "../ground/rights";
+import { noCity, seesCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import { overviewRow, reportRead } from "../inventory/revisions";
 import { payoutAccess } from "../summary/payments";
@@ -21,6 +21,7 @@ import {
   earnedElsewhere,
   monthOf,
   monthSummary,
+  ownSalaryTransfers,
   regionalCity,
   salaryBuckets,
   salaryTransfers,
@@ -50,16 +51,19 @@ function identityOf({ subject, cities }: Region) {
 function moneyOf(call: RequestCall, region: Region, month: string) {
   const months = monthOf(region, month);
   const elsewhere = earnedElsewhere(call, region, month);
+  // A payout there could not be marked by somebody without the city.
+  const payable = elsewhere.filter(({ city }) => seesCity(call.account, city));
   const summary = monthSummary(months, month);
+  const listed = call.input.detail === "transfers" ? [...months, ...payable] : months;
   return {
-    cities: months.map((cityMonth) => regionalCity(cityMonth, region.subject)),
+    cities: listed.map((cityMonth) => regionalCity(cityMonth, region.subject)),
     summary,
     currencyBuckets: salaryBuckets([...months, ...elsewhere]),
     mixedCurrency: summary.currencyBuckets.length > 1,
     payrollScope: { includesHistoricalCities: elsewhere.length > 0 },
     plans: regionPlans(call.world, region.subject, month),
     transfers: shipmentMarks(months),
-    salaryTransfers: salaryTransfers(months, region.subject),
+    salaryTransfers: [...salaryTransfers(months, region.subject), ...ownSalaryTransfers(payable, region.subject)],
   };
 }
 

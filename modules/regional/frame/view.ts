@@ -42,14 +42,14 @@ function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: Regi
 
 export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, updated: string): Html {
   if (!month || readsByItself(view)) return html``;
-  const { displayName, fullName, avatar, cities } = month.regional;
+  const { displayName, fullName, avatar, cities, cityCodes = cities } = month.regional;
   return html`<header class="region-identity">
     ${avatarHtml({ name: displayName || fullName || "Регион", photo: avatar })}
     <div class="region-name">
       <span class="note">Региональный штаб</span>
       <h2 class="title" data-i18n-skip>${displayName}</h2>
     </div>
-    <p class="note">${dotted([citiesText(cities.length), "единые данные со Сводными и Дир", updated])}</p>
+    <p class="note">${dotted([citiesText(cityCodes.length), "единые данные со Сводными и Дир", updated])}</p>
     ${personSwitchHtml(month)}
   </header>`;
 }
