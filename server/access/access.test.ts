@@ -84,6 +84,20 @@ test("a new role replaces the old rights and ends the sessions; a new city ends 
   });
 });
 
+test("the right to approve, which no role brings, goes with the old role and comes back with it", async () => {
+  const server = startInProcess();
+  const roles = ["recruiter", "regional", "manager"];
+  const rights = [];
+  for (const [expectedRevision, role] of roles.entries()) {
+    expect((await change(server, "owner", "director", { role, expectedRevision })).status).toBe(200);
+    rights.push(server.account("director").rights.can_approve === true);
+  }
+  expect(rights).toEqual([false, false, true]);
+  expect((await server.api("director").get("/api/dir-summary?month=2026-07")).status).toBe(200);
+  await change(server, "owner", "admin", { role: "manager" });
+  expect(server.account("admin").rights).not.toHaveProperty("can_approve");
+});
+
 test("a new city for somebody leaves them their archived one, whose last months they are still paid for", async () => {
   const server = startInProcess();
   const archived = server.world.cities.find(({ code }) => code === PRIMORSK);

@@ -82,8 +82,10 @@ export function saveAccess(call: Call, target: Account): void {
     settleGrants(world, target, before);
     target.accessRevision = (target.accessRevision ?? 0) + 1;
     if (changesRole) {
+      const { can_approve, mustChangePassword = false } = target.rights;
+      if (can_approve) target.approvesAs = roleOf(target);
       target.role = grant.role;
-      target.rights = { ...grant.rights, mustChangePassword: target.rights.mustChangePassword === true };
+      target.rights = { ...grant.rights, mustChangePassword, ...(target.approvesAs === role && { can_approve: true }) };
       // An open app was built for the old role; the next sign-in opens the right one.
       revokeSessions(world, target);
     }

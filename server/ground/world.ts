@@ -1,4 +1,5 @@
 // What all domains share. Their own records hang on it through `records.ts`, so this file imports none of them.
+import type { AccountRole } from "../../contracts/account-access";
 import type { RegionalRole } from "../../contracts/network-today";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SalaryRates } from "../../contracts/salary";
@@ -31,6 +32,8 @@ export interface Account {
   fullName: string;
   role: "admin" | "manager" | "employee";
   rights: Rights;
+  /** No role brings the right to approve, so it comes back with the role in which the person had it. */
+  approvesAs?: AccountRole;
   /** City codes. An account with `can_view_all` sees every city, whatever stands here. */
   cities: string[];
   /** Raised by every change of the role or the cities. */
