@@ -118,6 +118,19 @@ test("a refused correction is taken back, and a correction leaves a colleague's 
   await expect.poll(() => b).toMatchObject({ amount: 950, comment: "Такси" });
 });
 
+test("a sum that a colleague has corrected is not replaced by somebody who still typed over the old one", async () => {
+  const { toasts, reload, b } = await mountBook();
+  await userEvent.click(field("b", "amount"));
+  await userEvent.keyboard("90");
+  b.amount = 950;
+  await reload();
+  await userEvent.keyboard("0{Enter}");
+  await expect.poll(() => toasts.at(-1)).toContain("уже исправил другой руководитель");
+  await expect.poll(() => field("b", "amount").value).toBe("950");
+  await enter("b", "amount", "960");
+  await expect.poll(() => b.amount).toBe(960);
+});
+
 test("a card that gets its category stays among those without one until it is left", async () => {
   const { b } = await mountBook();
   await userEvent.click(find(".finb-unsorted"));

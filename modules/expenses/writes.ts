@@ -76,15 +76,37 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
 
   return {
     inFlight: () => inFlight,
-    /** Only what the person changed is sent: the rest may be older than a colleague's correction. */
-    update: (record: ExpenseRecord, fields: Partial<ExpenseFields & DangerDecision>) =>
-      change("update", record, { path: pathOf(record), method: "PATCH", body: { city: record.city, ...fields } }),
-    remove: (record: ExpenseRecord, decision: DangerDecision) =>
-      change("delete", record, { path: pathOf(record), method: "DELETE", body: decision }),
+    /**
+     * Only what the person changed is sent, with what they had seen there: the rest may be older than a colleague's
+     * correction, and nobody's newer value is replaced unseen.
+     */
+    update: (
+      record: ExpenseRecord,
+      fields: Partial<ExpenseFields>,
+      before: Partial<ExpenseFields>,
+      why?: DangerDecision,
+    ) =>
+      change("update", record, {
+        path: pathOf(record),
+        method: "PATCH",
+        body: { city: record.city, ...fields, before, ...why },
+      }),
+    remove: (record: ExpenseRecord, decision: DangerDecision) => {
+      const { amount, date } = record;
+      return change("delete", record, {
+        path: pathOf(record),
+        method: "DELETE",
+        body: { ...decision, before: { amount, date } },
+      });
+    },
     decide: (record: ExpenseRecord, action: "approve" | "reject", control?: Element) =>
       change(action, record, {
         path: `${pathOf(record)}/approval`,
-        body: { approval: action === "approve" ? "approved" : "rejected", amount: record.amount },
+        body: {
+          approval: action === "approve" ? "approved" : "rejected",
+          amount: record.amount,
+          before: record.approval,
+        },
         control,
       }),
     approveAll,

@@ -18,6 +18,12 @@ function demandSeenAmount({ input }: Call, { record }: FoundExpense): void {
   throw new Refusal(409, "Сумма расхода изменилась — проверь её и реши заново");
 }
 
+/** `before` is the state on screen: nobody turns a colleague's decision round without having seen it. */
+function demandSeenDecision({ input: { before, approval } }: Call, { record }: FoundExpense): void {
+  if (before === undefined || [before, approval].includes(record.approval)) return;
+  throw new Refusal(409, "По этому расходу уже решил другой руководитель — проверь список");
+}
+
 export const routes = [
   read("GET /api/expenses/pending-all", {
     who: maySeeApprovals,
@@ -34,6 +40,7 @@ export const routes = [
     offline: { ...expensesEntity, name: "expense.approval" },
     apply(call, found): ExpenseWriteReply {
       demandSeenAmount(call, found);
+      demandSeenDecision(call, found);
       const before = { ...found.record };
       decideExpense(call, found, readChoice(call.input.approval, "Решение", ["approved", "rejected", "pending"]));
       return expenseReply(found, before);

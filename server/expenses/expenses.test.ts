@@ -86,6 +86,26 @@ test.each([
   expect(expensesOf(city).at(-1)).toMatchObject({ amount: 1000, date: DATE });
 });
 
+test("nobody corrects, deletes or decides an expense that a colleague has changed unseen", async () => {
+  const { createdId, change, city, owner } = openBook();
+  const id = await createdId();
+  await change("PATCH", id, { amount: 1500, before: { amount: 1000 } });
+  const stale = { before: { amount: 1000 } };
+  const decide = (approval: string, before: string) => owner.post(`/api/expenses/${id}/approval`, { approval, before });
+  const answers = [
+    await change("PATCH", id, { amount: 1800, ...stale }),
+    await change("DELETE", id, { ...REASON, ...stale }),
+    // The first answer was lost, or the correction is of another field.
+    await change("PATCH", id, { amount: 1500, ...stale }),
+    await change("PATCH", id, { comment: "Чехол", before: { comment: "Штатив" } }),
+    await decide("rejected", "pending"),
+    await decide("approved", "pending"),
+    await decide("rejected", "pending"),
+  ];
+  expect(answers.map(({ status }) => status)).toEqual([409, 409, 200, 200, 200, 409, 200]);
+  expect(expensesOf(city).at(-1)).toMatchObject({ amount: 1500, comment: "Чехол", approval: "rejected" });
+});
+
 test("a move is a change of both days, and is logged with both dates", async () => {
   const { createdId, change, city, server } = openBook();
   const id = await createdId();

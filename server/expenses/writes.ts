@@ -38,6 +38,22 @@ function readFields(sent: Body, kind: Expense["kind"]): ExpenseFields {
   };
 }
 
+/**
+ * `before` holds what the person had on screen of the fields that they change. A value that is already as wanted is the repeat
+ * of a correction whose answer was lost.
+ */
+function demandAsShown(before: unknown, record: Expense, wanted: Partial<ExpenseFields> = {}): void {
+  const present: Body = { ...record };
+  const next: Body = { ...wanted };
+  const hasMoved = Object.entries(isRecord(before) ? before : {}).some(
+    ([field, shown]) => ![shown, next[field]].includes(present[field]),
+  );
+  if (!hasMoved) return;
+  throw new Refusal(409, "Этот расход уже исправил другой руководитель — проверь его и повтори", {
+    code: "EXPENSE_CHANGED",
+  });
+}
+
 /** An approval was given for a sum on a date. A rejection is answered by any correction. */
 function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
   const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
@@ -89,6 +105,7 @@ export const writeRoutes = [
     apply(call, found) {
       const before = { ...found.record };
       const next = readFields({ ...before, ...call.input }, before.kind);
+      demandAsShown(call.input.before, before, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       changeExpense(
         call,
@@ -103,6 +120,7 @@ export const writeRoutes = [
     who: isManagement,
     find: namedExpense,
     apply(call, found) {
+      demandAsShown(call.input.before, found.record);
       deleteExpense(call, found, readReason(call.input.reason));
       return expenseReply(found, found.record);
     },

@@ -49,10 +49,15 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     return outcome;
   }
 
-  function postDecision(item: QueueItem, approval: Decision | "pending"): Promise<Outcome> {
-    // What is decided is the sum on screen. Taking a decision back is about none.
-    const body = approval === "pending" ? { approval } : { approval, amount: item.amount };
+  /** What is decided is the sum and the state on screen. Taking a decision back is about no sum. */
+  function postDecision(item: QueueItem, approval: Decision): Promise<Outcome> {
+    const body = { approval, amount: item.amount, before: "pending" };
     return post(`${encodeURIComponent(item.id)}/approval`, body, [item], approval);
+  }
+
+  function takeBack(item: QueueItem, decision: Decision): Promise<Outcome> {
+    const body = { approval: "pending", before: decision };
+    return post(`${encodeURIComponent(item.id)}/approval`, body, [item], "pending");
   }
 
   function succeeded(outcome: Outcome, failure: (message: string) => string): boolean {
@@ -130,8 +135,8 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
       const question = `Одобрить все ожидающие расходы во всех твоих городах (${items.length})?`;
       return inBulk("all", items, question, () => approveAtOnce("approve-all-cities", {}, items));
     },
-    async returnToQueue(item: QueueItem): Promise<void> {
-      if (!mayDecide(item) || !succeeded(await postDecision(item, "pending"), (why) => `Не удалось отменить: ${why}`))
+    async returnToQueue(item: QueueItem, decision: Decision): Promise<void> {
+      if (!mayDecide(item) || !succeeded(await takeBack(item, decision), (why) => `Не удалось отменить: ${why}`))
         return;
       host.toast("Возвращено в очередь");
       await reread();

@@ -29,7 +29,7 @@ function entryHtml({ id, item, decision }: Entry): Html {
   </div>`;
 }
 
-export function createUndo(host: Host, returnToQueue: (item: QueueItem) => unknown) {
+export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision: Decision) => unknown) {
   const { apvbUndoStack: stack } = findElements({ apvbUndoStack: "element" });
   let entries: Entry[] = [];
   let lastId = 0;
@@ -44,7 +44,7 @@ export function createUndo(host: Host, returnToQueue: (item: QueueItem) => unkno
   function apvbUndo(id: string): unknown {
     const entry = entries.find((known) => known.id === id);
     drop(id);
-    return entry && returnToQueue(entry.item);
+    return entry && returnToQueue(entry.item, entry.decision);
   }
 
   bindActions(host, stack, { click: { "apvb-undo": apvbUndo } });

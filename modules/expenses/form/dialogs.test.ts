@@ -209,6 +209,21 @@ test("a rejected expense needs a change, and lowering it a reason", async () => 
   expect(rejected).toMatchObject({ amount: 100, approval: "pending" });
 });
 
+test("a correction leaves a colleague's newer comment, and replaces their newer sum only when it is pressed again", async () => {
+  const { rejected, city, toasts } = await mountDialogs();
+  await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+  const { amount } = rejected;
+  Object.assign(rejected, { amount: amount + 10, comment: "Уточнили" });
+  type({ amount: String(amount + 50) });
+  await save();
+  expect([toasts.at(-1) ?? find("#expenseForm").textContent, isOpen()]).toEqual([
+    expect.stringContaining("уже исправил другой руководитель"),
+    true,
+  ]);
+  await save();
+  expect([rejected.amount, rejected.comment, isOpen()]).toEqual([amount + 50, "Уточнили", false]);
+});
+
 test("a new expense like a rejected one may correct that instead, and a receipt is correction enough", async () => {
   const { rejected, added } = await mountDialogs();
   await globals.openExpenseDialog();

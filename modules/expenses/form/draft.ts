@@ -12,6 +12,8 @@ export interface Draft {
   readonly clientKey: string;
   /** The record that it corrects, or that it has made. Empty while there is none. */
   editId: string;
+  /** As the form showed the record when it was opened. */
+  shown?: ExpenseFields;
   /** The record was made by this opening. */
   isOwn?: boolean;
   /** What was sent and may have been applied. */
@@ -44,9 +46,23 @@ export function readExpenseFields(fields: Fields, { kind }: Draft): ExpenseField
   };
 }
 
+const FIELDS = ["amount", "date", "comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
+
+export function fieldsOf(record: ExpenseFields): ExpenseFields {
+  const { amount, date, comment, category, hiringSourceCode, hiringCampaign } = record;
+  return { amount, date, comment, category, hiringSourceCode, hiringCampaign };
+}
+
 export function differs(values: ExpenseFields, record: ExpenseFields): boolean {
-  const names = ["amount", "date", "comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
-  return names.some((name) => values[name] !== record[name]);
+  return FIELDS.some((name) => values[name] !== record[name]);
+}
+
+/** What the person has typed, with what the form had shown there. A colleague's correction of another field stays. */
+export function correctionOf(values: ExpenseFields, record: ExpenseFields, shown: ExpenseFields) {
+  const names = FIELDS.filter((name) => values[name] !== record[name] && values[name] !== shown[name]);
+  const pick = (from: ExpenseFields): Partial<ExpenseFields> =>
+    Object.fromEntries(names.map((name) => [name, from[name]]));
+  return { changes: pick(values), before: pick(shown), present: pick(record) };
 }
 
 /** Of two such records nobody can tell which one is meant. */

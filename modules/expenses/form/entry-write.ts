@@ -10,7 +10,7 @@ import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
-import { type Draft, differs, rejectedTwin } from "./draft";
+import { correctionOf, type Draft, differs, fieldsOf, rejectedTwin } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
 type EntryResult = Outcome | "unchanged" | undefined;
@@ -69,14 +69,16 @@ export function createEntryWriter(host: Host) {
   }
 
   async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, { isCurrent, leaving }: Press) {
-    if (!differs(values, record)) {
+    const { shown = fieldsOf(record) } = draft;
+    const { changes, before, present } = correctionOf(values, record, shown);
+    if (!Object.keys(changes).length) {
       // An update whose answer was lost has arrived after all.
       if (draft.unanswered.some((sent) => !differs(sent, record))) draft.hasWritten = true;
       return "unchanged";
     }
     const [from, to] = [record.amount, values.amount].map((amount) => globals.formatMoney(amount));
     const grounds =
-      values.amount < record.amount
+      (changes.amount ?? record.amount) < record.amount
         ? await host.danger({
             title: "Уменьшить расход?",
             detail: `${from} → ${to}. После изменения расход снова потребует одобрения.`,
@@ -85,8 +87,12 @@ export function createEntryWriter(host: Host) {
         : {};
     if (!grounds || !isCurrent() || !(await leaving())) return undefined;
     const path = `/api/expenses/${encodeURIComponent(record.id)}`;
-    const outcome = await updateExpense.send({ path, method: "PATCH", body: { ...values, ...grounds }, proves });
-    return settle(draft, values, outcome, record);
+    const body = { ...changes, before, ...grounds };
+    const outcome = await updateExpense.send({ path, method: "PATCH", body, proves });
+    if (outcome.kind === "accepted") draft.shown = values;
+    // The refusal has told of the colleague's values, and the next press is about those.
+    if (isFailed(outcome) && outcome.code === "EXPENSE_CHANGED") draft.shown = { ...shown, ...present };
+    return settle(draft, { ...fieldsOf(record), ...changes }, outcome, record);
   }
 
   function wantsTwin({ amount, date }: ExpenseRecord): Promise<boolean> {

@@ -19,7 +19,7 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, readExpenseFields } from "./draft";
+import { type Draft, fieldsOf, readExpenseFields } from "./draft";
 import { createHiringFields } from "./hiring-fields";
 import { stagedHtml, stageFiles } from "./staged";
 import { createSubmit, type SubmitView } from "./submit";
@@ -154,6 +154,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       kind: expenseKindOf(kind),
       clientKey: newClientKey(),
       editId: item?.id ?? "",
+      shown: item && fieldsOf(item),
       unanswered: [],
       files: [],
       stagedIds: new Map(),

@@ -48,7 +48,7 @@ export function createBulk(book: Book, writes: Writes, selection: Selection): { 
     if (!category) return host.toast("Впиши категорию", "info");
     const records = selection.records();
     const told = (done: number) => `Категория «${category}» присвоена: ${done} из ${records.length}`;
-    return runInTurn(records, (record) => writes.update(record, { category }), told);
+    return runInTurn(records, (record) => writes.update(record, { category }, { category: record.category }), told);
   }
 
   async function approveSelected(): Promise<void> {

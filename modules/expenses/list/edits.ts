@@ -27,11 +27,21 @@ function changesOf({ amount, comment, category }: Draft, record: ExpenseRecord):
   };
 }
 
+function seenUnder(changes: Draft, { amount, comment, category }: ExpenseRecord): Draft {
+  return {
+    ...("amount" in changes && { amount }),
+    ...("comment" in changes && { comment }),
+    ...("category" in changes && { category }),
+  };
+}
+
 export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   const { host, page } = book;
   const { signal } = host;
   /** A card has a draft for as long as it is being saved. */
   const drafts = new Map<string, Draft>();
+  /** The record as it was when the person came to the field: a colleague's correction may have been read since. */
+  let entered: ExpenseRecord | undefined;
 
   function askWhy(before: number, after: number): Promise<DangerDecision | null> {
     const detail = `${money(before)} → ${money(after)}. После изменения расход снова потребует одобрения.`;
@@ -39,8 +49,8 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   }
 
   /** One update at a time. What was typed meanwhile follows in the next, and a refusal drops only what it was about. */
-  async function save(first: ExpenseRecord, draft: Draft): Promise<void> {
-    let record = first;
+  async function save(shown: ExpenseRecord, draft: Draft): Promise<void> {
+    let record = shown;
     let hasSent = false;
     for (let changes = changesOf(draft, record); Object.keys(changes).length; changes = changesOf(draft, record)) {
       const { amount = record.amount } = changes;
@@ -51,7 +61,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
         continue;
       }
       hasSent = true;
-      const outcome = await writes.update(record, { ...changes, ...reason });
+      const outcome = await writes.update(record, changes, seenUnder(changes, record), reason);
       const reply = outcome.kind === "accepted" ? outcome.reply : {};
       const waitsAgain = asRecord(reply._prev).approval_reset === true;
       report(host, outcome, waitsAgain ? "Исправлено · расход снова отправлен на одобрение" : "Сохранено");
@@ -61,6 +71,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
       }
     }
     drafts.delete(record.id);
+    if (entered?.id === record.id) entered = undefined;
     book.repaint();
     if (hasSent) await book.reload();
   }
@@ -76,7 +87,8 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   }
 
   function commit(name: string, field: Field): unknown {
-    const record = recordOf(field);
+    const drawn = recordOf(field);
+    const record = drawn && entered?.id === drawn.id ? entered : drawn;
     const typed = record && typedInto(name, field);
     if (!typed) return;
     const running = drafts.get(record.id);
@@ -94,6 +106,12 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     return field;
   }
 
+  function onEnter(event: FocusEvent): void {
+    const field = closest(event, "[data-edit]");
+    entered = field ? recordOf(field) : undefined;
+    rewriteAmount(event, String)?.select();
+  }
+
   function onLeave(event: FocusEvent): void {
     // Another window has the focus: the person comes back to the same field and the same text.
     if (!closest(event, "[data-edit]") || document.activeElement === event.target) return;
@@ -109,7 +127,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   }
 
   bindActions(host, page, { change: { edit: commit } });
-  page.addEventListener("focusin", (event) => rewriteAmount(event, String)?.select(), { signal });
+  page.addEventListener("focusin", onEnter, { signal });
   page.addEventListener("focusout", onLeave, { signal });
   page.addEventListener("keydown", onKey, { signal });
 
