@@ -1,4 +1,5 @@
 // Messages to the staff: the composer and what became of the earlier ones, in one dialog of the team's page.
+
 import type { BroadcastTarget, BroadcastTargetsReply } from "../../contracts/broadcasts";
 import type { Host } from "../../contracts/host";
 import { defineEntry } from "../../lib/define-entry";
@@ -7,6 +8,7 @@ import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
+import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { cityTitleByCode } from "../../lib/domain/city";
 import { asRecord, asRecords, asText, errorMessage, parseJson } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
@@ -150,7 +152,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   function paintReach(): void {
     if (modal.isOpen()) keepDraft();
-    const reach = reachOf(draft(), targets.data?.targets, host.state.cities);
+    const reach = reachOf(draft(), targets.data?.targets, citiesInUse(host.state.cities));
     patch(
       elements.brReach,
       html`${reach.text}${reach.unreachable > 0 && html` <span class="tone-warn">· без Telegram: ${reach.unreachable}</span>`}`,
@@ -228,7 +230,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
         label: "Города",
         mark: "data-br-city",
         chosen: [...cities],
-        choices: host.state.cities.map(({ code, title }) => ({
+        choices: citiesInUse(host.state.cities).map(({ code, title }) => ({
           value: code,
           label: title ?? code,
           count: html`${known.filter(({ city }) => city === code).length}`,
@@ -269,11 +271,11 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   function question(message: BroadcastDraft): string {
     if (message.mode === "workchats") {
-      const count = selectedCities(message, host.state.cities).length;
+      const count = selectedCities(message, citiesInUse(host.state.cities)).length;
       const chats = pluralize(count, "рабочий чат", "рабочих чата", "рабочих чатов");
       return `Отправить в ${count} ${chats} через ${channelNames(channelsOf(message))}?`;
     }
-    const { count } = reachOf(message, targets.data?.targets, host.state.cities);
+    const { count } = reachOf(message, targets.data?.targets, citiesInUse(host.state.cities));
     return `Отправить сообщение? Получат ${count} ${pluralize(count, "человек", "человека", "человек")}.`;
   }
 

@@ -138,7 +138,7 @@ export default defineEntry({
     }
 
     async function archive(city: AdminCity): Promise<void> {
-      const question = `Безопасно архивировать «${city.title}»? Приём чеков отключится, ссылки будут отозваны, боты отсоединены, история чатов и данные CRM сохранятся. Проверь, что зарплата выплачена: ведомость города больше не открыть.`;
+      const question = `Безопасно архивировать «${city.title}»? Приём чеков отключится, ссылки будут отозваны, боты отсоединены, история чатов и данные CRM сохранятся. Пока людям не выплачена зарплата, город останется в списке с пометкой «архив».`;
       if (!(await host.confirm(question, { danger: true, okLabel: "Архивировать" }))) return;
       if (await writes.change(city, { action: "/archive" })) host.toast("Безопасная архивация запущена", "info");
     }

@@ -3,6 +3,7 @@ import type { PostRecord } from "../../contracts/posts";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog";
@@ -55,8 +56,9 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
   let submits = true;
 
   function fillCities(): void {
-    const { cities } = host.state;
-    const options = cities.map(({ code, title }) => html`<option value="${code}">${title ?? code}</option>`);
+    const options = citiesInUse(host.state.cities).map(
+      ({ code, title }) => html`<option value="${code}">${title ?? code}</option>`,
+    );
     patch(elements.postCity, html`<option value="">Общий (все города)</option>${options}`);
   }
 

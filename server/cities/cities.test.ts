@@ -6,7 +6,10 @@ import type {
   CityPreflightReply,
   CityVerification,
 } from "../../contracts/cities";
+import type { CityRecord } from "../../contracts/city";
 import type { DirectorPayrollReply } from "../../contracts/director";
+import type { PayrollReport } from "../../contracts/payroll";
+import { payrollRange } from "../../lib/domain/calendar";
 import { ROUTES } from "../domains";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { archiveCity } from "./archive.fixture";
@@ -146,8 +149,8 @@ test("an archived city leaves the lists and takes no writes, but its past stays"
   const before = await turnover();
   expect((await server.api("admin").post(`/api/cities/${id}/archive`)).status).toBe(403);
   expect((await archiveCity(server, "primorsk")).status).toBe(200);
-  const codes = (await owner.get<{ cities: { code: string }[] }>("/api/cities")).body.cities.map(({ code }) => code);
-  expect(codes).not.toContain("primorsk");
+  const { cities } = (await owner.get<{ cities: CityRecord[] }>("/api/cities")).body;
+  expect(cities.filter(({ is_active }) => is_active).map(({ code }) => code)).not.toContain("primorsk");
   const shift = { city: "primorsk", date: TEST_DATE, employee: "Кто-то", revenue: 1, level_code: "N" };
   expect((await owner.post("/api/work-day/shift", shift)).status).toBe(409);
   expect(await turnover()).toEqual(before);
@@ -177,6 +180,30 @@ test("an archived city still takes the payments of what it owes", async () => {
     owner.post("/api/expenses", { city, date, kind: "expense", amount: 700, category: "Прочее" }),
   ];
   expect((await Promise.all(writes)).map(({ status }) => status)).toEqual([200, 200, 200, 409]);
+});
+
+test("an archived city stays in its managers' lists until its photographers are paid", async () => {
+  const { server, owner } = setUp();
+  await archiveCity(server, "primorsk");
+  const isListed = async (login: string) => {
+    const { cities } = (await server.api(login).get<{ cities: CityRecord[] }>("/api/cities")).body;
+    return cities.some(({ code, is_active }) => code === "primorsk" && is_active === false);
+  };
+  expect([await isListed("owner"), await isListed("admin"), await isListed("manager")]).toEqual([true, true, false]);
+  expect(await isListed("recruiter")).toBe(false);
+
+  const months = ["2026-01", "2026-02", "2026-03", "2026-04", "2026-05", "2026-06", "2026-07"];
+  for (const month of months) {
+    const { from, to } = payrollRange(month, "month");
+    const { rows } = (await owner.get<PayrollReport>(`/api/payroll?city=primorsk&from=${from}&to=${to}`)).body;
+    for (const { employee, payout, paid, paidOverlapping } of rows) {
+      const amount = payout - paid - paidOverlapping;
+      if (amount <= 0 || !employee) continue;
+      const body = { city: "primorsk", month, employee_name: employee, amount };
+      expect(await owner.post("/api/payroll/payout", body)).toMatchObject({ status: 200 });
+    }
+  }
+  expect(await isListed("owner")).toBe(false);
 });
 
 test("only those who see the tab may ask for all cities, and each sees their own", async () => {

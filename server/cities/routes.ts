@@ -26,6 +26,7 @@ import {
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { openDaysUntil } from "../home/alerts";
+import { owesSalaries } from "../payroll/report";
 import { seesRates } from "../rates/rights";
 import { businessDate } from "../workday/days";
 import { adminRow, cityBaseline, cityRecord, cityReply, citySettings } from "./admin-row";
@@ -185,9 +186,13 @@ export const routes = [
         };
         return reply;
       }
-      const cities = visibleCities(world, account).map((city) => ({
+      const owing = world.cities.filter(
+        (city) => city.isArchived && isManagement(account) && seesCity(account, city) && owesSalaries(city),
+      );
+      // An archived city is listed until its people are paid: nowhere else does its payroll open.
+      const cities = [...visibleCities(world, account), ...owing].map((city) => ({
         ...cityRecord(city),
-        is_active: true,
+        is_active: !city.isArchived,
         ...(isManagement(account) && citySettings(city)),
       }));
       return { ok: true, cities };

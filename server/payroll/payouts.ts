@@ -14,6 +14,7 @@ import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
+import { cardOf } from "../team/cards";
 import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
 import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, payoutsWithin, totalPaid } from "./records";
 import { payrollOf } from "./report";
@@ -53,16 +54,20 @@ function readPayPeriod({ month, from, to }: Body): Period {
   return period;
 }
 
-/** Somebody without a card is paid only where the period's payroll has a row of that name. */
+/** Somebody without a card here is paid only where the period's payroll has a row of that name. */
 function readPayee(city: City, input: Body, period: Period): Person {
+  const hasRow = (name: string) =>
+    payrollOf(city, period).rows.some(({ employee }) => nameKey(employee) === nameKey(name));
   if (input.employee_id) {
-    const { id, fullName } = employeeIn(city, input.employee_id);
+    // They may have moved to another city while the payout was typed, or waited on a device.
+    const card = cardOf(city.world, asText(input.employee_id));
+    const isStillOwed = card && card.city !== city && hasRow(card.employee.fullName);
+    const { id, fullName } = isStillOwed ? card.employee : employeeIn(city, input.employee_id);
     return { employeeId: id, name: fullName };
   }
   const person = personNamed(city, "", readText(input.employee_name, "Сотрудник"));
-  const hasRow = () => payrollOf(city, period).rows.some(({ employee }) => nameKey(employee) === nameKey(person.name));
   if (input.employee_name !== undefined && person.employeeId) return person;
-  if (input.employee_name !== undefined && hasRow()) {
+  if (input.employee_name !== undefined && hasRow(person.name)) {
     // Somebody who has moved to another city has no card here, but their shifts still know them.
     const [earner, namesake] = totalsByPerson(city, period).filter(
       ({ name }) => nameKey(name) === nameKey(person.name),
@@ -127,6 +132,7 @@ export const payoutRoutes = [
     who: isManagement,
     find: namedCity,
     clientKeyNamesRow: true,
+    settlesDebts: true,
     guard: (call, { city }) =>
       demandSameFact(call, payrollMarks(city), paidFact({ employeeId: asText(call.input.employee_id), name: "" })),
     offline: { ...payrollEntity, name: "payroll.payout" },
@@ -138,6 +144,7 @@ export const payoutRoutes = [
   write("POST /api/payroll/payout/note", {
     who: isManagement,
     find: namedCity,
+    settlesDebts: true,
     guard: (call, { city }) => demandSameFact(call, payrollMarks(city), noteFact({ id: asText(call.input.payout_id) })),
     offline: { ...payrollEntity, name: "payroll.note" },
     apply(call, { city }) {

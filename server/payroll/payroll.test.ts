@@ -146,6 +146,20 @@ test("a key pays once, counts for its own period only and changes no day", async
   expect(await summary()).toEqual(days);
 });
 
+test("a payout that was typed before its person moved to another city is still the old city's, and dated in the cabinet", async () => {
+  const { city, server, owner, post, history } = openPayroll();
+  const account = server.account("photographer");
+  const card = city.employees.find(({ id }) => id === account.employeeId);
+  const { id = "", fullName: full_name = "", level: level_code = "", phone = "" } = card ?? {};
+  const move = { id, full_name, level_code, phone, status: "active", city: "primorsk" };
+  expect((await owner.post("/api/employees", move)).status).toBe(200);
+  const payout = { employee_id: id, month: "2026-07", amount: 1500 };
+  expect((await post("/api/payroll/payout", payout)).status).toBe(200);
+  expect((await history("2026-07")).items[0]).toMatchObject({ employee: full_name, amount: 1500 });
+  const { body } = await server.api("photographer").get("/api/my/payslip?month=2026-07");
+  expect(body).toMatchObject({ paidAt: "2026-07-16" });
+});
+
 test.each([
   [{ amount: 0 }, 400],
   [{ amount: "5о0" }, 400],

@@ -7,6 +7,7 @@ import type { City, Employee } from "../ground/world";
 import type { PersonDay } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
+import { businessDate, knownDates } from "../workday/days";
 import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo, payoutsWithin, totalPaid } from "./records";
 
 interface Payee {
@@ -62,6 +63,17 @@ export function payrollOf(city: City, period: Period): PayrollReport {
     payees.flatMap(({ payouts }) => payouts),
   );
   return { rows: rows.sort((one, other) => other.payout - one.payout), totals };
+}
+
+/** Whether somebody has not been paid in full for some month. A row without a name can be paid to nobody. */
+export function owesSalaries(city: City): boolean {
+  const dates = knownDates(city, { from: "", to: businessDate(city) });
+  const months = [...new Set(dates.map((date) => date.slice(0, 7)))].reverse();
+  return months.some((month) =>
+    payrollOf(city, payrollRange(month, "month")).rows.some(
+      ({ employee, payout, paid, paidOverlapping }) => employee !== "" && payout > paid + paidOverlapping,
+    ),
+  );
 }
 
 export function payslipOf(city: City, { fullName, level }: Employee, month: string): PayslipReport {

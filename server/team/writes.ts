@@ -8,7 +8,7 @@ import { Refusal } from "../ground/http";
 import { raiseCursor } from "../ground/live-cursor";
 import type { Operation } from "../ground/offline/operation";
 import { newId } from "../ground/records";
-import { isManagement, namedCity, ownCity } from "../ground/rights";
+import { demandInUse, isManagement, namedCity, ownCity } from "../ground/rights";
 import { write } from "../ground/route";
 import type { Author, City, Employee } from "../ground/world";
 import { interviewToHire, linkHire, unlinkHire } from "../hiring/hire";
@@ -86,6 +86,7 @@ function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Ca
   const { employee } = card;
   const next = readCardFields(call.input);
   const city = ownCity(call, call.input.city ?? card.city.code);
+  demandInUse(city);
   demandBonusesCanFollow(card, city);
   employeeTrail.changed(call, card, { action: city === card.city ? "employee.update" : "employee.move" }, () => {
     rename(card, next.fullName);

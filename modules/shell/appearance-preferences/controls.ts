@@ -1,8 +1,10 @@
 // Shows the record in the controls of the settings page. Any of them may be missing.
+
 import type { CityRecord } from "../../../contracts/city";
 import type { RouteTable } from "../../../contracts/route";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { asText } from "../../../lib/parse";
 import { type ChoiceField, chosen, exitsAreGrouped, loadPrefs } from "./record";
 
@@ -50,7 +52,7 @@ export function showPersonalChoices({ prefLanguage, prefDefaultCity }: PageEleme
   const { language, defaultCity } = loadPrefs();
   if (prefLanguage) prefLanguage.value = globalThis.TarkelI18n?.normalizeLanguage(language) ?? "ru";
   if (!prefDefaultCity) return;
-  const options = cities.map(
+  const options = citiesInUse(cities).map(
     ({ code, title }) => html`<option value="${code}" data-i18n-skip>${title || code}</option>`,
   );
   paint(prefDefaultCity, html`<option value="">— последний открытый —</option>${options}`);

@@ -1,6 +1,7 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { StartupCitiesRead } from "../../../contracts/state";
+import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { firstCityCode } from "../../../lib/domain/first-city";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { asRecords, asText } from "../../../lib/parse";
@@ -160,9 +161,13 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
       bridge.updateClock();
     }
 
-    // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city.
-    const [first] = cities;
-    if (first && state.summaryCity && !hasCity(cities, state.summaryCity)) {
+    // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city. One that was
+    // archived just now is left too, but may be chosen again while it owes somebody.
+    const inUse = citiesInUse(cities);
+    const [first = cities[0]] = inUse;
+    const { summaryCity } = state;
+    const isArchivedNow = hasCity(citiesInUse(before), summaryCity) && !hasCity(inUse, summaryCity);
+    if (first && summaryCity && (isArchivedNow || !hasCity(cities, summaryCity))) {
       setCurrentCity(first.code);
     } else if (hasNews) {
       // The roster is read for these very cities, so any news of them empties the open day's suggestions.

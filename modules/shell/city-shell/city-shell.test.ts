@@ -136,6 +136,25 @@ test.each([
   expect(state.summaryCity).toBe(chosen);
 });
 
+test("a city archived meanwhile is left, can be chosen again while it owes somebody, and is never where a page begins", async () => {
+  const { state, bridge, shell } = inCityA();
+  openScreen();
+  const archived = { ...cities("a")[0], is_active: false };
+  const list = () => Response.json({ ok: true, cities: [...cities("b", "c"), archived] });
+  bridge.fetch.mockImplementation(async () => list());
+  await shell.refreshCities();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(state.summaryCity).toBe("b");
+  await shell.setCurrentCity("a");
+  await shell.refreshCities();
+  expect([state.summaryCity, document.querySelector('[data-city="a"]')?.textContent]).toEqual(["a", "Город aархив"]);
+
+  const next = setUp();
+  next.bridge.fetchWithTimeout.mockResolvedValue(list());
+  await next.shell.ensureCities();
+  expect(next.state.summaryCity).toBe("b");
+});
+
 test("a failed early read is made again, and an answer for an earlier profile is dropped", async () => {
   const early = { controller: new AbortController(), valid: () => true, ownsProfile: () => true };
   const retried = setUp({ _startupCitiesRead: { ...early, promise: Promise.resolve({ error: new Error("cut") }) } });

@@ -14,10 +14,10 @@ function cityName(code: string, title: string): Html {
   return html`${cityDot(code)}<span class="city-name" data-i18n-skip>${title}</span>`;
 }
 
-function option({ code, title }: CityRecord, isCurrent: boolean): Html {
+function option({ code, title, is_active }: CityRecord, isCurrent: boolean): Html {
   return html`<button type="button" role="option" class="city-switcher-option${isCurrent && " active"}"
     data-city="${code}" aria-selected="${String(isCurrent)}"${isCurrent && html` aria-current="true"`}
-    >${cityName(code, title || code)}${isCurrent && icon("check")}</button>`;
+    >${cityName(code, title || code)}${is_active === false && html`<small class="note">архив</small>`}${isCurrent && icon("check")}</button>`;
 }
 
 export function closeSidebarCity(): void {

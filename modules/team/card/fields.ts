@@ -1,9 +1,11 @@
 // The form's fields, filled and read.
+
 import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { validatePhone } from "../../../lib/domain/phone";
 import { type Choice, EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
 import { asText } from "../../../lib/parse";
@@ -30,7 +32,7 @@ export function fillFields(
   choose("status", EMP_STATUSES, card.status || "active");
   choose(
     "city",
-    cities.map(({ code, title }) => ({ code, label: title || code })),
+    citiesInUse(cities).map(({ code, title }) => ({ code, label: title || code })),
     card.city,
   );
   for (const name of TYPED) fieldOf(form, name).value = asText(card[name]);

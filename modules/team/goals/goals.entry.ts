@@ -1,10 +1,12 @@
 // «Цели и бонусы»: a month's plans and the bonuses for reaching them. `canSeeGoals` admits nobody yet.
+
 import { defineScreen } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { isMonthIso, monthLabelRu } from "../../../lib/domain/calendar";
+import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
@@ -66,7 +68,7 @@ export default defineScreen({
     }
 
     function fillChoices(): void {
-      const { cities } = host.state;
+      const cities = citiesInUse(host.state.cities);
       const wanted = chosen.city || host.city.code();
       chosen.city = (cities.find(({ code }) => code === wanted) ?? cities[0])?.code ?? "";
       chosen.month ||= host.city.today().slice(0, 7);

@@ -36,7 +36,7 @@ function conflict<Subject>(operation: Operation<Subject>, call: RequestCall, fou
 function findEntity<Subject extends Found>(
   operation: Operation<Subject>,
   call: RequestCall,
-  find: (call: RequestCall) => Subject,
+  { find, settlesDebts }: Pick<Write<Subject, object>, "find" | "settlesDebts">,
 ) {
   const { body, account } = call;
   const found = find(call);
@@ -52,7 +52,7 @@ function findEntity<Subject extends Found>(
     });
   }
   demandCity(account, found.city);
-  demandInUse(found.city);
+  if (!settlesDebts) demandInUse(found.city);
   return { found, entity: `${recordKind(body.offlineOperation) ?? ""}|${city}|${sentKey || key}` };
 }
 
@@ -115,13 +115,11 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   if (repeated) return repeated;
   await demandIntactFiles(body);
   const call = { ...sent, input: withCreatedIds(sent) };
-  const prepared = admit()
-    ? undefined
-    : await declared.prepare?.(call, findEntity(operation, call, declared.find).found);
+  const prepared = admit() ? undefined : await declared.prepare?.(call, findEntity(operation, call, declared).found);
   const overtaken = admit();
   if (overtaken) return overtaken;
 
-  const { found, entity } = findEntity(operation, call, declared.find);
+  const { found, entity } = findEntity(operation, call, declared);
   const named = keptWrite(call, asText(body.previousClientKey))?.link;
   const previous = named?.entity === entity ? named : undefined;
   call.chain = chainEndingIn(previous);

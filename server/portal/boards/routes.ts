@@ -5,7 +5,7 @@ import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
 import { read } from "../../ground/route";
 import { type PersonFigures, totalOf } from "../../pay/payout";
-import { daysInEveryCity } from "../../pay/people";
+import { daysInEveryCity, otherCitiesOf } from "../../pay/people";
 import { payoutsTo } from "../../payroll/records";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
@@ -35,8 +35,10 @@ export const boardRoutes = [
     reply({ input }, { city, employee }) {
       const month = readMonth(input.month);
       const { payout } = totalOf(daysInEveryCity({ city, employee }, payrollRange(month, "month")));
-      const last = payoutsTo(city, employee.fullName, month).at(-1);
-      const paidAt = last && cityDateIso(city.timezone, new Date(last.paidAt));
+      const payouts = [city, ...otherCitiesOf(city, employee.id)].flatMap((each) =>
+        payoutsTo(each, employee.fullName, month).map(({ paidAt }) => cityDateIso(each.timezone, new Date(paidAt))),
+      );
+      const paidAt = payouts.sort().at(-1);
       return { ok: true, month, gross: { total: payout }, paidAt };
     },
   }),

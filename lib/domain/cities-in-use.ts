@@ -1,0 +1,4 @@
+/** Those in which something new can begin. An archived one is listed only until its people are paid. */
+export function citiesInUse<City extends { is_active?: unknown }>(cities: readonly City[]): City[] {
+  return cities.filter(({ is_active }) => is_active !== false);
+}
