@@ -32,6 +32,18 @@ test("a first check opens the photographer's shift, and a second shift of the da
   ]);
 });
 
+test("who has no level on their card is paid for a first day, which is what the shift's card shows", async () => {
+  const { server, read } = openWorkday();
+  const employee = server.world.cities[0]?.employees.find(({ fullName }) => fullName === "Егор Лапин");
+  Object.assign(employee ?? {}, { level: "" });
+  const { photoSalary, traineeSalary } = (await read()).finance;
+  server.switches.deliverCheck({ employee: "Егор Лапин", amount: 1000 });
+  const { shifts, finance } = await read();
+  expect([shifts.at(-1)?.level_code, finance.photoSalary - photoSalary, finance.traineeSalary - traineeSalary]).toEqual(
+    ["P", 250, 100],
+  );
+});
+
 test.each([
   ["severogorsk", "2026-07-17T07:59:00+03:00", "2026-07-16"],
   ["severogorsk", "2026-07-17T08:00:00+03:00", "2026-07-17"],

@@ -146,9 +146,12 @@ export function blankShiftFields(): WorkShiftFields {
   };
 }
 
+/** A card without a level means a first day: a shift without one would pay nothing. */
 export function fieldsOfEmployee({ id, fullName, level, camera, phone, telegram }: Employee): WorkShiftFields {
-  const person = { employee_id: id, employee_name: fullName, level_code: level, camera, phone, telegram };
-  return Object.assign(blankShiftFields(), person, { category: "переходник" });
+  const blank = blankShiftFields();
+  const level_code = level || blank.level_code;
+  const person = { employee_id: id, employee_name: fullName, level_code, camera, phone, telegram };
+  return Object.assign(blank, person, { category: "переходник" });
 }
 
 export function addShift(day: Day, fields: WorkShiftFields, clientKey = ""): Shift {
