@@ -179,3 +179,12 @@ test("the seeded decades are paid, and the latest in part", async () => {
   expect((await named(JUNE, "2")).filter(({ paid, payout }) => paid !== Math.max(0, payout))).toEqual([]);
   expect((await named("2026-07", "1")).some(({ paid, payout }) => paid > 0 && paid < payout)).toBe(true);
 });
+
+test("an advance for a decade to somebody who has earned nothing is on the month's payroll, too", async () => {
+  const { city, post, payroll, history } = openPayroll();
+  const known = new Set((await payroll("2026-07")).rows.map(({ employee }) => employee));
+  const idle = city.employees.find(({ fullName }) => !known.has(fullName));
+  await post("/api/payroll/payout", { employee_id: idle?.id, ...payrollRange("2026-07", "2"), amount: 1500 });
+  const { rows } = await payroll("2026-07");
+  expect(sumOf(rows, ({ paid, paidOverlapping }) => paid + paidOverlapping)).toBe((await history("2026-07")).total);
+});

@@ -16,7 +16,7 @@ interface Payee {
   payouts: Payout[];
 }
 
-/** Somebody who was paid has a row also when the period owes them nothing. */
+/** Somebody who was paid for the period or for a part of it has a row also when it owes them nothing. */
 function payeesOf(city: City, period: Period): Payee[] {
   const payees = new Map<string, Payee>();
   function payee(name: string): Payee {
@@ -26,7 +26,9 @@ function payeesOf(city: City, period: Period): Payee[] {
   }
   for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
   for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
-    if (payout.from === period.from && payout.to === period.to) payee(payeeName(city, payout)).payouts.push(payout);
+    if (payout.from < period.from || payout.to > period.to) continue;
+    const { payouts } = payee(payeeName(city, payout));
+    if (payout.from === period.from && payout.to === period.to) payouts.push(payout);
   }
   return [...payees.values()];
 }
