@@ -24,9 +24,9 @@ export function pluralChecks(count: number): string {
   return pluralize(count, "чек", "чека", "чеков");
 }
 
-/** How names are compared between checks and rows. */
+/** How names are compared between checks, rows and cards. A second space between two words is never seen. */
 export function nameKey(name: string | null | undefined): string {
-  return (name ?? "").trim().toLowerCase();
+  return (name ?? "").trim().replace(/\s+/g, " ").toLowerCase();
 }
 
 /** The words by which a name is matched loosely. The server splits names by the same rule. */

@@ -51,7 +51,7 @@ test("trainer and referrer are paid without a shift; two shifts are one exit; a 
   for (const shift of [
     { ...firstDay, ...helpers, trainee_name: "Анна Ветрова" },
     { ...firstDay, employee_name: " новичок", revenue: 1000, bonus: 200 },
-    { employee_name: "марья ёлкина", level_code: "SH", revenue: 5350 },
+    { employee_name: "марья  ёлкина", level_code: "SH", revenue: 5350 },
   ]) {
     expect((await post("/api/work-day/shift", { date, ...shift })).status).toBe(200);
   }
