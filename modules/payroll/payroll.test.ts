@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PayoutHistory } from "../../contracts/payroll";
-import type { InProcessServer } from "../../server/in-process";
+import { archiveCity } from "../../server/cities/archive.fixture";
+import { cityByCode } from "../../server/ground/rights";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
+import { knownPayouts } from "../../server/payroll/records";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { currentDecade } from "./period";
 
@@ -187,4 +190,16 @@ test("a failed read shows no figures of the period before, and is tried again", 
   expect(textOf("#payrollPage")).not.toContain("₽");
   await press("Повторить");
   await expect.poll(() => textOf("#payrollRail")).toContain("₽");
+});
+
+test("an archived city still shows whom it owes, and pays them", async () => {
+  const server = startInProcess();
+  await archiveCity(server, "primorsk");
+  const { toasts } = await mountScreen("payroll", "owner", { server, city: "primorsk" });
+  const first = at("#payrollTable [data-payout-emp]");
+  first?.click();
+  await press("Выплатить");
+  await expect.poll(() => toasts.at(-1)).toContain("Выплата проведена: ");
+  const made = knownPayouts(cityByCode(server.world, "primorsk")).filter(({ clientKey }) => clientKey);
+  expect(made.map(({ name }) => name)).toEqual([first?.dataset.payoutEmp]);
 });
