@@ -40,7 +40,8 @@ export interface AccessDelegation {
   expiresOn: string;
   /** Empty when the city's team gave it. */
   givenBy: string;
-  canRevoke: boolean;
+  /** False for who may not take it back. Where it is left out, the server judges the attempt. */
+  canRevoke?: boolean;
 }
 
 /** GET `/api/access-delegations`. `cities` and `people` are what the caller may give and to whom. */

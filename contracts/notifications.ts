@@ -230,8 +230,8 @@ export interface Registration {
   decidedBy: string;
   /** The employee that an approval made or joined; empty otherwise. */
   employeeId: string;
-  /** Whether the caller may decide it now. */
-  canDecide: boolean;
+  /** False for who may not decide it. Where it is left out, the server judges the attempt. */
+  canDecide?: boolean;
 }
 
 /** GET /api/registrations: of all the caller's cities, newest first. */

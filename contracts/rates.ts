@@ -17,8 +17,8 @@ export interface RateConfig extends RateValues {
   ok: true;
   /** The factory values; in a city of another currency, its own. */
   defaults: RateValues;
-  /** Whether the caller may save them. */
-  canEdit: boolean;
+  /** False for who may only look. Where it is left out, a save is for the server to judge. */
+  canEdit?: boolean;
 }
 
 /** GET and POST /api/ops-settings. Null in a save restores the factory value; what is left out stays. `before` as above. */

@@ -39,7 +39,7 @@ function rowHtml({ id, fullName, city, cityTitle, expiresOn, givenBy, canRevoke 
   return html`<li class="kept-row" data-key="${id}">
     ${personHtml({ name: fullName, note })}
     <span class="chip" data-i18n-skip>${cityDot(city)}${cityTitle}</span>
-    ${canRevoke && buttonHtml({ label: "Забрать", isSmall: true, marks: { "data-delegation-revoke": id, "data-requires-write": "" } })}
+    ${canRevoke !== false && buttonHtml({ label: "Забрать", isSmall: true, marks: { "data-delegation-revoke": id, "data-requires-write": "" } })}
   </li>`;
 }
 

@@ -15,7 +15,7 @@ import { createModal } from "../../lib/screen/modal";
 import { currencySign } from "../../lib/screen/money-field";
 import { createRead } from "../../lib/screen/read";
 import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
-import { createSharedForm } from "./shared-form";
+import { createSharedForm, mayEdit } from "./shared-form";
 
 declare global {
   interface Globals {
@@ -84,12 +84,13 @@ export default defineEntry({
       source: () => rates,
       draw(config) {
         patch(elements.cityRatesGrid, html`<div data-key="${city.code}">${ratesHtml(config, sign())}</div>`);
-        for (const field of cityRatesForm.querySelectorAll("input")) field.disabled = !config.canEdit;
+        const isEditable = mayEdit(config, host.state.profile);
+        for (const field of cityRatesForm.querySelectorAll("input")) field.disabled = !isEditable;
         for (const button of cityRatesForm.querySelectorAll<HTMLElement>(".actions button"))
-          button.hidden = !config.canEdit;
+          button.hidden = !isEditable;
         paintText(
           elements.cityRatesHint,
-          config.canEdit ? "Изменения применяются после сохранения." : "Только просмотр ставок города",
+          isEditable ? "Изменения применяются после сохранения." : "Только просмотр ставок города",
         );
       },
       shown: () => relabelAllBands(cityRatesForm, sign()),

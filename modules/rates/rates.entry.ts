@@ -4,14 +4,13 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createRead } from "../../lib/screen/read";
 import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
 import { OPERATION_FIELDS, operationsHtml } from "./operations";
-import { createSharedForm } from "./shared-form";
+import { createSharedForm, mayEdit } from "./shared-form";
 
 declare global {
   interface Globals {
@@ -20,7 +19,7 @@ declare global {
   }
 }
 
-type Operations = OpsSettings & { canEdit: boolean };
+type Operations = OpsSettings & { canEdit?: boolean };
 
 const SIGN = "₽";
 
@@ -71,7 +70,7 @@ export default defineEntry({
       source: () => rates,
       draw(config) {
         patch(elements.ratesGrid, ratesHtml(config, SIGN));
-        lock(ratesForm, !config.canEdit || isReadOnlyProfile(host.state.profile ?? {}));
+        lock(ratesForm, !mayEdit(config, host.state.profile));
       },
       shown: () => relabelAllBands(ratesForm, SIGN),
       read: (fields, held) => readRates(fields, held, SIGN),
@@ -85,7 +84,7 @@ export default defineEntry({
       source: () => operations,
       draw(settings) {
         patch(elements.opsSettingsFields, operationsHtml(settings));
-        lock(opsSettingsForm, !settings.canEdit);
+        lock(opsSettingsForm, !mayEdit(settings, host.state.profile));
       },
       read: (fields) =>
         Object.fromEntries(

@@ -1,7 +1,9 @@
 // A form over values that somebody else may be changing too. A save names the values that its fields were drawn from,
 // and is refused when they have moved: then the other person's values show, and what was typed beside them stays.
 import type { Host } from "../../contracts/host";
+import type { SignedInProfile } from "../../contracts/profile";
 import { showDrawnValue } from "../../lib/dom/patch-fields";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { createForm, type Form } from "../../lib/screen/form";
 import type { Fields } from "../../lib/screen/form-fields";
 import type { Outcome } from "../../lib/screen/outcome";
@@ -28,6 +30,11 @@ export interface SharedForm<Data> extends Form {
   propose(data: Data): void;
   /** The server has these now, whatever was typed. */
   adopt(data: Data): void;
+}
+
+/** A server that does not say who may save them judges each save. */
+export function mayEdit({ canEdit }: { canEdit?: boolean }, profile: SignedInProfile | null): boolean {
+  return canEdit !== false && !isReadOnlyProfile(profile ?? {});
 }
 
 export function createSharedForm<Data>(

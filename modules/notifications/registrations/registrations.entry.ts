@@ -51,7 +51,7 @@ function cardHtml(registration: Registration): Html {
       <p class="note">${status === "pending" ? when(createdAt) : dotted([when(decidedAt), typed(decidedBy)])}</p>`,
     actions:
       status === "pending"
-        ? registration.canDecide &&
+        ? registration.canDecide !== false &&
           html`${buttonHtml({ label: "Одобрить", icon: "check", kind: "main", marks: { "data-reg-approve": id } })}
             ${buttonHtml({ label: "Отклонить", marks: { "data-reg-reject": id } })}`
         : chip,
