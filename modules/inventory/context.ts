@@ -1,6 +1,7 @@
 import type { Host } from "../../contracts/host";
 import type { EquipmentReply, InventoryItem, RevisionReply, StockReply } from "../../contracts/inventory";
 import type { LiveReloadContext } from "../../contracts/live";
+import type { Reply } from "../../contracts/reply";
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import type { FollowedWrite } from "../../lib/screen/follow";
 import type { Read } from "../../lib/screen/read";
@@ -62,8 +63,8 @@ export interface Inventory {
   send: Send;
   /** Shows fields of a row ahead of the answer, and locks it until `end`, or until the queue is known to hold `key`. */
   ahead(id: string, fields: Partial<InventoryItem>): { end(key?: string): void };
-  /** The server's newest version of a row, with its new baseline. */
-  adopt(item: InventoryItem): void;
+  /** The server's newest version of a row, with its new baseline. A reply that brings none has the stock read again. */
+  adopt(reply: Reply): Promise<void>;
 
   /** Makes the controls of rows work in a dialog of their own, as they do in the page: `Part.actions`, `data-inv-status`. */
   bindRows(root: HTMLElement): void;

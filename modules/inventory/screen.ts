@@ -1,18 +1,18 @@
 // «Инвентаризация»: what a city owns, who holds it, and the monthly stock-take.
-import type { InventoryItem } from "../../contracts/inventory";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
+import { isRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { followPhotos } from "./artwork";
 import type { Inventory, Part, View } from "./context";
 import { isIn, showPlaces } from "./frame/places";
-import { createReads } from "./frame/reads";
+import { createReads, parseItem } from "./frame/reads";
 import { createRoad } from "./frame/road";
 import { createWaiting } from "./frame/waiting";
 import { createParts } from "./parts";
@@ -69,7 +69,9 @@ export default defineScreen({
       writes: waiting.writes,
       send: createRoad(host, isCutOff),
       ahead: waiting.ahead,
-      adopt(item: InventoryItem) {
+      async adopt(reply) {
+        if (!isRecord(reply.item)) return void (await reads.stock.reload());
+        const item = parseItem(reply.item);
         reads.stock.amend((stock) => ({
           ...stock,
           items: stock.items.map((known) => (known.id === item.id ? item : known)),

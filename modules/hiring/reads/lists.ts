@@ -79,7 +79,8 @@ function createList<Data extends List>(
     {
       url: () => (host.city.code() ? withQuery(`/api/${kind}`, { city: host.city.code() }) : undefined),
       parse(reply) {
-        if (reply.city !== host.city.code() || !Array.isArray(reply[kind])) throw new Error(FAILURES[kind]);
+        const city = host.city.code();
+        if ((reply.city ?? city) !== city || !Array.isArray(reply[kind])) throw new Error(FAILURES[kind]);
         return parse(reply);
       },
       onStatus: showStatus,

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { InventoryAccessReply } from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
+import { asRecords, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
@@ -11,6 +12,8 @@ const PATH = "/api/inventory-access";
 const FAILURE = "Ошибка доступа";
 
 export type CityAccess = InventoryAccessReply["cities"][number];
+
+type Access = Omit<InventoryAccessReply, "ok" | "city">;
 
 interface AccessOptions {
   paint(): void;
@@ -21,12 +24,21 @@ interface AccessOptions {
 export function createAccess(host: Host, { paint, switched }: AccessOptions) {
   const command = createCommand(host, { failure: "Не удалось переключить доступ" });
 
-  function parse(reply: Reply): InventoryAccessReply {
-    if (typeof reply.city !== "string" || !Array.isArray(reply.cities)) throw new Error(FAILURE);
-    return reply as unknown as InventoryAccessReply;
+  /** A city is open unless it is said to be closed. */
+  function parse(reply: Reply): Access {
+    const ownOf = (row: Record<string, unknown>) => ({
+      open: row.open !== false,
+      updated_by: asText(row.updated_by),
+      updated_at: asText(row.updated_at),
+    });
+    const listed = asRecords(reply.cities).map((row) => {
+      const code = asText(row.code);
+      return { code, title: asText(row.title) || code, ...ownOf(row) };
+    });
+    return { can_toggle: reply.can_toggle === true, cities: listed.filter(({ code }) => code), ...ownOf(reply) };
   }
 
-  const read = createRead<InventoryAccessReply>(host, {
+  const read = createRead<Access>(host, {
     url: () => (host.city.code() ? withQuery(PATH, { city: host.city.code() }) : undefined),
     ...{ parse, onNews: paint, failure: FAILURE },
   });
@@ -37,7 +49,12 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
     if (!data?.can_toggle || status.failure) return undefined;
     const closedDown = host.state.cities.filter(({ is_active: isActive }) => isActive === false);
     const present = data.cities.filter(({ code }) => !closedDown.some((city) => city.code === code));
-    return present.toSorted((one, other) => one.title.localeCompare(other.title, "ru"));
+    // One that the list lacks stands as the city that was asked for.
+    const { open, updated_by, updated_at } = data;
+    const others = host.state.cities
+      .filter((city) => !closedDown.includes(city) && !data.cities.some(({ code }) => code === city.code))
+      .map(({ code, title }) => ({ code, title: title || code, open, updated_by, updated_at }));
+    return [...present, ...others].toSorted((one, other) => one.title.localeCompare(other.title, "ru"));
   }
 
   async function toggle(code: string): Promise<void> {
@@ -53,8 +70,9 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
     const outcome = await sending;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     else if (outcome.kind === "accepted") {
-      const { cities: now } = parse(outcome.reply);
-      read.amend((data) => ({ ...data, cities: now }));
+      const now = parse(outcome.reply);
+      read.amend((data) => (now.cities.length ? { ...data, cities: now.cities } : data));
+      if (!now.cities.length) void read.refresh();
       host.toast(`Инвентаризация ${wasOpen ? "закрыта" : "открыта"} · ${title}`, "success");
       void switched?.();
     }

@@ -1,8 +1,15 @@
 // One read for each of the screen's lists. The parts only paint from them.
 import type { Host } from "../../../contracts/host";
-import type { EquipmentReply, RevisionReply, StockReply } from "../../../contracts/inventory";
+import type {
+  EquipmentReply,
+  InventoryItem,
+  InventoryUnit,
+  RevisionReply,
+  StockReply,
+} from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
 
@@ -12,25 +19,58 @@ export const stockPath = (city: string) => withQuery("/api/inventory", { city })
 export const revisionPath = (city: string) => withQuery("/api/inventory/audit", { city });
 const equipmentPath = (city: string) => withQuery("/api/equipment", { city });
 
-interface ListOptions {
+type Fields = Record<string, unknown>;
+
+/** Numbers may come as text, and what a row has nothing of may be left out. */
+export function parseItem(row: Fields): InventoryItem {
+  const price = asNumber(row.price, Number.NaN);
+  return {
+    ...(row as unknown as InventoryItem),
+    id: asText(row.id),
+    name: asText(row.name),
+    qty: asNumber(row.qty),
+    comment: asText(row.comment),
+    repair_qty: asNumber(row.repair_qty),
+    repair_note: asText(row.repair_note),
+    price: Number.isNaN(price) ? null : price,
+    priceSource: asText(row.priceSource),
+    priceUpdatedAt: asText(row.priceUpdatedAt),
+    serial: asText(row.serial),
+    filesCount: asNumber(row.filesCount),
+    aliases: Array.isArray(row.aliases) ? row.aliases.map(asText) : [],
+  };
+}
+
+function parseUnit(row: Fields): InventoryUnit {
+  return {
+    ...(row as unknown as InventoryUnit),
+    id: asText(row.id),
+    name: asText(row.name),
+    serial: asText(row.serial),
+    cost: asNumber(row.cost),
+    note: asText(row.note),
+    holder_name: asText(row.holder_name),
+  };
+}
+
+interface ListOptions<Answer> {
   /** Of its place in the markup, `data-inv-notice`. */
   name: string;
   path(city: string): string;
-  /** The lists and records without which nothing can be shown. */
-  members: readonly string[];
+  read(reply: Reply): Answer;
   failure: string;
   /** While the earlier data stays on screen. */
   outdated: string;
 }
 
 export function createReads(host: Host, repaint: () => void) {
-  function listRead<Answer>({ name, path, members, failure, outdated }: ListOptions): Read<Answer> {
+  function listRead<Answer>({ name, path, read: parseList, failure, outdated }: ListOptions<Answer>): Read<Answer> {
     const notice = document.querySelector(`[data-inv-notice="${name}"]`);
 
     function parse(reply: Reply): Answer {
-      if (reply.city !== host.city.code() || members.some((member) => typeof reply[member] !== "object"))
-        throw new Error(failure);
-      return reply as unknown as Answer;
+      const city = host.city.code();
+      if ([reply.city, asRecord(reply.audit).city].some((code) => (code ?? city) !== city)) throw new Error(failure);
+      return parseList({ ...reply, city });
     }
 
     /** Quiet failures show too: nobody should count by a list that stands still. */
@@ -47,17 +87,28 @@ export function createReads(host: Host, repaint: () => void) {
 
   return {
     stock: listRead<StockReply>({
-      ...{ name: "stock", path: stockPath, members: ["items", "totals"] },
+      ...{ name: "stock", path: stockPath },
+      read: (reply) => ({ ...(reply as unknown as StockReply), items: asRecords(reply.items).map(parseItem) }),
       failure: "Не удалось загрузить склад",
       outdated: "Не удалось обновить склад — показаны прежние данные",
     }),
     equipment: listRead<EquipmentReply>({
-      ...{ name: "equipment", path: equipmentPath, members: ["items", "totals"] },
+      ...{ name: "equipment", path: equipmentPath },
+      read: (reply) => ({
+        ...(reply as unknown as EquipmentReply),
+        items: asRecords(reply.items).map(parseUnit),
+        totals: (reply.totals ?? {}) as EquipmentReply["totals"],
+      }),
       failure: "Не удалось загрузить технику",
       outdated: "Не удалось обновить технику — показаны прежние данные",
     }),
     revision: listRead<RevisionReply>({
-      ...{ name: "revision", path: revisionPath, members: ["history"] },
+      ...{ name: "revision", path: revisionPath },
+      read(reply) {
+        const { audit = null, history = [] } = reply as unknown as Partial<RevisionReply>;
+        if (audit && !Array.isArray(audit.lines)) throw new Error("Ревизия не загрузилась");
+        return { ...(reply as unknown as RevisionReply), audit, history };
+      },
       failure: "Ревизия не загрузилась",
       outdated: "Не удалось обновить ревизию — показаны прежние данные",
     }),

@@ -33,7 +33,7 @@ export function createSerials(inventory: Inventory) {
       ...{ operation: "inventory.serial", path: `/api/inventory/${row.id}/serial`, city, entityKey: row.id },
       ...{ current: row._offlineCurrent, readPath: stockPath(city), title: row.name, body: { serial } },
     });
-    if (outcome.kind === "accepted") inventory.adopt((outcome.reply as unknown as SerialReply).item);
+    if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (!isSameView()) return;
     tell(outcome);

@@ -1,5 +1,5 @@
 // What a person does to one row: quantity, condition, write-off. Board, details and the classic table share it.
-import type { InventoryItem, LossReason, StockBody, StockItemReply } from "../../../contracts/inventory";
+import type { InventoryItem, LossReason, StockBody } from "../../../contracts/inventory";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { INV_STATUS_MAP } from "../../../lib/domain/stock-tables";
 import { isField } from "../../../lib/screen/form-fields";
@@ -29,7 +29,7 @@ export function createChanges(inventory: Inventory) {
       ...{ current: row._offlineCurrent, readPath: stockPath(city) },
       body: { ...bodyOf({ ...row, ...change }, city), ...loss },
     });
-    if (outcome.kind === "accepted") inventory.adopt((outcome.reply as unknown as StockItemReply).item);
+    if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (isFailed(outcome)) void inventory.reload();
     return outcome;
