@@ -15,6 +15,7 @@ import { createRead } from "../../lib/screen/read";
 import { bindCityEvents, syncShareholders } from "./events";
 import { cityRowHtml } from "./list";
 import { createPassport } from "./passport";
+import { parseCities } from "./record";
 import { createRentSaver } from "./rent";
 import { rightsOf } from "./rights";
 import { createCityWrites } from "./writes";
@@ -59,7 +60,7 @@ export default defineEntry({
 
     const cities = createRead<AdminCitiesReply>(host, {
       url: () => (sees() ? "/api/cities?all=1" : undefined),
-      parse: (reply) => reply as unknown as AdminCitiesReply,
+      parse: parseCities,
       paint,
       notice: () => elements.cityNotice,
       failure: "Не удалось загрузить города",
@@ -72,7 +73,7 @@ export default defineEntry({
       saved: (city) =>
         cities.amend((reply) => ({
           ...reply,
-          cities: reply.cities.map((known) => (known.id === city.id ? { ...known, ...city } : known)),
+          cities: reply.cities.map((known) => (known.id === city.id ? city : known)),
         })),
     });
     const access = createCommand(host, { failure: "Не удалось изменить доступ" });

@@ -1,5 +1,5 @@
 // What a city is connected to, and what keeps it from being ready.
-import type { AdminCity, CityAutomationReply, CityVerification } from "../../contracts/cities";
+import type { AdminCity, CityVerification } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
@@ -24,6 +24,7 @@ import {
   stagesHtml,
   vkHtml,
 } from "./progress";
+import { parseConnection } from "./record";
 import { rightsOf } from "./rights";
 
 type Connection = Pick<AdminCity, "automation" | "provision">;
@@ -123,7 +124,7 @@ export function createPassport(host: Host, acts: Acts) {
         await exchange(host.transport, path, { cache: "no-store" }),
         "Не удалось загрузить паспорт",
       );
-      if (stands()) render((reply as unknown as CityAutomationReply).city);
+      if (stands()) render(parseConnection(reply, city));
     } catch (error) {
       if (stands()) host.toast(errorMessage(error, "Не удалось загрузить паспорт"), "error");
     }

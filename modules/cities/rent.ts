@@ -1,9 +1,10 @@
 // The office's rent saves itself, one request per city at a time, and never over a newer version unseen.
-import type { AdminCity, CityWriteReply, OfficeRent } from "../../contracts/cities";
+import type { AdminCity, OfficeRent } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import { paintText } from "../../lib/dom/paint";
 import { asNumber, asRecord } from "../../lib/parse";
 import { isFailed } from "../../lib/screen/outcome";
+import { parseConnection } from "./record";
 import type { CityWrites } from "./writes";
 
 const CITY_OFFICE_RENT_SAVE_DELAY_MS = 800;
@@ -85,9 +86,9 @@ export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) 
       jobs.delete(id);
     }
     if (outcome.kind === "accepted") {
-      const reply = outcome.reply as unknown as CityWriteReply;
-      job.revision = reply.rent.revision;
-      cities.saved(reply.city);
+      const { reply } = outcome;
+      job.revision = asNumber(asRecord(reply.rent).revision, job.revision);
+      cities.saved(parseConnection(reply, city));
     }
     return true;
   }

@@ -1,7 +1,8 @@
 // Watches a new city while it is being connected, for as long as the wizard shows it.
-import type { AdminCity, CityAutomationReply } from "../../../contracts/cities";
+import type { AdminCity } from "../../../contracts/cities";
 import type { Host } from "../../../contracts/host";
 import { errorMessage } from "../../../lib/parse";
+import { parseConnection } from "../record";
 import { askCities } from "../team/people";
 import type { Connection } from "./progress-view";
 
@@ -27,21 +28,21 @@ export function createFollower(host: Host, heard: { of(city: AdminCity): void; f
     clearTimeout(timer);
   }
 
-  async function follow(id: string): Promise<void> {
+  async function follow(known: AdminCity): Promise<void> {
     stop();
     const own = turn;
     let pause: number | undefined = AFTER_FAILURE_MS;
     try {
-      const path = `/api/cities/${encodeURIComponent(id)}/automation`;
-      const reply = (await askCities(host, path, "Не удалось получить статус")) as unknown as CityAutomationReply;
+      const path = `/api/cities/${encodeURIComponent(known.id)}/automation`;
+      const city = parseConnection(await askCities(host, path, "Не удалось получить статус"), known);
       if (own !== turn) return;
-      heard.of(reply.city);
-      pause = pauseBefore(reply);
+      heard.of(city);
+      pause = pauseBefore(city);
     } catch (error) {
       if (own !== turn) return;
       heard.failed(errorMessage(error, "Не удалось получить статус"));
     }
-    if (pause && !host.signal.aborted) timer = setTimeout(() => void follow(id), pause);
+    if (pause && !host.signal.aborted) timer = setTimeout(() => void follow(known), pause);
   }
 
   host.signal.addEventListener("abort", stop);

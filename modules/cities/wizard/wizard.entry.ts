@@ -18,6 +18,7 @@ import { clearProblem, showProblem } from "../../../lib/screen/form-fields";
 import { stepsHtml } from "../../../lib/screen/look/editor";
 import { createModal } from "../../../lib/screen/modal";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { parseConnection } from "../record";
 import { mayManageTeams } from "../rights";
 import { createTeamEditor } from "../team/editor";
 import { askCities, namedMembers, readTemplate } from "../team/people";
@@ -265,7 +266,7 @@ export default defineEntry({
       city = created;
       standing = { kind: "followed", connection: created };
       render();
-      void follower.follow(created.id);
+      void follower.follow(created);
     }
 
     function fail(message: string, own: typeof opening, isUnknown = false): void {
@@ -289,7 +290,7 @@ export default defineEntry({
       if (own === opening) isBusy = false;
       if (!outcome) return fail(NEEDS_NETWORK, own);
       if (isFailed(outcome)) return fail(outcome.message, own, outcome.kind === "unanswered");
-      if (outcome.kind === "accepted") return welcome(outcome.reply.city as AdminCity, own);
+      if (outcome.kind === "accepted") return welcome(parseConnection(outcome.reply), own);
       if (outcome.kind === "queued") await awaitReceipt(outcome.key, own, (created) => welcome(created, own));
     }
 
@@ -299,7 +300,7 @@ export default defineEntry({
       void drafts.drop();
       render();
       followWrite(host, key, (write) => {
-        if (write.state === "confirmed") confirmed(write.reply.city as AdminCity);
+        if (write.state === "confirmed") confirmed(parseConnection(write.reply));
         if (write.state !== "refused") return;
         warnOnFailure("[cities] a refused city stays in the outbox", () =>
           globalThis.TarkelPWA?.pwaDiscardRejected(write.entry),
@@ -325,14 +326,14 @@ export default defineEntry({
       if (own !== opening) return;
       isBusy = false;
       if (isFailed(outcome)) return repeatFailed(stopped, outcome.message);
-      if (outcome.kind === "accepted") return void follower.follow(stopped.id);
+      if (outcome.kind === "accepted") return void follower.follow(stopped);
       if (outcome.kind !== "queued") return;
       standing = { kind: "queued" };
       render();
       followWrite(host, outcome.key, (write) => {
         if (own !== opening || write.state === "waiting") return;
         if (write.state === "refused") repeatFailed(stopped, write.message);
-        else void follower.follow(stopped.id);
+        else void follower.follow(stopped);
       });
     }
 
