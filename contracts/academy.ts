@@ -384,7 +384,7 @@ export interface AcademyImportReply {
 }
 
 export interface TeamLearner {
-  employeeId: string;
+  employeeId?: string;
   name: string;
   /** Its title. */
   city: string;

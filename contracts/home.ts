@@ -25,8 +25,8 @@ export interface HomeDashboardCity extends HomeCity {
   netToday: number;
   pendingApprovals: number;
   newLeads: number;
-  dayExists: boolean;
-  dayClosed: boolean;
+  dayExists?: boolean;
+  dayClosed?: boolean;
   /** Only with `fin=1`. */
   fin?: CityDayFinance;
 }

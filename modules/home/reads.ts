@@ -47,14 +47,14 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
 
   const dashboard = dayRead({
     url: () => dashboardUrl(date()),
-    parse: (reply) => parseDashboard(reply, date()),
+    parse: (reply) => parseDashboard(reply, date(), host.state.cities),
     failure: "Ошибка",
     limitMs: 20_000,
     timeoutText: "Главная не ответила за 20 секунд. Повтори загрузку.",
   });
   const myDay = dayRead({
     url: () => myDayUrl(date()),
-    parse: (reply) => parseMyDay(reply, date()),
+    parse: (reply) => parseMyDay(reply, date(), host.state.cities),
     failure: "Ошибка",
   });
   const liveBoard = createRead(host, {

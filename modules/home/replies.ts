@@ -1,10 +1,12 @@
 // Home's three addresses and what is accepted from them.
-import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
+import type { CityRecord } from "../../contracts/city";
+import type { HomeDashboardReply, MyDayReply, MyDayTeamRow } from "../../contracts/home";
 import type { LiveBoardReply } from "../../contracts/live-board";
 import type { Reply } from "../../contracts/reply";
 import type { AppState } from "../../contracts/state";
+import { cityFacts } from "../../lib/domain/city";
 import { withQuery } from "../../lib/net/api";
-import { isRecord } from "../../lib/parse";
+import { asRecords, asText, isRecord } from "../../lib/parse";
 
 const UNUSABLE = "Сервер вернул неполные данные";
 
@@ -38,16 +40,44 @@ function demandDay(reply: Reply, date: string): void {
   if (reply.date !== date) throw new Error(UNUSABLE);
 }
 
-export function parseDashboard(reply: Reply, date: string): HomeDashboardReply {
-  demandDay(reply, date);
-  if (!isDashboard(reply)) throw new Error(UNUSABLE);
-  return reply;
+/** A row whose currency the server does not name is in its city's, and a total in that of the first city. */
+function currenciesOf(reply: { currencyCode?: string; cities: readonly { city: string }[] }, known: CityRecord[]) {
+  const currencyOf = (city: unknown) => cityFacts(known, asText(city)).currency;
+  return {
+    ofTotals: reply.currencyCode || currencyOf(reply.cities[0]?.city),
+    /** A list that the reply lacks is empty. */
+    rows: <Row extends { city: string; currencyCode: string }>(list: readonly Row[]): Row[] =>
+      (asRecords(list) as unknown as Row[]).map((row) => ({
+        ...row,
+        currencyCode: row.currencyCode || currencyOf(row.city),
+      })),
+  };
 }
 
-export function parseMyDay(reply: Reply, date: string): MyDayReply {
+export function parseDashboard(reply: Reply, date: string, known: CityRecord[]): HomeDashboardReply {
+  demandDay(reply, date);
+  if (!isDashboard(reply)) throw new Error(UNUSABLE);
+  const { ofTotals, rows } = currenciesOf(reply, known);
+  return { ...reply, currencyCode: ofTotals, cities: rows(reply.cities) };
+}
+
+export function parseMyDay(reply: Reply, date: string, known: CityRecord[]): MyDayReply {
   demandDay(reply, date);
   if (!isMyDay(reply)) throw new Error(UNUSABLE);
-  return reply;
+  const { ofTotals, rows } = currenciesOf(reply, known);
+  const { team, checklist, approvals, leaderboard, split } = reply;
+  const people = (list: readonly MyDayTeamRow[]) =>
+    rows(list).map((row) => ({ ...row, levelCode: asText(row.levelCode ?? Reflect.get(row, "level_code")) }));
+  return {
+    ...reply,
+    currencyCode: ofTotals,
+    cities: rows(reply.cities),
+    team: { ...team, ranked: people(team.ranked), top: people(team.top), lagging: people(team.lagging) },
+    checklist: { ...checklist, openDays: rows(checklist.openDays) },
+    approvals: { ...approvals, items: rows(approvals.items) },
+    leaderboard: { ...leaderboard, cities: leaderboard.cities ?? [] },
+    split: split && { ...split, currencyCode: split.currencyCode || ofTotals },
+  };
 }
 
 export const LIVE_BOARD_MISSING = "Live-доска ещё не сформирована Корвелом";

@@ -63,7 +63,10 @@ function everyoneHtml({ team, totals }: AcademyTeamReport): Html {
       { key: "last", label: "Занимался", cell: ({ lastActivity }) => lastActivityText(lastActivity) },
     ],
     rows: team,
-    row: ({ employeeId, lessonsRead }) => ({ key: employeeId, isDim: !lessonsRead }),
+    row: ({ employeeId, cityCode, name, lessonsRead }) => ({
+      key: employeeId ?? `${cityCode} ${name}`,
+      isDim: !lessonsRead,
+    }),
   });
   return html`<p class="caption">учатся ${studying} из ${team.length}</p>${team.length ? table : emptyHtml({ icon: "users", title: "Сотрудников нет" })}`;
 }

@@ -1,13 +1,14 @@
 // «Города»: the month of every city that the person sees.
 import type { CityLeague, LeagueCity } from "../../../contracts/analysis";
+import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
 import { monthLabelRu, WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
-import { cityDot } from "../../../lib/domain/city";
+import { cityDot, cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
-import { isRecord } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { finSparkline } from "../../../lib/screen/charts/sparkline";
 import { boardHtml, boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
@@ -25,14 +26,24 @@ const FAILED = "Не удалось загрузить данные";
 const HINT =
   "Города по сбору за месяц, без допродаж. Линия — сбор по дням, процент — к тем же дням прошлого месяца. Суммы разных валют не складываются.";
 
-function isLeague(reply: unknown): reply is CityLeague {
-  return isRecord(reply) && Array.isArray(reply.cities);
-}
-
-function parse(reply: Reply): CityLeague {
-  const league: unknown = reply;
-  if (!isLeague(league)) throw new Error(FAILED);
-  return league;
+/** A city whose currency the reply does not name counts in its own. */
+function parseLeague(reply: Reply, asked: { month: string; known: readonly CityRecord[] }): Omit<CityLeague, "ok"> {
+  if (!Array.isArray(reply.cities)) throw new Error(FAILED);
+  const cities = asRecords(reply.cities).map((row) => {
+    const city = row as unknown as LeagueCity;
+    const { trendPct = null, bestWeekday = null, worstWeekday = null, revPerHour = null, revPerExit = null } = city;
+    const { eligibleHours, eligible, total } = asRecord(row.timeCoverage);
+    const timeCoverage = {
+      ...city.timeCoverage,
+      eligibleHours: asNumber(eligibleHours),
+      eligible: asNumber(eligible),
+      total: asNumber(total),
+    };
+    const currencyCode = city.currencyCode || cityFacts(asked.known, asText(row.city)).currency;
+    const rates = { trendPct, bestWeekday, worstWeekday, revPerHour, revPerExit };
+    return { ...city, ...rates, currencyCode, timeCoverage, daily: city.daily ?? [] };
+  });
+  return { month: asText(reply.month) || asked.month, cities };
 }
 
 function citiesText(count: number): string {
@@ -123,7 +134,7 @@ function leagueHtml([network, ...others]: readonly Standing[]): Html {
   });
 }
 
-function contentHtml({ cities, month }: CityLeague, currency: string): Html {
+function contentHtml({ cities, month }: Omit<CityLeague, "ok">, currency: string): Html {
   if (cities.every(({ exits }) => exits === 0)) {
     const title = "За этот месяц выходов нет ни в одном городе";
     return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title, text: "Выбери другой месяц." })}</div>`;
@@ -137,7 +148,7 @@ export function createCities(analysis: Analysis): Tab {
   const place = createOwnPlace();
   const league = createRead(host, {
     url: () => withQuery("/api/analysis/cities", { month: analysis.month() }),
-    parse,
+    parse: (reply) => parseLeague(reply, { month: analysis.month(), known: host.state.cities }),
     onNews: analysis.repaint,
     notice: place.notice,
     failure: FAILED,

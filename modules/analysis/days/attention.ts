@@ -23,7 +23,7 @@ export interface Finding {
 function sourcesFinding({ analysis }: DaysView): Finding | undefined {
   const consistency = analysis.insights()?.checks.consistency;
   if (consistency) {
-    if (consistency.orphanCount <= 0) return undefined;
+    if (!consistency.orphanCount) return undefined;
     const text = "Проверь исходные чеки в предупреждении выше.";
     return { tone: "warn", icon: "receipt", title: "Есть чеки без выхода", text };
   }

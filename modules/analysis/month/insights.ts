@@ -18,17 +18,20 @@ function isInsights(reply: unknown): reply is AnalysisInsights {
   );
 }
 
-function parse(reply: Reply): AnalysisInsights {
+/** Without the checks by their size their panel stays away, and sums that name no currency are in the city's. */
+function parse(reply: Reply, currency: string): AnalysisInsights {
   const insights: unknown = reply;
   if (!isInsights(insights)) throw new Error(FAILED);
-  return insights;
+  const { checks, currencyCode } = insights;
+  const sizes = { buckets: [], count: 0, median: null, avg: null };
+  return { ...insights, currencyCode: currencyCode || currency, checks: { ...sizes, ...checks } };
 }
 
 /** The month never waits for it. */
 export function createInsightsRead(host: Host, month: () => string, repaint: () => void): Read<AnalysisInsights> {
   return createRead(host, {
     url: () => withQuery("/api/analysis/insights", { city: host.city.code(), month: month() }),
-    parse,
+    parse: (reply) => parse(reply, host.city.currency()),
     onNews: repaint,
     failure: FAILED,
   });

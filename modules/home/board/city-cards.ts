@@ -32,7 +32,9 @@ function subLine({ money, myDay, yesterday }: BoardView, city: HomeDashboardCity
   return before > 0 ? `вчера ${money(before, city.currencyCode)}` : "— тихо —";
 }
 
-function dayStateHtml({ dayClosed, dayExists }: HomeDashboardCity): Html {
+/** Nothing where the server does not say. */
+function dayStateHtml({ dayClosed, dayExists }: HomeDashboardCity): Html | false {
+  if (dayClosed === undefined && dayExists === undefined) return false;
   if (dayClosed) return html`<span class="homeb-card-day is-closed">${icon("circle-check")}день закрыт</span>`;
   if (dayExists) return html`<span class="homeb-card-day is-open">${icon("clock")}день открыт</span>`;
   return html`<span class="homeb-card-day is-empty">${icon("circle-dashed")}день не открыт</span>`;

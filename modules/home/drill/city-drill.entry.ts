@@ -1,4 +1,5 @@
 // The card of a city's day, for other screens. It needs nothing of Home's screen, and reads anew at every opening.
+import type { MyDayTeam, MyDayTeamRow } from "../../../contracts/home";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
@@ -14,6 +15,10 @@ import { savedHtml } from "../../../lib/screen/read-notice";
 import { dayLabel, moneyOf } from "../format";
 import { dashboardUrl, liveBoardUrl, myDayUrl, parseDashboard, parseLiveBoard, parseMyDay } from "../replies";
 import { cardHtml } from "./card";
+
+function peopleOf({ ranked, top, lagging }: MyDayTeam): MyDayTeamRow[] {
+  return ranked.length ? ranked : [...top, ...lagging];
+}
 
 export default defineEntry({
   offers: ["openHomebCityDrill"],
@@ -37,11 +42,14 @@ export default defineEntry({
       return createRead(host, { ...options, onStatus: renderHomebCityDrill, failure: "Ошибка" });
     }
 
-    const day = cardRead({ url: () => `${dashboardUrl(date)}&fin=1`, parse: (reply) => parseDashboard(reply, date) });
-    const myDay = cardRead({ url: () => myDayUrl(date), parse: (reply) => parseMyDay(reply, date) });
+    const day = cardRead({
+      url: () => `${dashboardUrl(date)}&fin=1`,
+      parse: (reply) => parseDashboard(reply, date, state.cities),
+    });
+    const myDay = cardRead({ url: () => myDayUrl(date), parse: (reply) => parseMyDay(reply, date, state.cities) });
     const yesterday = cardRead({
       url: () => dashboardUrl(dayBefore()),
-      parse: (reply) => parseDashboard(reply, dayBefore()),
+      parse: (reply) => parseDashboard(reply, dayBefore(), state.cities),
     });
     const live = cardRead({
       url: () => (date === runningDate() ? liveBoardUrl(state) : undefined),
@@ -69,7 +77,7 @@ export default defineEntry({
           city,
           isLoading: day.status.loading !== undefined,
           yesterday: yesterday.data?.cities.find(isOwn)?.revenue ?? 0,
-          people: myDay.data?.team.ranked.filter(isOwn) ?? [],
+          people: myDay.data ? peopleOf(myDay.data.team).filter(isOwn) : [],
           live: live.data?.cities.find(({ key }) => key === code),
           analysisOpen,
           money: moneyOf(host),
