@@ -1,5 +1,5 @@
 // «Посты»: what is written for publication, and who lets it out.
-import type { PostRecord, PostReply, PostStatus, PostsReply } from "../../contracts/posts";
+import type { PostRecord, PostStatus, PostsReply } from "../../contracts/posts";
 import { defineScreen } from "../../lib/define-entry";
 import { paintCount } from "../../lib/dom/count";
 import { findElements } from "../../lib/dom/elements";
@@ -15,6 +15,7 @@ import { createRead } from "../../lib/screen/read";
 import { revealSoon } from "../../lib/screen/reveal";
 import { boardHtml, emptyBoardHtml } from "./board";
 import { createPostEditor } from "./editor";
+import { parsePost, parsePosts } from "./record";
 import { createPostWrites } from "./writes";
 
 export default defineScreen({
@@ -35,7 +36,7 @@ export default defineScreen({
         const city = host.city.code();
         return withQuery("/api/posts", { ...(status && { status }), ...(city && city !== "all" && { city }) });
       },
-      parse: (reply) => reply as unknown as PostsReply,
+      parse: parsePosts,
       paint,
       notice: () => postsNotice,
       failure: "Не удалось загрузить посты",
@@ -83,7 +84,7 @@ export default defineScreen({
       const { response, reply } = await exchange(host.transport, path, { cache: "no-store" });
       if (response.status === 404) return undefined;
       if (!response.ok || reply.ok !== true) throw new Error(reply.error ?? "Пост не найден");
-      return (reply as unknown as PostReply).post;
+      return parsePost(reply.post);
     }
 
     async function edit(id: string): Promise<void> {
