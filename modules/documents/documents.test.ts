@@ -219,3 +219,17 @@ test("the rail counts categories, common files and what may have expired", () =>
     expiring: expect.stringMatching(/^Возможно истекают 1 Возобновляемых 2 Старше 11 мес 1 Договор аренды /),
   });
 });
+
+test("Enter after the category of new files does not send the page away", async () => {
+  await mountScreen("documents", "owner");
+  click("[data-presentation=classic]");
+  const sent: Event[] = [];
+  const hold = (event: Event) => {
+    event.preventDefault();
+    sent.push(event);
+  };
+  document.addEventListener("submit", hold);
+  await userEvent.type(find("#docsCategoryInput"), "Акты{Enter}");
+  document.removeEventListener("submit", hold);
+  expect([find<HTMLInputElement>("#docsCategoryInput").value, sent]).toEqual(["Акты", []]);
+});

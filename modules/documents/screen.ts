@@ -49,7 +49,7 @@ export default defineScreen({
       docsEditor: "element",
       docsView: "element",
       docsTools: "element",
-      docsTarget: "form",
+      docsTarget: "element",
       docsCitySelect: "select",
       docsEmployeeSelect: "select",
       docsCategoryInput: "input",
