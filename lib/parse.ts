@@ -30,8 +30,13 @@ export function parseJson(text: string | null): unknown {
   }
 }
 
+const BROWSERS_OWN = [TypeError, RangeError, ReferenceError, SyntaxError, DOMException];
+
+/** With a fallback nobody has to read «Cannot read properties of undefined»: that text is for the console. */
 export function errorMessage(error: unknown, fallback = ""): string {
-  return (error instanceof Error && error.message) || fallback;
+  const message = error instanceof Error ? error.message : "";
+  const isForConsole = !/[а-яё]/i.test(message) && BROWSERS_OWN.some((kind) => error instanceof kind);
+  return isForConsole && fallback ? fallback : message || fallback;
 }
 
 /** A whole number from 0 up, as a number and not as its text. */

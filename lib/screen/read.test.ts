@@ -244,3 +244,14 @@ test("what was read ahead is shown while its address is read", async () => {
   await answered(loading, { rows: "fresh" });
   expect(painted).toEqual(["ahead", "fresh"]);
 });
+
+test("a painting that failed is told in the read's own words, and not forgotten with the next quiet reload", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  const paint = (data: Page | undefined) => void Reflect.get(data ?? {}, "people").length;
+  const { read, notice, answered } = setUp({ paint });
+  await answered(read.load(), { rows: "a" });
+  expect([notice.textContent, logged.mock.calls.length]).toEqual([expect.stringMatching(/Сводная недоступна/), 1]);
+  expect(notice.textContent).not.toMatch(/[a-z]{4}/);
+  expect(await answered(read.refresh(), { rows: "a" })).toBe(false);
+  expect(notice.textContent).toContain("Сводная недоступна");
+});

@@ -154,9 +154,12 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   }
 
   function hold(next: Held<Data> | undefined): void {
-    held = next;
+    const text = next?.text ?? "";
+    // Until it is painted: after a painting that failed, the same text must not pass for what is on screen.
+    held = next && Object.assign(next, { text: "" });
     toldStatus = undefined;
     options.paint?.(next?.data);
+    if (next) next.text = text;
   }
 
   function cancel(): void {
@@ -234,6 +237,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
         if (fetched.status === "rejected") throw fetched.reason;
         fresh = admit(turn, fetched.value.response, fetched.value.text);
       } catch (error) {
+        if (fetched.status === "fulfilled" && error instanceof TypeError) console.error(`[read] ${url}`, error);
         const status = fetched.status === "fulfilled" ? fetched.value.response.status : 0;
         failed = { url, message: messageOf(error), status, mode: failedAs };
       }

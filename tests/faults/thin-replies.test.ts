@@ -1,0 +1,115 @@
+// A server may leave out what this repository's own one sends, and write ids and amounts in another way.
+import { expect, test } from "vitest";
+import { globals } from "../../lib/globals";
+import { asRecord, asRecords } from "../../lib/parse";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
+import { mountScreen } from "../support/mount-screen";
+
+type Fields = Record<string, unknown>;
+
+interface Case {
+  what: string;
+  screen: string;
+  login: string;
+  /** What must read the same as with the fuller replies. */
+  look: string;
+  /** By the address that is answered so. */
+  replies: Record<string, (reply: Fields) => void>;
+  before?(server: InProcessServer): Promise<unknown>;
+  open?(): unknown;
+}
+
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+
+function without(rows: unknown, ...names: string[]): void {
+  for (const row of [rows, ...asRecords(rows)].map(asRecord)) for (const name of names) delete row[name];
+}
+
+const CASES: Case[] = [
+  {
+    what: "the stock, whose reply names no city and writes quantities as text",
+    ...{ screen: "inventory", login: "manager", look: "#inbList .inv-stepper b, #invWorkspaceMeta" },
+    open: () => press("[data-inv-mode=catalog]"),
+    replies: {
+      "/api/inventory?city=severogorsk": (reply) => {
+        without(reply, "city", "totals");
+        without(reply.items, "serial", "aliases", "filesCount", "priceSource", "comment");
+        for (const item of asRecords(reply.items)) item.qty = String(item.qty);
+      },
+    },
+  },
+  {
+    what: "Home, whose rows name no currency and whose team comes without its ranking",
+    ...{ screen: "home", login: "manager", look: "#homeBetaBoard :is(.homeb-person .amount, .homeb-card .figure)" },
+    replies: {
+      "/api/dashboard?date=2026-07-16": (reply) => {
+        without(reply, "currencyCode");
+        without(reply.cities, "currencyCode", "dayExists", "dayClosed");
+      },
+      "/api/my-day?date=2026-07-16": (reply) => {
+        const team = asRecord(reply.team);
+        Object.assign(team, { top: team.ranked });
+        without(reply, "currencyCode");
+        without(team, "ranked");
+        without(team.top, "currencyCode", "levelCode", "avatarVersion");
+      },
+    },
+  },
+  {
+    what: "the league of cities without their currencies",
+    ...{ screen: "analysis?tab=cities", login: "owner", look: "#analysisPage .board-row .amount" },
+    replies: {
+      "/api/analysis/cities?month=2026-07": (reply) => {
+        without(reply, "month");
+        without(reply.cities, "currencyCode", "checkConsistency");
+      },
+    },
+  },
+  {
+    what: "cities that say nothing about their connection and their people",
+    ...{ screen: "settings", login: "owner", look: "#cityList h3" },
+    open: () => globals.loadAdminCities(),
+    replies: {
+      "/api/cities?all=1": (reply) =>
+        without(reply.cities, "provision", "automation", "managers", "regional_tg", "rent_address"),
+    },
+  },
+  {
+    what: "salary rates that do not say who may save them",
+    ...{ screen: "settings", login: "owner", look: "#ratesForm label:has(input:enabled) .field-label" },
+    open: () => globals.setupRatesAdmin(),
+    replies: { "/api/rates": (reply) => without(reply, "canEdit") },
+  },
+  {
+    what: "a post whose author's id is a number",
+    ...{ screen: "posts", login: "manager", look: ".post-card:has([data-post-submit]) h3" },
+    before: (server) => server.api("manager").post("/api/posts", { title: "Закат", city: "severogorsk" }),
+    replies: {
+      "/api/posts?city=severogorsk": (reply) => {
+        without(reply.items, "photoCount", "decidedAt", "decisionNote");
+        for (const post of asRecords(reply.items)) post.createdBy = Number(post.createdBy);
+      },
+    },
+  },
+];
+
+test.each(CASES)("$what", async ({ screen, login, look, replies, before, open }) => {
+  const server = startInProcess();
+  await before?.(server);
+  const seen = () => [...document.querySelectorAll(look)].map(({ textContent }) => textContent.trim());
+  async function show(): Promise<void> {
+    await mountScreen(screen, login, { server });
+    await open?.();
+  }
+
+  await show();
+  await expect.poll(seen).not.toEqual([]);
+  const whole = seen();
+  for (const [url, change] of Object.entries(replies)) {
+    const { body } = await server.api(login).get<Fields>(url);
+    change(body);
+    server.switches.refuse({ method: "GET", path: new RegExp(`^${url.replace("?", "\\?")}`) }, 200, body);
+  }
+  await show();
+  await expect.poll(seen).toEqual(whole);
+});
