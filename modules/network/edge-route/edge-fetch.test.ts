@@ -58,9 +58,9 @@ it.each<[Route, string, string, string]>([
 it("a phone whose clock is wrong learns the time of the server, and forgets the error once it is mended", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-07-15T16:42:00Z") });
   const told = "2026-07-16T15:42:00.000Z";
-  const read = createEdgeFetch("primary", async () =>
-    Response.json({}, { headers: { Date: new Date(told).toUTCString() } }),
-  );
+  const headers = { "Content-Type": "application/json", Date: new Date(told).toUTCString() };
+  const platform = vi.fn<typeof fetch>(async () => new Response("{}", { headers }));
+  const read = createEdgeFetch("primary", platform);
   const now = () => new Date(serverNow()).toISOString();
   await read("/api/cities", { cache: "default" });
   expect(now(), "a copy of the browser's own cache may be old").toBe("2026-07-15T16:42:00.000Z");
@@ -69,6 +69,17 @@ it("a phone whose clock is wrong learns the time of the server, and forgets the 
   vi.setSystemTime("2026-07-16T15:42:20Z");
   await read("/api/my/checks", { cache: "no-store" });
   expect(now(), "a slow line is no wrong clock").toBe("2026-07-16T15:42:20.000Z");
+
+  const page = { "Content-Type": "text/html", Date: "Thu, 01 Jan 1970 00:04:00 GMT" };
+  platform.mockImplementationOnce(async () => new Response("<html>", { headers: page }));
+  await read("/api/my/checks", { cache: "no-store" });
+  expect(now(), "a café's sign-in page is not the server").toBe("2026-07-16T15:42:20.000Z");
+  platform.mockImplementationOnce(async () => {
+    vi.setSystemTime("2026-07-16T17:00:00Z");
+    return new Response("{}", { headers });
+  });
+  await read("/api/my/checks", { cache: "no-store" });
+  expect(now(), "the phone has slept over an answer").toBe("2026-07-16T17:00:00.000Z");
 });
 
 describe("reads", () => {

@@ -54,9 +54,14 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
   async function readWithOneRetry(input: RequestInfo | URL, init: RequestInit | undefined, caller?: AbortSignal) {
     const attempt = () =>
       withinLimit(READ_LIMIT_MS, caller, async (signal) => {
+        const sentAt = Date.now();
         const response = await platformFetch(input, { ...init, signal });
-        if (init?.cache === "no-store") hearServerClock(response);
-        if (response.body && /json/i.test(response.headers.get("Content-Type") ?? "")) await waitForBody(response);
+        const isServers = /json/i.test(response.headers.get("Content-Type") ?? "");
+        // A café's sign-in page tells the time of its router, and a phone may have slept over the answer: the next check
+        // would be dated years or hours back.
+        const isPrompt = Date.now() - sentAt <= READ_LIMIT_MS;
+        if (isServers && isPrompt && init?.cache === "no-store") hearServerClock(response);
+        if (isServers && response.body) await waitForBody(response);
         return response;
       });
     try {
