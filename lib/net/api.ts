@@ -18,6 +18,15 @@ export const USUAL_LIMIT_MS = 20_000;
 /** For a body that carries a picture or a PDF over a phone's line. */
 export const UPLOAD_LIMIT_MS = 180_000;
 
+/** 320 kbit/s. */
+const SLOW_LINE_BYTES_PER_MS = 40;
+
+/** The time that a file needs on a slow line: cut off before its end, it would only ever begin anew. */
+export function uploadTimeMs(fileBytes: number): number {
+  const asText = (fileBytes * 4) / 3;
+  return Math.ceil(asText / SLOW_LINE_BYTES_PER_MS);
+}
+
 export function withQuery(path: string, query: Record<string, string>): string {
   return `${path}?${new URLSearchParams(query)}`;
 }

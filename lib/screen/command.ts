@@ -12,7 +12,7 @@ import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
 import { actorRefOf } from "../domain/identity";
-import { exchange } from "../net/api";
+import { exchange, USUAL_LIMIT_MS, uploadTimeMs } from "../net/api";
 import { asRecord, asText, errorMessage } from "../parse";
 import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
 import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
@@ -38,6 +38,8 @@ export interface Write {
   about?: string | number;
   /** A key that the caller holds: a dialog's for as long as it is open, or a file's. */
   key?: string;
+  /** Of the file in the body, which gets the time that it needs on a slow line. */
+  fileBytes?: number;
   /** Sent directly, it also gets out when the page is closed at that moment. For small bodies only. */
   keepalive?: boolean;
   /** A button that looks busy meanwhile. */
@@ -87,7 +89,7 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
   }
 
   async function sendDirectly(
-    { path, method = "POST", keepalive, proves }: Write,
+    { path, method = "POST", keepalive, proves, fileBytes = 0 }: Write,
     body: Body | undefined,
     key: string,
   ) {
@@ -95,7 +97,8 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     if (body) headers.set("Content-Type", "application/json");
     try {
       const init = { method, headers, body: body && JSON.stringify(body), ...(keepalive && { keepalive }) };
-      return judgeAnswer(await exchange(host.transport, path, init, options.limitMs), key, options, proves);
+      const limitMs = Math.max(options.limitMs ?? USUAL_LIMIT_MS, uploadTimeMs(fileBytes));
+      return judgeAnswer(await exchange(host.transport, path, init, limitMs), key, options, proves);
     } catch (error) {
       return withoutResponse("unanswered", key, options.unanswered ?? errorMessage(error, options.failure));
     }

@@ -53,7 +53,7 @@ export function createSession(host: Pick<Host, "state" | "capture">, record: Rec
       if (flaw) throw new Error(flaw);
       const body = { ...params, name: file.name, type: file.type, dataBase64: await readBase64(file) };
       if (!isSameActor()) return { kind: "ignored" };
-      const outcome = await attach.send({ path, key: clientKey, body });
+      const outcome = await attach.send({ path, key: clientKey, body, fileBytes: file.size });
       if (outcome.kind === "accepted") await dropReceipt(clientKey);
       return outcome;
     },

@@ -1,6 +1,6 @@
 import type { ChatAttachment, ChatUploadBody, ChatUploadReply } from "../../../contracts/chat";
 import { warnOnFailure } from "../../../lib/async";
-import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { UPLOAD_LIMIT_MS, uploadTimeMs } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import { readDataUrl } from "../../../lib/screen/files/content";
@@ -101,7 +101,8 @@ export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
       ...(duration && { duration }),
     };
     const path = `/rooms/${encodeURIComponent(roomId)}/attachments`;
-    const reply = await request<ChatUploadReply>(path, body, { signal: caller, limitMs: UPLOAD_LIMIT_MS });
+    const limitMs = Math.max(UPLOAD_LIMIT_MS, uploadTimeMs(file.size));
+    const reply = await request<ChatUploadReply>(path, body, { signal: caller, limitMs });
     if (!reply.attachment?.id) throw new ChatFailure("Сервер не подтвердил файл. Повтори загрузку.", 0);
     return reply.attachment;
   }

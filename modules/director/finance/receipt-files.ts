@@ -46,7 +46,8 @@ export async function dirReceiptUpload(finance: Finance, upload: ReceiptUpload):
   // Nothing would send it again.
   const sending = new AbortController();
   askBeforeUnload({ state: finance.host.state, signal: sending.signal }, () => true);
-  const outcome = await attach.send({ path, body: { id, name: file.name, type: file.type, dataBase64, clientKey } });
+  const body = { id, name: file.name, type: file.type, dataBase64, clientKey };
+  const outcome = await attach.send({ path, body, fileBytes: file.size });
   sending.abort();
   if (isFailed(outcome)) throw new Error(outcome.message);
   return outcome.kind === "accepted" ? outcome.reply : {};

@@ -16,6 +16,7 @@ import {
 import { hearOtherTabs } from "./events";
 import { pwa } from "./index";
 import { pwaRetryDelayMs } from "./retry";
+import { sendLimitMs } from "./send";
 import { lockOfScreen } from "./state";
 
 const cut = (): never => {
@@ -36,6 +37,22 @@ test("entries leave oldest first, and each is replaced by its confirmation and a
   expect(confirmed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2"]);
   expect([toasts, status.at(-1)]).toEqual([["Синхронизировано записей: 3"], { state: "synced" }]);
   expect(refreshDayStatus).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [100_000, 60_000],
+  // At 320 kbit/s. Cut off after a minute, it would begin anew for ever.
+  [12_000_000, 400_000],
+])("a receipt of %d bytes has %d ms to get through", async (bytes, limit) => {
+  await openDevice();
+  const meta = { kind: "expense-file", expenseId: "1" } as const;
+  const body = {
+    file: new Blob([new Uint8Array(bytes)]),
+    name: "чек.pdf",
+    type: "application/pdf",
+    clientKey: "receipt-0001",
+  };
+  expect(sendLimitMs(await pwa.pwaEnqueue("/api/expenses/1/files", body, meta))).toBe(limit);
 });
 
 test.each([
@@ -282,13 +299,15 @@ test("a check leaves the outbox only on the proof of its own sum", async () => {
   const { far, flush, wait } = await openDevice(PHOTOGRAPHER);
   const changes = heard("tarkel:pwa-outbox-changed");
   await pwa.pwaEnqueue("/api/my/check", CHECK, { kind: "check" });
-  far.meddle = async (_request, answer) => new Response((await answer().text()).replace("150000", "15000"));
+  const waitsFor = async () => (await pwa.pwaQueueAll()).map(({ status, lastError }) => `${status}: ${lastError}`);
+  far.meddle = ({ path }, answer) => (path === "/api/my/check" ? new Response("<html>Вход в Wi-Fi") : answer());
   await flush();
-  expect(await pwa.pwaQueueAll()).toMatchObject([
-    { status: "pending", lastError: expect.stringContaining("без проверяемого") },
-  ]);
-  far.heal();
+  expect(await waitsFor()).toEqual(["pending: Сервер временно недоступен (200)"]);
+  far.meddle = async (_request, answer) => new Response((await answer().text()).replace("150000", "15000"));
   await wait(5000);
+  expect(await waitsFor()).toEqual([expect.stringMatching(/^pending: .*без проверяемого/)]);
+  far.heal();
+  await wait(10_000);
   expect(await pwa.pwaQueueAll()).toEqual([]);
   expect(changes.at(-1)).toMatchObject({ kind: "check", clientKey: "check-0001", receipt: { durable: true } });
 });

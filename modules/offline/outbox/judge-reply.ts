@@ -40,7 +40,8 @@ function conflictOf({ meta: { kind } }: OutboxEntry, { reply }: Answer): OutboxC
 export function judgeReply(entry: OutboxEntry, answer: Answer): Verdict {
   const { response, reply } = answer;
   const { status } = response;
-  if (response.ok && entry.meta.kind === "check" && !pwaCheckAcknowledged(reply, entry.body)) {
+  const hasAccepted = response.ok && !reply.receiptUnknown;
+  if (hasAccepted && entry.meta.kind === "check" && !pwaCheckAcknowledged(reply, entry.body)) {
     const message =
       "Чек принят без проверяемого подтверждения основной БД. Исходная сумма и ключ сохранены для повтора";
     return { is: "unproven", message };

@@ -1,5 +1,5 @@
 import type { OutboxEntry, OutboxKind, WriteBody } from "../../../contracts/outbox";
-import { type Answer, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { type Answer, UPLOAD_LIMIT_MS, uploadTimeMs } from "../../../lib/net/api";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asText } from "../../../lib/parse";
 import { readDataUrl } from "../../../lib/screen/files/content";
@@ -17,10 +17,15 @@ const LIMITS_MS: Partial<Record<OutboxKind, number>> = {
   "document-upload": 900_000,
 };
 
-function sendLimitMs({ body, meta: { kind } }: OutboxEntry): number {
+function usualLimitMs({ body, meta: { kind } }: OutboxEntry): number {
   if (kind !== "operation-command") return (kind && LIMITS_MS[kind]) ?? USUAL_LIMIT_MS;
   if (body.proof || body.file) return UPLOAD_LIMIT_MS;
   return body.storedFile || (Array.isArray(body.storedPhotos) && body.storedPhotos.length) ? 120_000 : USUAL_LIMIT_MS;
+}
+
+export function sendLimitMs(entry: OutboxEntry): number {
+  const { file } = entry.body;
+  return Math.max(usualLimitMs(entry), file instanceof Blob ? uploadTimeMs(file.size) : 0);
 }
 
 function methodOf({ body, meta }: OutboxEntry): string {
