@@ -105,6 +105,7 @@ export const OFFICE_WRITES: MoneyWrites = {
       await press("#expenseForm [type=submit]");
     },
     again: () => press("#expenseForm [type=submit]"),
+    resume: () => press("#expenseForm [type=submit]"),
     held: (server) => expensesOf(cityOf(server)).filter(({ amount }) => amount === 1234).length,
     once: 1,
     unanswered: "repeats",

@@ -25,9 +25,13 @@ test("of twelve files ten go, all to the expense that they began with, and the r
   expect(toasts).toEqual(["Дождись окончания загрузки файла", "Файлы прикреплены: 10 · Максимум 10 файлов за раз"]);
 });
 
-test("a file whose reply is lost waits on the device, and is attached once", async () => {
+test.each([
+  ["lost", "dropReply"],
+  ["a gateway's error", "refuse"],
+  ["a café's sign-in page", "garble"],
+] as const)("a file whose reply is %s waits on the device, and is attached once", async (_reply, fault) => {
   const { one, switches, toasts } = await mountWithBareExpenses();
-  switches.dropReply({ ...UPLOAD, times: 1 });
+  switches[fault]({ ...UPLOAD, times: 1 });
   await globals.finbUploadFiles(one.id, [pdf("чек.pdf")]);
   expect(toasts[0]).toBe("Чек сохранён и ждёт сеть");
   await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);

@@ -11,6 +11,8 @@ import { MAX_EXPENSE_FILE_BYTES } from "./limits";
 import { prepareExpenseFile } from "./prepare";
 import { announceFileChange, filesPath } from "./records";
 
+const TOO_LARGE = 413;
+
 /** The lists hold the files as they were handed in, not their prepared copies. */
 export interface ExpenseFileUploadResult {
   uploaded: File[];
@@ -48,7 +50,7 @@ export function createUploader(host: Host) {
   /** By the file as picked, so its prepared copy goes under the same key. */
   const expenseFileKeys = new WeakMap<File, string>();
   const parcels = new WeakMap<File, Promise<Parcel>>();
-  /** Those that wait for their expense. */
+  /** Those that wait for their expense, or for the next press in its form. */
   const held = new WeakMap<File, Parcel>();
 
   async function makeParcel(expenseId: string, source: File): Promise<Parcel> {
@@ -83,18 +85,24 @@ export function createUploader(host: Host) {
     return parcel;
   }
 
-  async function send({ path, file, key, facts, kept, unkept }: Parcel, { isHeld }: UploadOptions) {
+  async function send(source: File, parcel: Parcel, { isHeld }: UploadOptions) {
+    const { path, file, key, facts, kept, unkept } = parcel;
     const outcome = await attach.send({
       path,
       key,
       about: key,
       body: { ...facts, dataBase64: await readDataUrl(file) },
+      fileBytes: file.size,
       proves: (reply) => reply.ok === true && asText(asRecord(reply.item).id) !== "",
     });
     if (outcome.kind === "accepted") announceFileChange(outcome.reply);
+    // A gateway's error page or a café's sign-in page has refused nothing. A file that is too large stays so.
+    const isTurnedAway = outcome.kind === "unanswered" && ![0, TOO_LARGE].includes(outcome.status);
+    const isKeptByForm = isTurnedAway && isHeld?.() === true;
     // After the next sign-in the outbox sends what has met an ended session.
-    const isLost = isFailed(outcome) && [0, 401].includes(outcome.status);
-    if (isLost) await kept?.handOver();
+    const isLost = isFailed(outcome) && !isKeptByForm && (isTurnedAway || [0, 401].includes(outcome.status));
+    if (isKeptByForm) held.set(source, parcel);
+    else if (isLost) await kept?.handOver();
     else if (outcome.kind !== "ignored") await kept?.drop();
     if (!isFailed(outcome)) return "uploaded";
     if (isLost && isHeld?.()) return "uncertain";
@@ -130,7 +138,7 @@ export function createUploader(host: Host) {
       }
       options.onFile?.(place);
       try {
-        const end = await send(parcel, options);
+        const end = await send(file, parcel, options);
         if (end === "uncertain") result.uncertain = true;
         else result[end].push(file);
       } catch (error) {

@@ -139,6 +139,19 @@ test("the page goes while its form has been changed since the press: the receipt
   expect(added()).toMatchObject([{ amount: 700, files: ["2.pdf"] }]);
 });
 
+test("the page goes after a gateway has turned its receipt away: the receipt still follows its expense", async () => {
+  const { added, server, switches, toasts } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(1));
+  switches.garble({ ...UPLOAD, times: 1 });
+  await save();
+  expect(toasts[0]).toContain("не загрузилось файлов: 1");
+  const next = await reopen(server);
+  await expect.poll(next.left).toEqual([]);
+  expect(added()).toMatchObject([{ amount: 700, files: ["1.pdf"] }]);
+});
+
 test("a form that is given up after a lost answer leaves its receipt to the expense that got in", async () => {
   const { added, switches } = await mountDialogs();
   await globals.openExpenseDialog();
@@ -193,6 +206,46 @@ test.each([
     { amount: 300, files: ["первый.pdf"] },
     { amount: 55, kind: "ad", files: [] },
   ]);
+});
+
+test("an expense that fails after its form was closed is named, and stands in the next form with its receipt", async () => {
+  const { added, toasts, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "3 400" });
+  drop(pdfs(1));
+  const lost = switches.dropReply({ ...CREATE, times: 1 });
+  const answered = switches.holdReply({ ...CREATE, times: 1 });
+  press();
+  await answered.hit;
+  find("#cancelExpenseButton").click();
+  answered.off();
+  await lost.hit;
+  await expect.poll(() => toasts.join()).toMatch(/Расход на 3\s400\s₽ не сохранён/);
+  await globals.openExpenseDialog();
+  expect([field("amount").value, stagedCount()]).toEqual(["3400", 1]);
+  await save();
+  expect(added()).toMatchObject([{ amount: 3400, files: ["1.pdf"] }]);
+});
+
+test("a half-typed expense outlives the page that a phone ends for its camera, a saved one is not offered again", async () => {
+  const { server, switches } = await mountDialogs();
+  const typeSum = () => {
+    type({ amount: "700" });
+    field("amount").dispatchEvent(new Event("input", { bubbles: true }));
+  };
+  await globals.openExpenseDialog();
+  typeSum();
+  await mountScreen("expenses.dialogs", "manager", { server });
+  await globals.openExpenseDialog();
+  expect(field("amount").value).toBe("700");
+
+  drop(pdfs(1));
+  const upload = switches.hold(UPLOAD);
+  press();
+  await upload.hit;
+  await mountScreen("expenses.dialogs", "manager", { server });
+  await globals.openExpenseDialog();
+  expect(field("amount").value).toBe("");
 });
 
 test("a rejected expense needs a change, and lowering it a reason", async () => {

@@ -10,6 +10,8 @@ export interface Draft {
   readonly kind: ExpenseKind;
   /** Stays through every attempt, so that one opening never makes two expenses. */
   readonly clientKey: string;
+  /** What an earlier form has left unsaved, where this one begins with it. */
+  readonly restored?: ExpenseFields;
   /** The record that it corrects, or that it has made. Empty while there is none. */
   editId: string;
   /** As the form showed the record when it was opened. */

@@ -5,12 +5,15 @@ import { findElements } from "../../../lib/dom/elements";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { expenseKindOf } from "../../../lib/domain/expenses";
+import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
+import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { bindFileIntake } from "../../../lib/screen/files/intake";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
+import { isFailed, refusal } from "../../../lib/screen/outcome";
 import { askBeforeUnload } from "../../../lib/screen/unload";
 import { expenseCategoryOptionsHtml, loadExpenseCategories, offeredCategory } from "../categories/catalogue";
 import { RECEIPT_TYPES } from "../files/limits";
@@ -21,6 +24,7 @@ import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
 import { type Draft, fieldsOf, readExpenseFields } from "./draft";
 import { createHiringFields } from "./hiring-fields";
+import { createSentCreations } from "./sent-creation";
 import { stagedHtml, stageFiles } from "./staged";
 import { createSubmit, type SubmitView } from "./submit";
 
@@ -28,7 +32,11 @@ const EYEBROWS = {
   expense: { added: "Расход", corrected: "Отклонённый расход" },
   ad: { added: "Расход Ад", corrected: "Отклонённый Расход Ад" },
 };
+const UNCONFIRMED = "Сохранение этого расхода не подтверждено. Сохрани ещё раз — второй записи не появится";
 const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
+
+/** A new expense that an earlier form has left unsaved. */
+const isRestored = ({ editId, restored }: Draft) => !editId && restored !== undefined;
 
 export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const elements = findElements({
@@ -46,32 +54,46 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const category = fieldOf(form, "category");
   const hiringFields = createHiringFields(host, form, elements.expenseHiringFields);
   const recognition = createRecognition(host, form, () => dialog.subject?.files ?? []);
-  const submitExpense = createSubmit(host, uploader);
+  const creations = createSentCreations(host);
+  const submitExpense = createSubmit(host, uploader, creations);
   const preparedCopies = new WeakMap<File, File>();
   let submitLabel = "";
   let submitsUnderWay = 0;
   let opened: Draft | undefined;
 
   const dialog = createFormDialog(host, elements.expenseDialog, {
+    fill,
     read: readExpenseFields,
     async send(values, draft: Draft) {
       submitsUnderWay++;
       draft.isSending = true;
-      return submitExpense(draft, values, viewOf(draft)).finally(() => {
-        submitsUnderWay--;
-        draft.isSending = false;
-        if (dialog.subject !== draft) leave(draft);
-      });
+      const outcome = await submitExpense(draft, values, viewOf(draft)).catch((error) =>
+        refusal(errorMessage(error, "Ошибка")),
+      );
+      submitsUnderWay--;
+      draft.isSending = false;
+      if (dialog.subject === draft) return outcome;
+      leave(draft);
+      if (!outcome || !isFailed(outcome) || draft.editId) return outcome;
+      // Its form was closed in good faith, and a mere «Нет сети» would name nothing that is missing now.
+      creations.offerAgain(draft, values);
+      const sum = globals.formatCityMoney(values.amount, draft.city);
+      return { ...outcome, message: `Расход на ${sum} не сохранён. ${outcome.message}` };
     },
     closed: () => leave(opened),
     onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
-    guard: (): boolean => Boolean(dialog.subject?.files.length),
+    guard: (): boolean => Boolean(dialog.subject && (dialog.subject.files.length || isRestored(dialog.subject))),
+    // To take the receipt's photo a phone may end the page.
+    keptAs: ({ city, kind, editId }: Draft) => editId || `new:${city}:${kind}`,
     closesWhileSending: true,
   });
 
   /** Nobody can press again for it, so the outbox sends the files of an expense that may have been saved. */
   function leave(draft: Draft | undefined): void {
-    if (draft && !draft.isSending) void uploader.letGo(draft.files, "handOver");
+    if (!draft || draft.isSending) return;
+    if (opened === draft) opened = undefined;
+    creations.settle(draft);
+    void uploader.letGo(draft.files, "handOver");
   }
 
   function viewOf(draft: Draft): SubmitView {
@@ -81,6 +103,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return {
       isShown,
       isUnchanged: () => isShown() && typed() === pressed && draft.files === files,
+      adopt: () => isShown() && dialog.adopt(draft),
       showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
       showFiles: setFiles,
       close: dialog.close,
@@ -127,15 +150,16 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     hiringFields.sync(draft.kind);
   }
 
-  function fill(draft: Draft, item: ExpenseRecord | undefined): void {
-    fieldOf(form, "amount").value = item ? String(item.amount) : "";
-    fieldOf(form, "date").value = item?.date ?? host.city.businessDate();
-    fieldOf(form, "comment").value = item?.comment ?? "";
-    hiringFields.fill(draft.city, item?.hiringSourceCode ?? "", item?.hiringCampaign ?? "");
-    offerCategories(draft, item?.category ?? offeredCategory("Прочее") ?? "");
+  function fill(draft: Draft): void {
+    const { editId, restored, shown = restored } = draft;
+    fieldOf(form, "amount").value = shown ? String(shown.amount) : "";
+    fieldOf(form, "date").value = shown?.date ?? host.city.businessDate();
+    fieldOf(form, "comment").value = shown?.comment ?? "";
+    hiringFields.fill(draft.city, shown?.hiringSourceCode ?? "", shown?.hiringCampaign ?? "");
+    offerCategories(draft, shown?.category ?? offeredCategory("Прочее") ?? "");
     paintText(elements.expenseCurrency, currencySign(host.city.currency()));
-    paintText(elements.expenseDialogKind, EYEBROWS[draft.kind][item ? "corrected" : "added"]);
-    paintText(elements.expenseDialogTitle, item ? "Исправить и отправить повторно" : TITLES[draft.kind]);
+    paintText(elements.expenseDialogKind, EYEBROWS[draft.kind][editId ? "corrected" : "added"]);
+    paintText(elements.expenseDialogTitle, editId ? "Исправить и отправить повторно" : TITLES[draft.kind]);
     renderExpenseStaged();
   }
 
@@ -149,22 +173,23 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   }
 
   function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
+    const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
+    const lost = item ? undefined : creations.takeLost(book);
     const draft: Draft = {
-      city: item?.city ?? host.city.code(),
-      kind: expenseKindOf(kind),
-      clientKey: newClientKey(),
+      ...book,
+      clientKey: lost?.clientKey ?? newClientKey(),
       editId: item?.id ?? "",
       shown: item && fieldsOf(item),
-      unanswered: [],
-      files: [],
+      restored: lost?.values,
+      unanswered: lost?.unanswered ?? [],
+      files: lost?.files ?? [],
       stagedIds: new Map(),
     };
     submitLabel = item ? "Отправить повторно" : "Сохранить";
     leave(opened);
     opened = draft;
     dialog.open(draft);
-    fill(draft, item);
-    dialog.markClean();
+    if (lost) host.toast(UNCONFIRMED, "warn");
     void renewCategories(draft);
     return draft;
   }

@@ -11,12 +11,15 @@ import type { ExpenseUploader } from "../files/upload";
 import { shareDeleteStaged } from "../inbox/staged";
 import { type Draft, mayHaveArrived } from "./draft";
 import { createEntryWriter } from "./entry-write";
+import type { SentCreations } from "./sent-creation";
 
 /** What a submit asks of the dialog, which may be edited, closed or opened anew while it waits. */
 export interface SubmitView {
   isShown(): boolean;
   /** Shown, and its fields and files are those of the press. */
   isUnchanged(): boolean;
+  /** From now on what the form holds is the saved record's. */
+  adopt(): void;
   showUploading(): void;
   showFiles(files: readonly File[]): void;
   close(): void;
@@ -33,7 +36,7 @@ function waitingText(count: number): string {
   return `Расход сохранён · ${count} ${pluralize(count, "чек ждёт", "чека ждут", "чеков ждут")} отправки`;
 }
 
-export function createSubmit(host: Host, uploader: ExpenseUploader) {
+export function createSubmit(host: Host, uploader: ExpenseUploader, creations: SentCreations) {
   const writeEntry = createEntryWriter(host);
 
   /** Once the dialog is closed nobody can send its files again, so from then on they go on like a card's. */
@@ -88,10 +91,13 @@ export function createSubmit(host: Host, uploader: ExpenseUploader) {
     // Closing the form takes nothing back: nobody would learn that the expense was never sent.
     const isCurrent = () => !view.isShown() || view.isUnchanged();
     async function holdFiles(): Promise<boolean> {
+      if (!draft.editId) creations.leaving(draft, values);
       await uploader.hold(draft.editId || `local-${draft.clientKey}`, files);
       return isCurrent();
     }
     const written = await writeEntry(draft, values, { isCurrent, leaving: holdFiles });
+    if (draft.hasWritten || !draft.unanswered.length) creations.settle(draft);
+    if (draft.hasWritten) view.adopt();
     if (written !== "unchanged" && written?.kind !== "accepted") {
       if (!mayHaveArrived(draft)) await uploader.letGo(files, "drop");
       return written;
