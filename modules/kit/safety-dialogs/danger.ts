@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { pastedPictures } from "../../../lib/dom/clipboard";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { later } from "../../../lib/net/later";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { flawOf, PROOF_LIMITS } from "../../../lib/screen/files/intake";
 import { ownDialog } from "./modal";
@@ -43,22 +44,35 @@ function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions)
   </form>`;
 }
 
-/** Takes chosen and pasted files; answers the proof attached so far. A refused file leaves the earlier one. */
-function collectProof(dialog: HTMLDialogElement, refuse: Refuse, signal: AbortSignal): () => DangerProof | null {
+/** A phone's photo of 12 MB would hold up the sum that it explains, and on a slow line keep it from ever arriving. */
+const shrinkReceipt = later(() => import("../../../lib/screen/files/receipt-photo"), "shrinkReceipt");
+
+/** Takes chosen and pasted files; answers the proof attached by then. A refused file leaves the earlier one. */
+function collectProof(
+  dialog: HTMLDialogElement,
+  refuse: Refuse,
+  signal: AbortSignal,
+): () => Promise<DangerProof | null> {
   const chooser = dialog.querySelector<HTMLInputElement>("input[type=file]");
   const note = dialog.querySelector(".danger-proof-name");
   let proof: DangerProof | null = null;
   let newest: File | undefined;
+  let reading: Promise<void> | undefined;
 
-  async function take(file: File): Promise<void> {
-    const flaw = flawOf(file, PROOF_LIMITS);
-    if (flaw) return refuse(flaw);
-    newest = file;
+  async function read(chosen: File): Promise<void> {
+    newest = chosen;
+    const file = await shrinkReceipt(chosen).catch(() => chosen);
     const data = await readDataUrl(file).catch(() => undefined);
-    if (signal.aborted || file !== newest) return;
+    if (signal.aborted || chosen !== newest) return;
     if (!data) return refuse("Не удалось прочитать файл");
     proof = { name: file.name || "скрин.png", data };
     note?.replaceChildren(`Прикреплено: ${proof.name}`);
+  }
+
+  function take(file: File): void {
+    const flaw = flawOf(file, PROOF_LIMITS);
+    if (flaw) refuse(flaw);
+    else reading = read(file);
   }
 
   function takePasted(event: ClipboardEvent): void {
@@ -77,7 +91,10 @@ function collectProof(dialog: HTMLDialogElement, refuse: Refuse, signal: AbortSi
     // Otherwise choosing the same file again would report no change.
     chooser.value = "";
   });
-  return () => proof;
+  return async () => {
+    await reading;
+    return proof;
+  };
 }
 
 function ask(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | null> {
@@ -87,10 +104,10 @@ function ask(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | n
   const { answer, settle, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
   const attachedProof = collectProof(dialog, refuse, signal);
 
-  function submit(): void {
+  async function submit(): Promise<void> {
     const reason = typedText(dialog);
     if (reason.length >= SHORTEST_REASON) {
-      settle({ reason, proof: attachedProof() });
+      settle({ reason, proof: await attachedProof() });
     } else {
       refuse("Укажи причину изменения");
       fieldOf(dialog)?.focus();

@@ -154,6 +154,17 @@ describe("danger dialog", () => {
     ]);
   });
 
+  test("a phone's photo is made small, also when the answer is given before that is done", async () => {
+    const canvas = new OffscreenCanvas(4000, 3000);
+    canvas.getContext("2d")?.fillRect(0, 0, 10, 10);
+    const answer = askDangerAction();
+    paste(new File([await canvas.convertToBlob()], "камера.png", { type: "image/png" }));
+    submit("скидка гостю");
+    const { proof } = (await answer) ?? {};
+    const { width } = await createImageBitmap(await (await fetch(proof?.data ?? "")).blob());
+    expect([proof?.name, width]).toEqual(["камера.jpg", 2200]);
+  });
+
   test("a short reason, the backdrop and refused files leave the dialog and its proof as they were", async () => {
     const answer = askDangerAction();
     paste(new File(["x"], "", { type: "image/jpeg" }));
