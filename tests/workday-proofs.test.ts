@@ -218,6 +218,10 @@ test("a manager's own check whose answer was lost is recorded once", async ({ ap
   await page.locator("#profileButton").click();
   await page.getByRole("menuitem", { name: "Режим фотографа" }).click();
 
+  await amount.fill("1.500");
+  await amount.press("Enter");
+  await expect(page.getByText("Сумма чека — число больше нуля")).toBeVisible();
+
   const lost = app.switches.garbleReply({ path: "/api/photographer/check" });
   await amount.fill("1 500");
   await amount.press("Enter");

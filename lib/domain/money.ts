@@ -61,7 +61,8 @@ const AMOUNT = /^(?:-?(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})(?:\p{Sc}|(?:р|руб|
  * do not pass: they would be saved as 500 and 5.
  */
 export function isMoneyText(value: unknown): boolean {
-  return AMOUNT.test(String(value ?? "").replace(/\s/g, ""));
+  // Messengers put invisible marks around a copied sum.
+  return AMOUNT.test(String(value ?? "").replace(/[\s\p{Cf}]/gu, ""));
 }
 
 /** The server refuses any larger sum. */

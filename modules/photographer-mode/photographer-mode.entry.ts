@@ -7,6 +7,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { isMoneyText } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { readJson } from "../../lib/net/api";
 import { server } from "../../lib/net/direct";
@@ -21,8 +22,9 @@ const RETRY_KEY_LIFE_MS = 240_000;
 
 /** Whole units; kopecks are dropped. */
 function typedAmount(fields: Fields): number {
-  // Without its blanks: «1 500» would be read as 1.
-  const amount = Number.parseInt(fields.text("amount").replace(/\s/g, ""), 10);
+  const typed = fields.text("amount");
+  // Without its blanks: «1 500» would be read as 1. So would «1.500», which may mean either.
+  const amount = isMoneyText(typed) ? Number.parseInt(typed.replace(/\s/g, ""), 10) : 0;
   return amount > 0 ? amount : fields.refuse("Сумма чека — число больше нуля", "amount");
 }
 

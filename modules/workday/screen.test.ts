@@ -1,6 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
+import { dayOf } from "../../server/workday/days";
+import { activeChecks } from "../../server/workday/records";
+import { pressUntil, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, textOf } from "../../tests/support/on-page";
 
@@ -45,6 +49,21 @@ test("new rates of the city reach the cards of a day that has been open since be
   await reload();
   // What is left is the part of the add-on sales, which has no such rate.
   expect(salary()).toBe("200 ₽");
+});
+
+test.each([
+  ["1\u00a0500,50 ₽", 1501],
+  ["1.500", "Введи сумму цифрами"],
+])("a check is corrected to a pasted %j by what that means, or the manager is told", async (pasted, outcome) => {
+  const server = startInProcess();
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  const { toasts } = await mountScreen("today", "manager", { server });
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  const check = () => activeChecks(day).at(-1);
+  await pressUntil(`[data-edit-check-adm="${check()?.id}"]`, ".check-editor input");
+  await type(".check-editor input", pasted);
+  find(".check-editor input").blur();
+  await expect.poll(() => [check()?.amount, ...toasts]).toContain(outcome);
 });
 
 test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {

@@ -9,6 +9,7 @@ import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import type { Fields } from "../../../lib/screen/form-fields";
+import { readMoney } from "../../../lib/screen/money-field";
 import { elements, engine, host, state } from "../page";
 import { addonMoney } from "./addon-section";
 
@@ -25,7 +26,7 @@ function addonCorrectionRowsHtml(sale: AddonSale): Html {
         <span class="note">рекомендация ${addonMoney(line.recommended_total_minor)} · алерт ниже ${addonMoney(line.alert_total_minor)}</span>
       </span>
       <label class="field"><span class="field-label">Шт.</span><input class="input" type="number" inputmode="numeric" min="1" max="1000" step="1" data-addon-qty value="${line.quantity}"></label>
-      <label class="field"><span class="field-label">Продал за, ${symbol}</span><input class="input" type="number" inputmode="numeric" min="1" step="1" data-addon-line-total value="${Math.round(line.line_total_minor / 100)}"></label>
+      <label class="field"><span class="field-label">Продал за, ${symbol}</span><input class="input" type="text" maxlength="20" autocomplete="off" inputmode="numeric" data-addon-line-total value="${Math.round(line.line_total_minor / 100)}"></label>
     </div>`,
   );
   return html`${rows}`;
@@ -45,7 +46,8 @@ function wholeNumberIn(line: Element, selector: string): number {
 function totalMinorIn(line: HTMLElement): number {
   const field = line.querySelector<HTMLInputElement>("[data-addon-line-total]");
   if (field?.value === field?.defaultValue) return asNumber(line.dataset.soldMinor);
-  return wholeNumberIn(line, "[data-addon-line-total]") * 100;
+  const typed = readMoney(field?.value ?? "");
+  return "amount" in typed ? typed.amount * 100 : 0;
 }
 
 /** A line whose quantity or amount was emptied is left out of the sale. */
@@ -91,6 +93,11 @@ function typedReason(fields: Fields, ifMissing: string): string {
 }
 
 function readCorrection(fields: Fields): { reason: string; items?: AddonCorrectionItem[] } {
+  for (const field of elements.addonCorrectionProducts.querySelectorAll<HTMLInputElement>("[data-addon-line-total]")) {
+    const typed = readMoney(field.value);
+    // Left out with the emptied ones, its line would be gone from the sale.
+    if ("problem" in typed) fields.refuse(typed.problem);
+  }
   const items = addonDialogItems();
   if (!items.length) fields.refuse("Проверь количество и сумму");
   return { items, reason: typedReason(fields, "Укажи причину исправления") };

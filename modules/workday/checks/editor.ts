@@ -6,6 +6,7 @@ import { paint } from "../../../lib/dom/paint";
 import { accepted } from "../../../lib/net/api";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
+import { readMoney } from "../../../lib/screen/money-field";
 import { engine, host } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
@@ -46,11 +47,14 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   }
 }
 
-/** The whole amount that was typed; 0 for a cancelled edit. */
+/**
+ * The whole amount that was typed; 0 for a cancelled edit. A number field would take a pasted «1 500,50 ₽» for nothing, or
+ * for another sum, and would count up and down under a mouse's wheel.
+ */
 function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
   paint(
     editor,
-    html`<input class="input" type="number" min="1" step="1" inputmode="numeric" enterkeyhint="done"
+    html`<input class="input" type="text" maxlength="20" autocomplete="off" inputmode="numeric" enterkeyhint="done"
       aria-label="Новая сумма чека" value="${shown}">`,
   );
   const input = editor.querySelector("input");
@@ -58,7 +62,11 @@ function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
   input.focus();
   input.select();
   return new Promise((resolve) => {
-    const save = () => resolve(Math.round(asNumber(input.value)));
+    function save({ isLeft = false } = {}): void {
+      const typed = readMoney(input?.value ?? "");
+      if ("problem" in typed) host.toast(typed.problem, "error");
+      if ("amount" in typed || isLeft) resolve("amount" in typed ? typed.amount : 0);
+    }
     input.addEventListener("keydown", (event) => {
       // The card's own keys walk from field to field.
       event.stopPropagation();
@@ -68,7 +76,7 @@ function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
       else resolve(0);
     });
     // A line that leaves the page also loses the focus, and half an amount is no correction.
-    input.addEventListener("blur", () => setTimeout(() => (input.isConnected ? save() : resolve(0))));
+    input.addEventListener("blur", () => setTimeout(() => (input.isConnected ? save({ isLeft: true }) : resolve(0))));
   });
 }
 
