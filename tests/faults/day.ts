@@ -10,7 +10,7 @@ import { deliveriesOf } from "../../server/workday/delivery-inbox";
 import { activeChecks, liveShifts } from "../../server/workday/records";
 import { mountScreen } from "../support/mount-screen";
 import { agree, at, explain, press, pressUntil, ready, tap, type } from "./hands";
-import type { MoneyWrites } from "./money-write";
+import type { MoneyWrites, Mounted } from "./money-write";
 
 const TOMORROW = "2026-07-17";
 const ANNA = "Анна Ветрова";
@@ -55,6 +55,14 @@ async function openSection(server: InProcessServer) {
 
 const salesOf = (server: InProcessServer) => shiftOf(server, ANNA)?.sales ?? [];
 
+async function enterCheck({ server }: Mounted): Promise<void> {
+  await tap("[data-workday-manual-check-open]");
+  const choice = await ready("#workdayManualCheckEmployee");
+  Object.assign(choice, { value: shiftOf(server, VERA)?.id });
+  await type("#workdayManualCheckAmount", "1500");
+  await press("#workdayManualCheckSubmit");
+}
+
 export const DAY_WRITES: MoneyWrites = {
   "a shift's takings": {
     route: "POST /api/work-day/shift",
@@ -92,14 +100,9 @@ export const DAY_WRITES: MoneyWrites = {
     route: "POST /api/checks/manual",
     login: "manager",
     open,
-    async make({ server }) {
-      await tap("[data-workday-manual-check-open]");
-      const choice = await ready("#workdayManualCheckEmployee");
-      Object.assign(choice, { value: shiftOf(server, VERA)?.id });
-      await type("#workdayManualCheckAmount", "1500");
-      await press("#workdayManualCheckSubmit");
-    },
+    make: enterCheck,
     again: () => press("#workdayManualCheckSubmit"),
+    resume: enterCheck,
     held: checksOf(VERA),
     once: [1500],
     unanswered: "repeats",

@@ -5,6 +5,7 @@ import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
+import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { createModal, type Modal } from "../../../lib/screen/modal";
 import type { WorkdayContext } from "../context";
 import {
@@ -33,15 +34,9 @@ interface ManualCheck {
   amount: number;
 }
 
-interface CheckKey {
-  signature: string;
-  key: string;
-  createdAt: number;
-  sameOwner: StillCurrent;
-}
-
 function create(context: WorkdayContext) {
-  let unconfirmed: CheckKey | undefined;
+  // A phone may end the page before the person has pressed again.
+  const keys = createIntentKeys({ keepAs: "tarkel:manual-check", keyLifeMs: KEY_LIFETIME_MS });
   let submission: { ownsForm: StillCurrent } | undefined;
   let modal: Modal | undefined;
 
@@ -122,28 +117,17 @@ function create(context: WorkdayContext) {
       context.canWriteManualCheck();
   }
 
-  function keyFor(check: ManualCheck): string {
-    const signature = JSON.stringify(check);
-    const now = context.now();
-    if (unconfirmed?.signature === signature && unconfirmed.sameOwner()) {
-      const age = now - unconfirmed.createdAt;
-      if (age >= 0 && age < KEY_LIFETIME_MS) return unconfirmed.key;
-    }
-    const key = context.bridge.createId().slice(0, 64);
-    unconfirmed = { signature, key, createdAt: now, sameOwner: context.captureWriteOwner() };
-    return key;
-  }
-
   /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */
   async function sendCheck(check: ManualCheck): Promise<void> {
-    const key = keyFor(check);
+    const author = context.owners.drafts.workdayActorKey();
+    const key = keys.keyFor(author, fingerprintOf(check));
     const { response, data } = await context.requestJsonTimed("/api/checks/manual", {
       method: "POST",
       headers: { "Content-Type": "application/json", "Idempotency-Key": key },
       body: JSON.stringify({ ...check, client_key: key }),
     });
     if (!response.ok || data.ok !== true) throw new Error(data.error || "Чек не сохранился");
-    if (unconfirmed?.key === key) unconfirmed = undefined;
+    keys.release(author, key);
   }
 
   async function showNewTotals(ownsForm: StillCurrent): Promise<void> {
