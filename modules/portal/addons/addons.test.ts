@@ -171,6 +171,24 @@ test("a sale that was refused on an earlier day does not hold up today's equal o
   expect([await sold(server), await statuses()]).toEqual([[100_000], ["failed"]]);
 });
 
+test("a sale that an earlier release left without its lines, owner and moment is sent again, and the next one goes", async () => {
+  const { server } = await openChecks();
+  const slot = `tarkel:addon-sale:pending:emp:${server.account("photographer").employeeId}`;
+  const signature = JSON.stringify([["2", 1, 45_000]]);
+  writeDurable(slot, JSON.stringify({ key: "sale-of-old", signature, at: Date.now() }));
+  await globals.openAddonSaleDialog();
+  await submit();
+  await expect.poll(() => sold(server)).toEqual([45_000]);
+  writeDurable(slot, JSON.stringify({ total: 45_000 }));
+  const opening = globals.openAddonSaleDialog();
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Старую продажу отправить нельзя");
+  press("#confirmOkBtn");
+  await opening;
+  press(`${FRAME} [data-addon-select]`);
+  await submit();
+  expect(await sold(server)).toHaveLength(2);
+});
+
 test("after a refusal the sale may take other lines", async () => {
   const { server } = await openChecks();
   await chooseFrames();

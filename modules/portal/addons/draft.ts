@@ -2,6 +2,7 @@
 import type { PortalAddonProduct, PortalSaleItem } from "../../../contracts/portal-checks";
 import { sumOf } from "../../../lib/domain/money";
 import { commissionMinor } from "../../../lib/domain/salary";
+import { asNumber, asText, parseJson } from "../../../lib/parse";
 
 export interface SaleLine {
   product: PortalAddonProduct;
@@ -82,4 +83,13 @@ export function addonSaleSignature(items: readonly PortalSaleItem[]): string {
   return JSON.stringify(
     ordered.map(({ product_id, quantity, line_total_minor }) => [product_id, quantity, line_total_minor]),
   );
+}
+
+export function itemsOfSignature(signature: string): PortalSaleItem[] {
+  const lines = parseJson(signature);
+  return (Array.isArray(lines) ? lines : []).map(([product_id, quantity, line_total_minor]) => ({
+    product_id: asText(product_id),
+    quantity: asNumber(quantity),
+    line_total_minor: asNumber(line_total_minor),
+  }));
 }

@@ -1,16 +1,19 @@
 // Which sale may be sent: the unconfirmed one again, or a new one once that is settled or refused.
 import type { Host } from "../../../contracts/host";
-import type { PortalSaleItem } from "../../../contracts/portal-checks";
+import type { PortalSaleItem, PortalWriteOwner } from "../../../contracts/portal-checks";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
+import { asNumber } from "../../../lib/parse";
 import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
 import { portalWriteActor } from "../writes/owner";
 import { earlierDayOf, queuedWrites } from "../writes/send";
-import { addonSaleSignature } from "./draft";
+import { addonSaleSignature, itemsOfSignature } from "./draft";
 
 const ANOTHER_SALE =
   "Предыдущая продажа ещё не подтверждена. Обнови страницу: CRM проверит её и восстановит безопасный повтор";
+
+const GIVE_UP = "Старую продажу отправить нельзя. Сначала сверь её с руководителем. Убрать её с устройства?";
 
 /** A sale that the outbox was refused stays there, and the person may still send it from there. */
 async function standingOf({ expected_actor, key }: PendingAddonSale) {
@@ -21,12 +24,26 @@ async function standingOf({ expected_actor, key }: PendingAddonSale) {
   };
 }
 
+/** Some earlier releases named neither the lines, the owner nor the moment. Such a sale stands under this person's own key. */
+function unconfirmedSale(owner: PortalWriteOwner): PendingAddonSale | undefined {
+  const stored = saleIntent.read(owner.expected_actor);
+  if (!stored) return undefined;
+  return {
+    ...owner,
+    items: itemsOfSignature(stored.signature),
+    ...stored,
+    source_event_at: stored.source_event_at || new Date(asNumber(stored.at) || serverNow()).toISOString(),
+  };
+}
+
 /**
  * The unconfirmed sale that the dialog offers for a repeat. One that was refused, of an earlier day or of the city before
  * a move, is not: it would be refused again, and with it every equal sale of today. The outbox keeps it.
  */
 export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undefined> {
-  const stored = saleIntent.read(portalWriteActor().expected_actor);
+  const owner = portalWriteActor();
+  await saleIntent.offerToDropInvalid(owner.expected_actor, () => host.confirm(GIVE_UP));
+  const stored = unconfirmedSale(owner);
   if (!stored) return undefined;
   const { expected_city: city = host.state.profile?.city } = stored;
   const isPast = earlierDayOf(host, stored) !== undefined || city !== host.state.profile?.city;
@@ -40,7 +57,7 @@ export async function prepareSale(
 ): Promise<PendingAddonSale> {
   const signature = addonSaleSignature(items);
   const owner = portalWriteActor();
-  const stored = saleIntent.read(owner.expected_actor);
+  const stored = unconfirmedSale(owner);
   if (
     stored &&
     (stored.expected_actor !== owner.expected_actor || stored.expected_employee_id !== owner.expected_employee_id)

@@ -173,6 +173,18 @@ test("a check left over from the city before a move is given up after a question
   await expect.poll(() => entered(server)).toEqual([500]);
 });
 
+test("a check of an earlier release that can never be sent is named, and holds up no other once it is settled", async () => {
+  const { server } = await openChecks();
+  const actor = `emp:${server.account("photographer").employeeId}`;
+  writeDurable(INTENT_PREFIX + actor, JSON.stringify({ amount: 800, key: "old" }));
+  press("#checkAddBtn");
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Старый чек на 800 ₽ отправить нельзя");
+  press("#confirmOkBtn");
+  await vi.waitUntil(() => dialog().checkDialog.open);
+  await punch("500");
+  await expect.poll(() => entered(server)).toEqual([500]);
+});
+
 test("a restored check that the outbox delivers under the open dialog is not entered again", async () => {
   const { server, setOnline } = await openChecks();
   setOnline(false);

@@ -6,9 +6,9 @@ import { dayAndMonth } from "../../../lib/domain/calendar";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
-import { errorMessage } from "../../../lib/parse";
+import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
-import { refusesInPreview } from "../cabinet";
+import { fmtRub, refusesInPreview } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { isStillOwner, portalWriteActor } from "../writes/owner";
@@ -20,8 +20,8 @@ export const RESTORED = "Восстановлен неподтверждённы
 const ANOTHER_AMOUNT =
   "Предыдущий чек ещё не подтверждён. Повтори исходную сумму или сверь её с сервером перед новым чеком.";
 const ANOTHER_CITY = "Исходный город старого чека не подтверждён. Нужна ручная сверка; сумма и ключ сохранены";
-const GIVE_UP =
-  "Чек из прежнего города отправить нельзя. Сначала сверь его сумму с руководителем. Убрать его с устройства?";
+const SETTLE = "Сначала сверь его сумму с руководителем. Убрать его с устройства?";
+const GIVE_UP = `Чек из прежнего города отправить нельзя. ${SETTLE}`;
 const UNPROVEN = "Подтверждение чека не удалось проверить. Исходная сумма и ключ сохранены для повтора";
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
 const SAVED = "Чек сохранён";
@@ -61,10 +61,18 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (dialog.shows(opening)) dialog.showIntent(Boolean(intent), warning);
   }
 
+  function askToGiveUp({ amount }: Record<string, unknown>): Promise<boolean> {
+    const sum = asNumber(amount);
+    return host.confirm(
+      sum > 0 ? `Старый чек на ${fmtRub(sum)} отправить нельзя. ${SETTLE}` : `Старый чек отправить нельзя. ${SETTLE}`,
+    );
+  }
+
   async function open(amount = 0): Promise<void> {
     if (refusesInPreview(host)) return;
     await restored;
     try {
+      await checkIntent.offerToDropInvalid(portalWriteActor().expected_actor, askToGiveUp);
       const intent = storedIntent();
       wanted = amount;
       opening = { mode: "new", amount: intent?.amount ?? amount, submit: submitCheck };

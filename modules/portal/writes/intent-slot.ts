@@ -50,6 +50,17 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
       return stored;
     },
 
+    /**
+     * What stands in its place and is none, such as an earlier release's, can never be sent and would hold up every later
+     * write. Only the person may take it off the device.
+     */
+    async offerToDropInvalid(actor: string, ask: (stored: Record<string, unknown>) => Promise<boolean>): Promise<void> {
+      const text = readDurable(prefix + actor);
+      const stored = parseJson(text);
+      if (text === null || isValid(stored, actor)) return;
+      if ((await ask(asRecord(stored))) && readDurable(prefix + actor) === text) writeDurable(prefix + actor, null);
+    },
+
     /** Throws unless the device holds exactly this intent. How it ended before says nothing about the coming attempt. */
     async keep(actor: string, intent: Intent): Promise<void> {
       const text = JSON.stringify(intent);
