@@ -59,6 +59,11 @@ test("a repeat visit takes its files from the device, compiled, and the app star
   const ofPage = compilations.find(({ url }) => asText(url).endsWith(versioned("/assets/js/page.js")));
   expect(ofPage?.consumedCacheSize).toBeGreaterThan(0);
 
+  const busy = app.switches.refuse({ path: "/" }, 429);
+  await page.reload();
+  await app.booted(page);
+  busy.off();
+
   app.switches.cut({});
   app.expectError(/\[startup\]/);
   await page.reload();

@@ -51,6 +51,7 @@ const PAGE = "/";
 /** The first screen is still loading when the page registers the worker. */
 const HEAD_START_MS = 3000;
 const PAGE_PATIENCE_MS = 4000;
+const TOO_MANY_REQUESTS = 429;
 
 function isOwnBuild(response: Response): boolean {
   return response.headers.get("X-Tarkel-Build") === build;
@@ -123,7 +124,8 @@ async function fetchFile(request: Request, path: string): Promise<Response> {
 async function openPage(request: Request): Promise<Response> {
   const asked = fetch(request);
   const early = await waitAtMost(asked, PAGE_PATIENCE_MS).catch(() => undefined);
-  const response = early && early.status < 500 ? early : ((await kept(PAGE)) ?? (await asked));
+  const isSick = !early || early.status >= 500 || early.status === TOO_MANY_REQUESTS;
+  const response = isSick ? ((await kept(PAGE)) ?? (await asked)) : early;
   // From here on this worker only passes requests through, until the new build's worker replaces it.
   // A storage that refuses even that mostly cannot be read either, and the person must get the page in any case.
   if (response.ok && response.headers.has("X-Tarkel-Build") && !isOwnBuild(response))
