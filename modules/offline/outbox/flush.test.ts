@@ -148,6 +148,27 @@ test("an entry queued during a pass is sent without anybody asking again", async
   expect(far.applied).toEqual(["command-1", "command-2"]);
 });
 
+test("what is quick to send waits for no document, and for one at most when it is written during an upload", async () => {
+  const { far, flush } = await openDevice();
+  const hooks = { authorityFor: async () => ({ valid: () => true }), queueable: () => true };
+  const proofs = { verify: async () => true, acknowledged: async () => true };
+  vi.stubGlobal("offlineResources", async () => ({ ...hooks, ...proofs }));
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  for (const clientKey of ["document-1", "document-2"])
+    await pwa.pwaEnqueue("/api/documents", { clientKey }, { kind: "document-upload", personalScope });
+  await queueCommand("command-1");
+  far.meddle = async ({ body }, answer) => {
+    if (body.clientKey === "document-1") {
+      far.heal();
+      await queueCommand("command-2");
+      void pwa.pwaFlushQueue();
+    }
+    return answer();
+  };
+  await flush();
+  expect(far.applied).toEqual(["command-1", "document-1", "command-2", "document-2"]);
+});
+
 test("an entry that keeps failing does not hold back the ones behind it", async () => {
   const { far, flush, wait } = await openDevice();
   far.meddle = ({ body }, answer) => (body.clientKey === "command-1" ? cut() : answer());

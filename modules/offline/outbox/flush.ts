@@ -77,10 +77,26 @@ async function leaveToOtherTabs(entries: OutboxEntry[]): Promise<void> {
   }
 }
 
+const isLongUpload = ({ meta }: OutboxEntry) => meta.kind === "document-upload";
+
+/** A document may take a quarter of an hour, and an evening's takings must not wait for it. What names it follows it. */
+function quickFirst(entries: OutboxEntry[]): OutboxEntry[] {
+  const late = new Set<OutboxEntry>();
+  const lateKeys = new Set<string>();
+  for (const entry of entries) {
+    if (!isLongUpload(entry) && !awaitedKeys(entry).some((key) => lateKeys.has(key))) continue;
+    late.add(entry);
+    lateKeys.add(asText(entry.body.clientKey));
+  }
+  return late.size ? [...entries.filter((entry) => !late.has(entry)), ...late] : entries;
+}
+
 async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
   const unsent = new Map(entries.map((entry) => [entry.body.clientKey, entry]));
   await leaveToOtherTabs(entries);
-  for (const listed of entries) {
+  for (const listed of quickFirst(entries)) {
+    // The next pass begins at once, with what has been written during the last upload.
+    if (isAskedAgain && isLongUpload(listed) && [...outcomes.keys()].some(isLongUpload)) return;
     if (!navigator.onLine || !pass.fence.holds()) return;
     if (!isDue(listed) || !pwaQueueEligible(listed)) continue;
     if (standsFarBack(listed, unsent)) {
