@@ -157,6 +157,35 @@ test("a device whose cache has broken still opens the page of a new build", asyn
   await expect(page.locator("html")).toHaveAttribute("data-build", "next");
 });
 
+test("until the new build is whole on the device, the earlier one starts without a network", async ({
+  app,
+  deployed,
+}) => {
+  const page = await openUnderWorker(app);
+  deployed.renew();
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator("html")).toHaveAttribute("data-build", "next");
+
+  app.switches.cut({});
+  app.expectError(/\[startup\]/);
+  await page.reload();
+  const offline = page.getByRole("button", { name: "Офлайн-режим" });
+  await expect(offline).toBeEnabled();
+  // Its next one has to know whose files the page needs.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("ServiceWorker.enable");
+  await devtools.send("ServiceWorker.stopAllWorkers");
+  await offline.click();
+  await app.booted(page);
+  await expect(page.locator("html")).not.toHaveAttribute("data-build", "next");
+
+  app.switches.heal();
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator("html")).toHaveAttribute("data-build", "next");
+});
+
 test("the kept page never stands in for the sign-in", async ({ app }) => {
   const page = await openUnderWorker(app);
   app.expectError(/401/);

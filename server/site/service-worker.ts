@@ -30,8 +30,16 @@ interface LifecycleEvent {
   waitUntil(work: Promise<unknown>): void;
 }
 
+interface Page {
+  id: string;
+  postMessage(message: unknown): void;
+}
+
 interface FetchEvent {
   request: Request;
+  /** The page that asks, and the one that a navigation opens. Older browsers do not tell the latter. */
+  clientId: string;
+  resultingClientId?: string;
   respondWith(response: Promise<Response>): void;
 }
 
@@ -41,11 +49,17 @@ declare const self: {
   addEventListener(type: "message", listener: (event: MessageEvent & LifecycleEvent) => void): void;
   addEventListener(type: "sync", listener: (event: LifecycleEvent & { tag: string }) => void): void;
   skipWaiting(): Promise<void>;
-  clients: { claim(): Promise<void>; matchAll(options: object): Promise<{ postMessage(message: unknown): void }[]> };
+  clients: { claim(): Promise<void>; matchAll(options: object): Promise<Page[]> };
 };
 
 const { build, files, onDemand, alwaysKept, companions, forCabinet } = __APP_SHELL__;
 const cacheName = SHELL_CACHE_PREFIX + build;
+/**
+ * It exists once a page of another build has been opened, and then lists the pages that came from this one. Until the
+ * other is whole on this device, only this one starts without a network, and each page gets files of its own build.
+ */
+const ownPagesName = `${cacheName}-pages`;
+let isOvertaken = caches.has(ownPagesName).catch(() => false);
 const screenFiles = [...new Set(Object.values(companions).flat())];
 const PAGE = "/";
 /** The first screen is still loading when the page registers the worker. */
@@ -111,7 +125,9 @@ async function activate(): Promise<void> {
 }
 
 /** A file that few people need is kept only once this device has asked for it. */
-async function fetchFile(request: Request, path: string): Promise<Response> {
+async function openFile({ request, clientId }: FetchEvent, path: string): Promise<Response> {
+  const file = (await isOfThisBuild(clientId)) && (await kept(path));
+  if (file) return file;
   const response = await fetch(request);
   if (onDemand.includes(path) && response.ok && isOwnBuild(response)) {
     const copy = response.clone();
@@ -120,16 +136,38 @@ async function fetchFile(request: Request, path: string): Promise<Response> {
   return response;
 }
 
+async function isOfThisBuild(pageId: string): Promise<boolean> {
+  if (!(await isOvertaken)) return true;
+  return Boolean(await caches.match(`/${pageId}`, { cacheName: ownPagesName }).catch(() => undefined));
+}
+
+async function noteOwnPages(ids: readonly string[]): Promise<void> {
+  const ownPages = await caches.open(ownPagesName);
+  for (const id of ids) await ownPages.put(`/${id}`, new Response());
+}
+
+/** Awaited before the page gets its answer, and so before it asks for a file. */
+async function notePage(response: Response, pageId: string | undefined): Promise<void> {
+  const wasOvertaken = await isOvertaken;
+  if (isOwnBuild(response)) {
+    if (wasOvertaken && pageId) await noteOwnPages([pageId]);
+  } else if (response.ok && response.headers.has("X-Tarkel-Build") && !wasOvertaken) {
+    isOvertaken = Promise.resolve(true);
+    const openPages = self.clients.matchAll({ type: "window" });
+    const noted = openPages.then((pages) => noteOwnPages(pages.map(({ id }) => id)));
+    // Otherwise the next start of this worker would hand its files to the new page.
+    await noted.catch(() => caches.delete(cacheName));
+  }
+}
+
 /** The server decides (it may lead to the sign-in); the kept page stands in when the server is silent or sick. */
-async function openPage(request: Request): Promise<Response> {
+async function openPage({ request, resultingClientId }: FetchEvent): Promise<Response> {
   const asked = fetch(request);
   const early = await waitAtMost(asked, PAGE_PATIENCE_MS).catch(() => undefined);
   const isSick = !early || early.status >= 500 || early.status === TOO_MANY_REQUESTS;
   const response = isSick ? ((await kept(PAGE)) ?? (await asked)) : early;
-  // From here on this worker only passes requests through, until the new build's worker replaces it.
-  // A storage that refuses even that mostly cannot be read either, and the person must get the page in any case.
-  if (response.ok && response.headers.has("X-Tarkel-Build") && !isOwnBuild(response))
-    await caches.delete(cacheName).catch(() => undefined);
+  // A storage that refuses the note mostly cannot be read either, and the person must get the page in any case.
+  await notePage(response, resultingClientId).catch(() => undefined);
   return response;
 }
 
@@ -164,9 +202,9 @@ self.addEventListener("fetch", (event) => {
   const forSignInPage = /^\/(login|account\/)/.test(request.referrer.slice(origin.length));
 
   if (request.mode === "navigate" && pathname === PAGE) {
-    event.respondWith(openPage(request));
+    event.respondWith(openPage(event));
   } else if (files.includes(pathname) && !forSignInPage) {
-    event.respondWith(kept(pathname).then((file) => file ?? fetchFile(request, pathname)));
+    event.respondWith(openFile(event, pathname));
   } else if (pathname === "/native-shell.js") {
     event.respondWith(Promise.resolve(new Response("", { headers: { "Content-Type": "text/javascript" } })));
   }
