@@ -69,10 +69,22 @@ test("whoever signs out over a check that waits is told of it, and it leaves at 
   await button(page, "Всё равно выйти").click();
   await page.waitForURL("/login");
 
+  // Somebody who has left can never send it.
+  const account = app.account("photographer");
+  account.isClosed = true;
+  const signIn = async () => {
+    await page.getByLabel("Логин").fill("photographer");
+    await page.getByLabel("Пароль", { exact: true }).fill("demo");
+    await button(page, "Войти").click();
+  };
+  app.expectError(/400.*\/login/);
+  await signIn();
+  await expect(page.getByRole("alert")).toHaveText("Доступ закрыт. Обратись к руководителю");
+  await expect(page.getByRole("status")).toContainText(/650\s₽.*назови их менеджеру/s);
+
+  account.isClosed = false;
   sick.off();
-  await page.getByLabel("Логин").fill("photographer");
-  await page.getByLabel("Пароль", { exact: true }).fill("demo");
-  await button(page, "Войти").click();
+  await signIn();
   await openChecks(page, /12\s050\s₽/);
 });
 

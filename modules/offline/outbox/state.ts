@@ -1,5 +1,6 @@
 import type { OutboxBridge } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
+import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../../lib/domain/outbox-place";
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -29,9 +30,9 @@ interface OfflineState {
 }
 
 export const PWA: OfflineState = {
-  DB_NAME: "tarkel-operations-offline",
+  DB_NAME: OUTBOX_DATABASE,
   DB_VERSION: 1,
-  STORE: "outbox",
+  STORE: OUTBOX_STORE,
   SNAPSHOTS: "snapshots",
   QUEUEABLE: new Set(["/api/my/check", "/api/my/addon-sales"]),
   paused: false,

@@ -1,0 +1,45 @@
+// Stays Russian: the sign-in page loads no dictionary.
+// A check leaves only under the account that entered it. Whoever can no longer sign in must hear from this page that
+// their manager has to enter it, or it is never paid.
+import { html } from "../../lib/dom/html";
+import { cityFacts } from "../../lib/domain/city";
+import { formatAmount } from "../../lib/domain/money";
+import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
+import { addsAccount } from "../../lib/net/account-change";
+import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+
+type Row = Record<string, unknown>;
+
+function readOutbox(take: (rows: Row[]) => void): void {
+  const request = indexedDB.open(OUTBOX_DATABASE);
+  // A device without an outbox has nothing to tell, and only the app may make one.
+  request.onupgradeneeded = () => request.transaction?.abort();
+  request.onsuccess = () => {
+    const database = request.result;
+    const reading = database.transaction(OUTBOX_STORE).objectStore(OUTBOX_STORE).getAll();
+    reading.onsuccess = () => take(asRecords(reading.result));
+    // Once it has been read.
+    database.close();
+  };
+}
+
+function saleText({ body, meta, createdAt }: Row): string {
+  const { amount, expected_city, source_event_at } = asRecord(body);
+  const { currency, locale, timezone } = cityFacts([], asText(expected_city));
+  const sum = asNumber(amount, asNumber(asRecord(meta).total_minor) / 100);
+  const when = { day: "numeric", month: "long", hour: "2-digit", minute: "2-digit", timeZone: timezone } as const;
+  const made = new Date(asText(source_event_at) || asNumber(createdAt));
+  return `${formatAmount(sum, currency, locale)} — ${made.toLocaleString("ru-RU", when)}`;
+}
+
+function show(rows: Row[]): void {
+  const place = document.getElementById("unsentChecks");
+  const sales = rows.filter(({ meta }) => ["check", "addon-sale"].includes(asText(asRecord(meta).kind)));
+  if (!place || !sales.length) return;
+  place.innerHTML = html`<p>С этого устройства не ушли чеки:</p>
+    <ul>${sales.map((row) => html`<li>${saleText(row)}</li>`)}</ul>
+    <p>Войди под тем аккаунтом, под которым их вносил, и они уйдут. Если вход закрыт, назови их менеджеру: он внесёт их сам.</p>`.markup;
+  place.hidden = false;
+}
+
+if (!addsAccount()) readOutbox(show);
