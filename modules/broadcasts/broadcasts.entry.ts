@@ -10,6 +10,7 @@ import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { cityTitleByCode } from "../../lib/domain/city";
+import { newClientKey } from "../../lib/net/client-key";
 import { asRecord, asRecords, asText, errorMessage, parseJson } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
@@ -84,6 +85,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   const people = new Map<string, BroadcastTarget>();
   let media: File | undefined;
   let isSending = false;
+  /** Of the message that is being written. */
+  let creationKey = newClientKey();
   /** The draft on the device, as this window has last seen it. */
   let kept: string | null = null;
   let unsent: readonly UnsentMessage[] = [];
@@ -91,7 +94,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   let taken: string | undefined;
   let poll: ReturnType<typeof setInterval> | undefined;
 
-  const command = createCommand(host, { failure: "Не удалось сохранить рассылку" });
+  const command = createCommand(host, { failure: "Не удалось сохранить рассылку", keepAs: "tarkel:broadcast" });
   const sent = createSentMessages(host, elements.brList, elements.brNotice);
   const modal = createModal(host, dialog, { closed: () => clearInterval(poll) });
 
@@ -124,7 +127,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
    * changed leaves alone what another has kept since.
    */
   function keepDraft(): void {
-    const form = { ...requestOf(draft()), people: [...people.values()], taken };
+    const form = { ...requestOf(draft()), people: [...people.values()], taken, key: creationKey };
     const next = text.value ? JSON.stringify(form) : null;
     if (next === kept) return;
     if (next || readStored(draftKey()) === kept) writeStored(draftKey(), next);
@@ -139,6 +142,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     if (!form.text) return;
     fill(draftOf(form, asRecords(form.people) as unknown as BroadcastTarget[]));
     taken = asText(form.taken) || undefined;
+    creationKey = asText(form.key) || creationKey;
   }
 
   /** Whoever has left since they were picked gets no message, and is not to be counted. */
@@ -283,6 +287,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   function clearMessage(message: BroadcastDraft): void {
     if (text.value === message.text) text.value = "";
     if (media === message.media) media = undefined;
+    creationKey = newClientKey();
     keepDraft();
     paintComposer();
   }
@@ -330,7 +335,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       // Sent again from the queue, it may have reached the people by now.
       if (former && !(await release(former)))
         throw new Error("Сообщение могло уже уйти. Проверь «Рассылки» перед повтором");
-      const outcome = await deliver(message, command, targets.data);
+      const outcome = await deliver(message, command, targets.data, creationKey);
       if (isFailed(outcome)) throw new Error(outcome.message);
       if (outcome.kind === "queued") {
         host.toast(

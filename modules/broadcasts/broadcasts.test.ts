@@ -101,6 +101,31 @@ test("a message outlives a reload with the people it is for; with its reply lost
   expect(await sent()).toBe(1);
 });
 
+test("a message whose page was killed as it entered the queue comes back, and sent again goes out once", async () => {
+  const server = startInProcess();
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  const send = async () => {
+    find("#brSendBtn").click();
+    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+    find("#confirmOkBtn").click();
+  };
+  await userEvent.fill(find("#brText"), "Завтра в десять");
+  const kept = Object.entries(localStorage).filter(([key]) => key.startsWith("tarkel:broadcast-draft:"));
+  await send();
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
+  for (const [key, text] of kept) localStorage.setItem(key, text);
+  const { toasts } = await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  expect(find<HTMLTextAreaElement>("#brText").value).toBe("Завтра в десять");
+  await send();
+  await expect.poll(() => toasts.join()).toContain("Рассылка сохранена на устройстве");
+  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
+  expect(items.filter(({ text }) => text === "Завтра в десять")).toHaveLength(1);
+});
+
 test("a refused broadcast can be sent from the form again, and holds up no other", async () => {
   const server = startInProcess();
   const { setOnline } = await mountScreen("team", "manager", { server });

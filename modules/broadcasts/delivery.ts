@@ -1,9 +1,12 @@
 import type { BroadcastTargetsReply } from "../../contracts/broadcasts";
+import { creationKeyOf } from "../../lib/domain/draft-key";
+import { newClientKey } from "../../lib/net/client-key";
 import type { Command } from "../../lib/screen/command";
 import { readDataUrl } from "../../lib/screen/files/content";
 import type { Outcome } from "../../lib/screen/outcome";
 import { type BroadcastDraft, requestOf } from "./draft";
 
+const PATH = "/api/broadcasts";
 export const TARGETS = "/api/broadcasts/targets";
 
 /** What the server calls a picture. Uploaded anew, it would make the repeat of a lost answer another broadcast. */
@@ -18,11 +21,15 @@ async function upload(picture: File, command: Command): Promise<Outcome | undefi
   return undefined;
 }
 
-/** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
+/**
+ * Queued, it brings its picture along, and the key of its draft: a page that was killed right then shows the text again.
+ * Otherwise the picture goes first, and without it nothing is sent.
+ */
 export async function deliver(
   message: BroadcastDraft,
   command: Command,
   targets: BroadcastTargetsReply | undefined,
+  draftKey = newClientKey(),
 ): Promise<Outcome> {
   const body = requestOf(message);
   const picture = message.mode === "workchats" ? message.media : undefined;
@@ -39,12 +46,15 @@ export async function deliver(
       title: body.text.slice(0, 80),
       quiet: true,
     };
-    return command.send({ path: "/api/broadcasts", body: { ...body, ...file }, offline });
+    const content = { ...body, ...file };
+    const sent = await globalThis.TarkelPWA?.pwaActionsSnapshot();
+    const key = sent && creationKeyOf(sent, draftKey, PATH, content);
+    return command.send({ path: PATH, body: content, key, offline });
   }
   if (!navigator.onLine) {
     throw new Error("Сначала сохраните список получателей с интернетом. Текст и файл остаются в форме.");
   }
   const failure = picture && (await upload(picture, command));
   const mediaId = (picture && arrived.get(picture)) ?? null;
-  return failure ?? command.send({ path: "/api/broadcasts", body: { ...body, mediaId } });
+  return failure ?? command.send({ path: PATH, body: { ...body, mediaId } });
 }

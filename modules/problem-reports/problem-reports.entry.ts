@@ -27,7 +27,11 @@ export default defineEntry({
       bugReportFile: "input",
     });
     const shots = createShots(host, elements);
-    const send = createCommand(host, { failure: "Не удалось отправить", limitMs: UPLOAD_LIMIT_MS });
+    const send = createCommand(host, {
+      failure: "Не удалось отправить",
+      limitMs: UPLOAD_LIMIT_MS,
+      keepAs: "tarkel:problem-report",
+    });
 
     function place(): string {
       const { portalMode, route } = host.state;

@@ -53,6 +53,22 @@ test("an observer's report goes out with its pasted screenshots; one without an 
   ]);
 });
 
+test("a report whose page was lost before the answer comes back, and sent again is still one", async () => {
+  const { server } = await mountScreen("problem-reports", "photographer");
+  globals.openBugReport();
+  await userEvent.type(find("#bugReportText"), "Не считает чеки");
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/my/bug-report" });
+  find("#bugReportSubmit").click();
+  await lost.hit;
+  lost.off();
+  const { toasts } = await mountScreen("problem-reports", "photographer", { server });
+  globals.openBugReport();
+  expect(find<HTMLTextAreaElement>("#bugReportText").value).toBe("Не считает чеки");
+  find("#bugReportSubmit").click();
+  await expect.poll(() => toasts.join()).toContain("Спасибо!");
+  expect(problemReports(server.world)).toHaveLength(1);
+});
+
 test("four screenshots at most, however they come; the others close up, and a new report begins empty", async () => {
   const { toasts } = await mountScreen("problem-reports", "manager");
   globals.openBugReport();
