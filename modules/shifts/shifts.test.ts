@@ -266,6 +266,32 @@ test("a new template saved twice is one template, and applying it replaces the n
   await until(() => all("[data-template]").length === 2);
 });
 
+test("a template that is opened again over its waiting edit begins with that one", async () => {
+  const { server, setOnline } = await mountScreen("shifts", "manager");
+  const template = templatesOf(homeOf(server))[0] ?? expect.unreachable();
+  const edit = () => click(`[data-template-edit="${template.id}"]`);
+  const saveOffline = async () => {
+    await click("#shiftTemplateForm [type=submit]");
+    await until(() => all("#shiftTemplateReceipt")[0]?.dataset.state === "waiting");
+  };
+  await press("Шаблоны");
+  await until(() => all("[data-template]").length);
+  setOnline(false);
+  await edit();
+  await type("Название", "Лето");
+  await saveOffline();
+  await press("Отмена");
+  await press("Шаблоны");
+  await edit();
+  await until(() => typedIn("name") === "Лето");
+  await type("Вс 12:00", "3");
+  await saveOffline();
+  setOnline(true);
+  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await until(() => template.cells.some(({ weekday, capacity }) => weekday === 6 && capacity === 3));
+  expect(template.name).toBe("Лето");
+});
+
 test("the status menu is worked by keys, and an observer has none", async () => {
   const { server } = await mountScreen("shifts", "manager");
   const { id } = firstSlot(server);

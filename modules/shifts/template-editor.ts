@@ -19,10 +19,10 @@ export interface Templates extends Source {
 }
 
 /** Nothing for a new template. */
-type Saved = { id: string; baseline: unknown } | undefined;
+type Saved = { id: string; baseline: unknown; template?: ShiftTemplate } | undefined;
 
 const savedOf = (template: ShiftTemplate | undefined): Saved =>
-  template && { id: template.id, baseline: template._offlineCurrent };
+  template && { id: template.id, baseline: template._offlineCurrent, template };
 const cellName = (weekday: number, time: string) => `cell-${weekday}-${time}`;
 
 function gridHtml(): Html {
@@ -88,7 +88,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
   }
 
   function fill(saved: Saved): void {
-    const { name = "", note = "", cells = [] } = templateOf(saved) ?? {};
+    const { name = "", note = "", cells = [] } = saved?.template ?? {};
     paint(elements.shiftTemplateGrid, gridHtml());
     field("name").value = name;
     field("note").value = note;

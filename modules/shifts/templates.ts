@@ -2,6 +2,8 @@
 import type { Html } from "../../contracts/html";
 import type { Reply } from "../../contracts/reply";
 import type { ShiftTemplate } from "../../contracts/shifts";
+import { waitAtMost } from "../../lib/async";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -10,6 +12,7 @@ import { isLeased } from "../../lib/domain/shift-replies";
 import { withQuery } from "../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { presentWrites } from "../../lib/screen/follow";
 import { buttonHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { createModal } from "../../lib/screen/modal";
 import { createRead } from "../../lib/screen/read";
@@ -17,6 +20,8 @@ import type { Board } from "./context";
 import { createTemplateEditor, type Templates } from "./template-editor";
 import type { Week } from "./week";
 import { isAbout, type ShiftCommand } from "./writes";
+
+const OUTBOX_PATIENCE_MS = 1000;
 
 function parseTemplate(row: Record<string, unknown>): ShiftTemplate {
   const cells = asRecords(row.cells).map(({ weekday, slotTime, capacity }) => ({
@@ -86,9 +91,23 @@ export function createTemplates(board: Board) {
     return read.reload();
   }
 
-  function edit(template?: ShiftTemplate): void {
+  /** A save carries the whole template, so one that is opened again begins with the edits that still wait here. */
+  async function withOwnEdits(template: ShiftTemplate): Promise<ShiftTemplate> {
+    const filter = { entityKey: `template:${template.id}`, operation: "shift.template.update" };
+    const edits = globalThis.TarkelPWA && (await waitAtMost(presentWrites(host, filter), OUTBOX_PATIENCE_MS));
+    const newest = edits?.findLast(
+      ({ state, body }) =>
+        state === "waiting" ||
+        // The list may not have been read since.
+        (state === "confirmed" && isCanonicallyEqual(body.expectedCurrent, template._offlineCurrent)),
+    );
+    return newest ? parseTemplate({ ...template, ...newest.body }) : template;
+  }
+
+  async function edit(template?: ShiftTemplate): Promise<void> {
+    const shown = template && (await withOwnEdits(template));
     modal.close();
-    editor.open(template);
+    editor.open(shown);
   }
 
   function changeNorm(week: Week, command: Omit<ShiftCommand, "entityKey">, success: (reply: Reply) => string) {
