@@ -2,7 +2,7 @@ import { cityWallClock } from "../domain/dates";
 import { DEFAULT_CITY } from "../settings";
 
 /** "14.07" and "09:05" in the given zone; a missing or refused zone counts as the default city's. */
-export function cityClock(timeZone: string | undefined, now = new Date()): { day: string; time: string } {
+export function cityClock(timeZone: string | undefined, now?: Date): { day: string; time: string } {
   try {
     const { date, time } = cityWallClock(timeZone || DEFAULT_CITY.timezone, now);
     return { day: `${date.slice(8)}.${date.slice(5, 7)}`, time };

@@ -30,7 +30,7 @@ export function isMonthIso(text: string): boolean {
 }
 
 /** The calendar month of a city, never the device's. */
-export function cityMonthIso(zone?: string, moment = new Date()): string {
+export function cityMonthIso(zone?: string, moment?: Date): string {
   return cityDateIso(zone, moment).slice(0, 7);
 }
 

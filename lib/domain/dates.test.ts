@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { hearServerClock } from "../net/server-clock";
 import {
   addDaysIso,
   cityHour,
@@ -18,6 +19,17 @@ test.each([
   ["America/Los_Angeles", "2024-03-01T05:00:00Z", "2024-02-29", 21],
 ])("in %s the moment %s belongs to the business day %s", (zone, moment, date, hour) => {
   expect([cityOperationalDateIso(zone, new Date(moment)), cityHour(zone, new Date(moment))]).toEqual([date, hour]);
+});
+
+test("a device whose clock is a day behind knows the city's day once it has heard the server", () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2024-07-13T09:00:00Z") });
+  expect(cityOperationalDateIso("Europe/Moscow")).toBe("2024-07-13");
+  hearServerClock(new Response(null, { headers: { Date: "Sun, 14 Jul 2024 09:00:00 GMT" } }));
+  expect([cityOperationalDateIso("Europe/Moscow"), cityWallClock("Europe/Moscow").time]).toEqual([
+    "2024-07-14",
+    "12:00",
+  ]);
+  vi.useRealTimers();
 });
 
 test("a browser without the quick clock shows the same time, and no browser knows a made-up zone", () => {

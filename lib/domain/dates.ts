@@ -1,4 +1,8 @@
-/** Calendar dates are "YYYY-MM-DD" texts. A zone is an IANA name; without one the device's own applies. */
+/**
+ * Calendar dates are "YYYY-MM-DD" texts. A zone is an IANA name; without one the device's own applies. Without a moment it
+ * is now, by the server's clock: that of a device may be a day off, and would open another day's takings.
+ */
+import { serverNow } from "../net/server-clock";
 
 /** A city's working day runs from this hour until the same hour of the next morning. */
 export const BUSINESS_DAY_START_HOUR = 8;
@@ -23,6 +27,8 @@ const FORMATS = {
 // Making a formatter costs far more than using one, and every card asks for the city's time at every paint.
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
+const now = () => new Date(serverNow());
+
 function formatter(format: keyof typeof FORMATS, zone: string | undefined): Intl.DateTimeFormat {
   const key = `${format} ${zone}`;
   const known =
@@ -45,7 +51,7 @@ function quickWallClock(zone: string, moment: Date): string | undefined {
 }
 
 /** What a calendar and a clock on the wall show in the zone: "2026-07-14" and "09:05". An unknown zone throws. */
-export function cityWallClock(zone?: string, moment = new Date()): { date: string; time: string } {
+export function cityWallClock(zone?: string, moment = now()): { date: string; time: string } {
   const quick = zone && quickWallClock(zone, moment);
   if (quick) return { date: quick.slice(0, 10), time: quick.slice(11, 16) };
   const parts = formatter("wallClock", zone).formatToParts(moment);
@@ -53,16 +59,16 @@ export function cityWallClock(zone?: string, moment = new Date()): { date: strin
   return { date: `${year}-${month}-${day}`, time: `${hour}:${minute}` };
 }
 
-export function cityDateIso(zone?: string, moment = new Date()): string {
+export function cityDateIso(zone?: string, moment = now()): string {
   return cityWallClock(zone, moment).date;
 }
 
-export function cityHour(zone?: string, moment = new Date()): number {
+export function cityHour(zone?: string, moment = now()): number {
   return Number.parseInt(cityWallClock(zone, moment).time, 10);
 }
 
 /** The business date: the night until 08:00 still belongs to the day before. */
-export function cityOperationalDateIso(zone?: string, moment = new Date()): string {
+export function cityOperationalDateIso(zone?: string, moment = now()): string {
   const { date, time } = cityWallClock(zone, moment);
   return Number.parseInt(time, 10) < BUSINESS_DAY_START_HOUR ? addDaysIso(date, -1) : date;
 }
