@@ -170,6 +170,23 @@ export function standsAlone({ offlineOperation, id }: { offlineOperation?: unkno
   return CREATIONS.includes(offlineOperation) || (UPSERTS.includes(offlineOperation) && !id);
 }
 
+type Command = Readonly<Record<string, unknown>>;
+
+function partOfDay({ offlineOperation, client_key, check_id }: Command): string | undefined {
+  if (offlineOperation === "workday.plan") return "plan";
+  if (offlineOperation === "workday.shift") return `shift ${client_key}`;
+  return offlineOperation === "check.edit" || offlineOperation === "check.delete" ? `check ${check_id}` : undefined;
+}
+
+/**
+ * Whether a command may go although the server has refused one before it in the same line. A city's day is one line, but
+ * the takings of a whole evening must not wait for somebody to settle one shift, one check or the plan.
+ */
+export function canDoWithout(refused: Command, follower: Command): boolean {
+  const [one, other] = [partOfDay(refused), partOfDay(follower)];
+  return standsAlone(follower) || (one !== undefined && other !== undefined && one !== other);
+}
+
 export const CLIENT_KEY = /^[\w.:-]{8,80}$/;
 export const ENTITY_KEY = /^[\w./:-]{1,240}$/;
 

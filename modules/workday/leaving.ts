@@ -2,10 +2,9 @@
 
 import type { Host } from "../../contracts/host";
 import type { Departure } from "../../contracts/screen";
-import type { WorkdayRow } from "../../contracts/workday";
 import { hasConflict } from "../../lib/domain/workday-row";
+import { isTypedSince } from "./commands/rows";
 import type { WorkdayOperations } from "./controller/operations";
-import { rowFingerprint } from "./row-codec/compare";
 
 type Writes = Pick<
   WorkdayOperations,
@@ -24,7 +23,6 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
     if (!writes.hasPendingWorkdayWrites()) return true;
     const unsynced = state.rows.filter((row) => row._unsynced || row._pendingSave);
     if (!unsynced.length) return Boolean(state._offlinePlanClientKey);
-    const isTypedSince = (row: WorkdayRow) => ![undefined, rowFingerprint(row)].includes(row._offlineSentFingerprint);
     return unsynced.every((row) => row._offlinePendingClientKey && !isTypedSince(row) && !hasConflict(row));
   }
 

@@ -1,7 +1,7 @@
 import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
-import { domain, operationDomain, standsAlone, transportMatches } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
 import { withQuery } from "../../../lib/net/api";
 import { isSensitive, loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText } from "../../../lib/parse";
@@ -69,7 +69,7 @@ async function findSource(proposal: Proposal) {
 /** Without the refused ones that the command need not wait for. */
 async function commandsOfEntity(command: WriteBody, scope: string): Promise<ActionsSnapshot> {
   const { pending, confirmed } = await outbox().pwaActionsSnapshot();
-  const isAhead = ({ status }: OutboxEntry) => status === "pending" || !standsAlone(command);
+  const isAhead = ({ status, body }: OutboxEntry) => status === "pending" || !canDoWithout(body, command);
   return {
     pending: pending.filter((row) => isAhead(row) && isOfEntity(row, command, scope)),
     confirmed: confirmed.filter((row) => isOfEntity(row, command, scope)),

@@ -1,5 +1,5 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
-import { standsAlone } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaNotifyQueueChanged } from "./events";
@@ -9,14 +9,7 @@ import { PWA } from "./state";
 /** Nothing that is done with a task stands on one of these. */
 const ASIDES = ["check", "comment", "attach"];
 
-const isDaysPlan = ({ body }: OutboxEntry) => body.offlineOperation === "workday.plan";
-
-function canDoWithout(follower: OutboxEntry, refused: OutboxEntry): boolean {
-  const { meta, body } = refused;
-  const isAside = meta.kind === "task-command" && ASIDES.includes(asText(body.action));
-  // The takings of a whole evening may stand behind a plan.
-  return isAside || standsAlone(follower.body) || (isDaysPlan(refused) && !isDaysPlan(follower));
-}
+const isAside = ({ meta, body }: OutboxEntry) => meta.kind === "task-command" && ASIDES.includes(asText(body.action));
 
 /** What only stood in line behind it takes its place: it has not been sent yet, so its link may still change. */
 async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {
@@ -26,7 +19,7 @@ async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<voi
   for (const row of clientKey ? oldestFirst(await readEntries(open)) : []) {
     const { previousClientKey, ...body } = row.body;
     if (!previousClientKey || !held.has(previousClientKey) || row.actorRef !== refused.actorRef) continue;
-    if (!canDoWithout(row, refused)) {
+    if (!isAside(refused) && !canDoWithout(refused.body, row.body)) {
       held.add(body.clientKey);
       continue;
     }

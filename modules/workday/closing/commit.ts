@@ -5,8 +5,10 @@ import { accepted, exchange } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { hasBeenRefused } from "../commands/outbox";
 import { engine, host, state } from "../page";
 import { renderBetaView } from "../view/board";
+import { BEHIND_REFUSED, TAKE_OUT_REFUSED } from "../writes";
 import { buildShiftsPayload } from "./commit-rules";
 import { updateDayStatusBadge } from "./day-status";
 import { captureDay, isStillChosen } from "./open-day";
@@ -26,14 +28,15 @@ async function requireEverythingSent(): Promise<void> {
   if (personalScope() !== scope || !isStillChosen(day) || state.dayId !== dayId) {
     throw new Error("Аккаунт или рабочий день изменились. Сверьте данные перед сохранением.");
   }
-  const hasQueuedWrite = outbox?.pending.some(
+  const queued = outbox?.pending.filter(
     ({ meta, body }) =>
       meta.kind === "operation-command" &&
       meta.personalScope === scope &&
       body.entityKey === `workday:${dayId}` &&
       body.expectedCity === day.city,
   );
-  if (hasQueuedWrite || engine.hasPendingWorkdayWrites()) {
+  if (queued?.some(hasBeenRefused)) throw new Error(`${BEHIND_REFUSED}. ${TAKE_OUT_REFUSED}`);
+  if (queued?.length || engine.hasPendingWorkdayWrites()) {
     throw new Error(
       "Не все изменения рабочего дня подтверждены сервером. Очередь и черновик сохранены; дождитесь синхронизации перед закрытием.",
     );

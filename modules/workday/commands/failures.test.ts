@@ -181,6 +181,40 @@ test("a device whose database cannot be read keeps neither the takings nor the p
   expect([fields.revenue, day.plan]).toEqual([90_000, 61_000]);
 });
 
+test("a refused correction and a refused shift hold back nothing else, and what is typed later takes the shift's place", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const [city] = server.world.cities;
+  const day = dayOf(city ?? expect.unreachable(), TEST_DATE);
+  const takings = (name: string) => day.shifts.find(({ fields }) => fields.employee_name === name)?.fields.revenue;
+  const enter = (name: string, amount: number) =>
+    engine.setRowTakings(state.rows.find(({ employee }) => employee === name)?.id ?? "", amount);
+  const check = activeChecks(day).at(-1) ?? expect.unreachable();
+  setOnline(false);
+  await engine.queueCommand({
+    ...{ path: `/api/checks/${check.id}`, method: "PATCH", operation: "check.edit", title: "Правка чека" },
+    body: { amount: check.amount + 1, expected_amount_minor: check.amount * 100, check_id: check.id },
+  });
+  enter(DANIYAR, 90_000);
+  await engine.flushWorkdayPending();
+  enter(VERA, 95_000);
+  await engine.flushWorkdayPending();
+  expect(await outbox().pwaQueueRecords()).toHaveLength(3);
+
+  server.switches.refuse({ method: "PATCH", path: /^\/api\/checks/ }, 422);
+  server.switches.refuse({ method: "POST", path: "/api/work-day/shift", times: 1 }, 422);
+  setOnline(true);
+  await outbox().pwaFlushQueue();
+  await expect.poll(() => takings(VERA)).toBe(95_000);
+  expect(takings(DANIYAR)).not.toBe(90_000);
+  enter(DANIYAR, 91_000);
+  enter(VERA, 96_000);
+  await expect.poll(() => engine.flushWorkdayPending()).toBe(true);
+  expect([takings(DANIYAR), takings(VERA)]).toEqual([91_000, 96_000]);
+  const left = await outbox().pwaQueueRecords();
+  expect(left.map(({ status, body }) => [status, body.offlineOperation])).toEqual([["failed", "check.edit"]]);
+});
+
 const TURNS = [1, 2, 3, 4, 5, 6];
 
 test.each(Object.entries(FAILURES).flatMap(([name, fail]) => TURNS.map((nth) => ({ name, fail, nth }))))(

@@ -10,8 +10,9 @@ import {
   createQueueing,
   hasBeenRefused,
   isOfThisDay,
+  stillGoing,
 } from "./outbox";
-import { releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
+import { isTypedSince, releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
 
 /** A pause or a lost connection announces nothing, so a waiting flush also looks by itself. */
 const LOOK_AGAIN_MS = 1000;
@@ -63,6 +64,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
   function showStanding(key: string, entry: OutboxEntry): void {
     const row = rowAwaiting(key);
     if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry))) return;
+    if (row && hasBeenRefused(entry) && isTypedSince(row)) owners.rowCommands.saveAnew(row);
     showNews();
     context.showSaveState("draft-saved");
   }
@@ -106,8 +108,8 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
   async function whenDelivered(deadline: number): Promise<void> {
     for (let isFirstLook = true; ; isFirstLook = false) {
       const seen = changes;
-      const waiting = await commandsOfDay(context);
-      const isHopeless = waiting.some(hasBeenRefused) || !bridge.isOnline() || context.now() >= deadline;
+      const waiting = stillGoing(await commandsOfDay(context));
+      const isHopeless = !bridge.isOnline() || context.now() >= deadline;
       if (waiting.length === 0 || isHopeless) return follow();
       if (isFirstLook) void globalThis.TarkelPWA?.pwaFlushQueue();
       if (changes === seen) await nextChange();

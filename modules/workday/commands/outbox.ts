@@ -43,7 +43,7 @@ export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntr
   return (commands ?? []).filter(({ body }) => isOfThisDay(context, body));
 }
 
-const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
+export const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
 
 /**
  * Without a plan that the day plan has overtaken. It can never be saved and would hold back the day's takings; the
@@ -61,6 +61,13 @@ export function hasBeenRefused({ status }: OutboxEntry): boolean {
   return status !== "pending";
 }
 
+/** Those that the server will still get: neither refused nor behind a refused one that they cannot do without. */
+export function stillGoing(commands: OutboxEntry[]): OutboxEntry[] {
+  const refused = commands.filter(hasBeenRefused);
+  const held = refused.flatMap((entry) => globalThis.TarkelPWA?.pwaChainedTo(entry, commands) ?? []);
+  return commands.filter((entry) => !refused.includes(entry) && !held.includes(entry));
+}
+
 export function refusalOf({ conflict, lastError }: OutboxEntry): string {
   return conflict?.message || lastError;
 }
@@ -76,11 +83,12 @@ export function createQueueing(context: WorkdayContext) {
     const readPath = dayReadPath(context);
     const shown = state._dayOfflineContext?.current;
     const queued = lastQueued.then(async () => {
-      // The engine takes nothing behind a refused command.
+      // The engine takes no plan behind a refused one.
       await commandsThatCount(context);
       // The day's baseline moves with every arriving check, and the server judges these writes by revisions and
       // amounts. So a new command joins the chain that runs, whatever has been read since.
-      const running = (await commandsOnDevice())?.findLast((entry) => entry.body.entityKey === entityKey);
+      const commands = stillGoing((await commandsOnDevice()) ?? []);
+      const running = commands.findLast((entry) => entry.body.entityKey === entityKey);
       const current = running?.body.expectedCurrent ?? shown;
       const options = { domain: "workday", operation, city, current, entityKey, readPath, title };
       const response = await globalThis.TarkelOfflineOperations?.request(path, { method, body }, options);

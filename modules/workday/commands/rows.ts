@@ -20,6 +20,11 @@ export function showCommandOnRow(row: WorkdayRow, entry?: OutboxEntry): boolean 
   return isNews;
 }
 
+/** Behind the row's command; false when this page does not know what that one holds. */
+export function isTypedSince(row: WorkdayRow): boolean {
+  return ![undefined, rowFingerprint(row)].includes(row._offlineSentFingerprint);
+}
+
 /** The command has left the outbox; whatever the row still has to say goes by a save of its own. */
 export function releaseRow(row: WorkdayRow): void {
   delete row._offlinePendingClientKey;

@@ -4,7 +4,7 @@ import type { Reply } from "../../../contracts/reply";
 import { retryPauseMs } from "../../../lib/async";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
-import { hasBeenRefused, refusalOf } from "../commands/outbox";
+import { hasBeenRefused, isPlan, refusalOf, stillGoing } from "../commands/outbox";
 import type { JsonAnswer, SaveNote, Timer, WorkdayContext } from "../context";
 import { isSameAmount } from "../row-codec/compare";
 import { amountText } from "../row-codec/read-row";
@@ -250,9 +250,10 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (isIntent() && unjudgedAmount !== undefined) watchForColleague(unjudgedAmount);
     if (!isIntent() || !isWritable() || trouble?.kind === "conflict") return undefined;
     context.writeRuntime("savePlan");
-    if (commands.some(hasBeenRefused)) throw new TransientError(BEHIND_REFUSED);
+    if (commands.some((entry) => isPlan(entry) && hasBeenRefused(entry))) throw new TransientError(BEHIND_REFUSED);
+    const hasQueue = stillGoing(commands).length > 0;
     // A direct write never overtakes the queued ones of its day.
-    if (commands.length > 0 && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
+    if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
     knownAmounts.add(amount);
     owners.drafts.persistDraft();
     const body = { day_id: state.dayId, plan: amount, expectedRevision: state.dayRevision };
@@ -264,7 +265,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (!context.offlineDayReady()) return sendDirectly();
     // A device with no room for the command must not keep the plan from a server that is within reach.
     return queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" }).catch(
-      (error) => (commands.length === 0 && bridge.isOnline() && isIntent() ? sendDirectly() : asTransient(error)),
+      (error) => (!hasQueue && bridge.isOnline() && isIntent() ? sendDirectly() : asTransient(error)),
     );
   }
 

@@ -4,8 +4,8 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
-import { hasBeenRefused } from "../commands/outbox";
-import { showCommandOnRow } from "../commands/rows";
+import { hasBeenRefused, stillGoing } from "../commands/outbox";
+import { isTypedSince, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
@@ -13,7 +13,6 @@ import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
 import { amountText, contentOf } from "../row-codec/read-row";
 import {
   asTransient,
-  BEHIND_REFUSED,
   describeTakings,
   markSettled,
   postTimed,
@@ -88,15 +87,24 @@ export function createRowSaver(context: WorkdayContext) {
     return "stopped";
   }
 
+  /** What was typed since holds all that the refused command did, and goes in its place. */
+  async function replacesRefused(row: WorkdayRow, own: OutboxEntry, commands: OutboxEntry[]): Promise<boolean> {
+    const outbox = globalThis.TarkelPWA;
+    const isItsOwn = own.body.clientKey === row._offlinePendingClientKey && isTypedSince(row);
+    if (!outbox || !isItsOwn || outbox.pwaChainedTo(own, commands).length > 0) return false;
+    if (!(await outbox.pwaDiscardRejected(own))) return false;
+    releaseRow(row);
+    return true;
+  }
+
   function fail(row: WorkdayRow, error: unknown): SaveOutcome | Promise<SaveOutcome> {
     const isTransient = error instanceof TransientError;
     if (isTransient && !bridge.isOnline() && !context.offlineDayReady()) return park(row);
-    const wasHeldBack = row._saveError === BEHIND_REFUSED;
     row._pendingSave = false;
     row._saveError = errorMessage(error, "Не удалось сохранить выход");
     row._retryableSaveError = isTransient;
     store(row);
-    if (!wasHeldBack || row._saveError !== BEHIND_REFUSED) context.showRowSaveError(row._saveError);
+    context.showRowSaveError(row._saveError);
     return isTransient ? "retry" : "stopped";
   }
 
@@ -217,14 +225,14 @@ export function createRowSaver(context: WorkdayContext) {
     const { row } = attempt;
     await owners.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
     const commands = await owners.commands.ofDay().catch(asTransient);
-    const hasQueue = commands.length > 0;
+    const hasQueue = stillGoing(commands).length > 0;
     const own = commands.find(({ body }) => body.client_key === row.id);
     if (own || row._offlinePendingClientKey) await bridge.draftsKept();
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
     if (!row._unsynced) return "saved";
+    if (own && hasBeenRefused(own) && (await replacesRefused(row, own, commands))) return "again";
     const awaitedKey = row._offlinePendingClientKey ?? asText(own?.body.clientKey);
     if (awaitedKey) return awaitCommand(row, awaitedKey, own);
-    if (commands.some(hasBeenRefused)) throw new TransientError(BEHIND_REFUSED);
     // A direct write never overtakes the queued ones of its day.
     if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
 

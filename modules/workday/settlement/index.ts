@@ -3,6 +3,7 @@ import type { ServerId } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
+import { stillGoing } from "../commands/outbox";
 import type { Timer, WorkdayContext, WriteSettlement } from "../context";
 import { readDay, takeDayIdentity } from "../day-read";
 import { TransientError } from "../writes";
@@ -56,7 +57,8 @@ function create(context: WorkdayContext): WriteSettlement {
     owners.drafts.cancelDebounces();
   }
 
-  const isSettled = async () => !hasPendingWorkdayWrites() && (await owners.commands.ofDay()).length === 0;
+  /** A refused command waits for a person, on whichever day they look. */
+  const isSettled = async () => !hasPendingWorkdayWrites() && stillGoing(await owners.commands.ofDay()).length === 0;
 
   async function settle(deadline: number): Promise<boolean> {
     context.writeRuntime("flushWorkdayPending");

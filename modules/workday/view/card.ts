@@ -22,7 +22,7 @@ import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
-import { BEHIND_REFUSED, QUEUED_ON_DEVICE } from "../writes";
+import { QUEUED_ON_DEVICE } from "../writes";
 import { cardDetailsHtml } from "./card-details";
 import { displayHours, isBlank, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
@@ -82,7 +82,7 @@ function rowNoteHtml(row: WorkdayRow): Html {
   }
   const message = row._saveError;
   if (!message) return html``;
-  if (message === BEHIND_REFUSED || (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE)) {
+  if (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE) {
     return saveNoteHtml({ message, waitsFor: "queue" });
   }
   return saveNoteHtml({ message, waitsFor: row._retryableSaveError || row._pendingSave ? "server" : "operator" });

@@ -2,12 +2,12 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import type { SaveNote } from "../context";
+import { TAKE_OUT_REFUSED } from "../writes";
 
 /** Under a card or the plan: why the server does not have it yet. */
 export function saveNoteHtml({ message, waitsFor }: SaveNote): Html {
   const isWaiting = waitsFor === "server";
-  const advice =
-    waitsFor === "queue" && html` <small>Нажми плашку «Не отправлено» и убери отклонённое предложение.</small>`;
+  const advice = waitsFor === "queue" && html` <small>${TAKE_OUT_REFUSED}</small>`;
   return html`<div class="beta-note ${isWaiting ? "is-local" : "is-error"}" role="status">
     ${icon(isWaiting ? "cloud-off" : "octagon-alert")}<span><span>${message}</span>${advice}</span></div>`;
 }
