@@ -67,8 +67,8 @@ export function createAvailability(host: Host): PortalTab {
   const pressed = new Map<string, { status: string; key?: string }>();
   /** Confirmed marks that no read has brought yet, by their keys. */
   const unread = new Set<string>();
-  /** Setting a mark and taking it off are two kinds of request, and would not wait for each other. */
-  let lastSent: Promise<unknown> = Promise.resolve();
+  /** By day. Setting a mark and taking it off are two kinds of request, and would not wait for each other. */
+  const lastSent = new Map<string, Promise<unknown>>();
 
   /** The next tap goes on from the person's own mark: a second one would else only repeat the first. */
   function markOn({ marks }: Availability, day: string) {
@@ -138,6 +138,13 @@ export function createAvailability(host: Host): PortalTab {
     };
   }
 
+  /** The next mark takes the place of a refused one, which would hold it back. */
+  async function dropRefused(entityKey: string | undefined): Promise<void> {
+    const entries = (entityKey && (await globalThis.TarkelPWA?.pwaQueueAll())) || [];
+    const refused = entries.find(({ status, body }) => status === "failed" && body.entityKey === entityKey);
+    if (refused) await globalThis.TarkelPWA?.pwaDiscardRejected(refused);
+  }
+
   async function cycleAvailability(day: string): Promise<void> {
     const week = read.data;
     if (!week || refusesInPreview(host)) return;
@@ -149,8 +156,11 @@ export function createAvailability(host: Host): PortalTab {
     const mark: { status: string; key?: string } = { status };
     pressed.set(day, mark);
     paint(read.data);
-    const sending = lastSent.then(() => command.send({ ...write, about: day, offline }));
-    lastSent = sending;
+    const sending = Promise.resolve(lastSent.get(day)).then(async () => {
+      await dropRefused(offline?.entityKey).catch(() => undefined);
+      return command.send({ ...write, about: day, offline });
+    });
+    lastSent.set(day, sending);
     const outcome = await sending;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     else if (outcome.kind === "queued") {

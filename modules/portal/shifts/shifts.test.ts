@@ -59,7 +59,7 @@ test.each([
   if (tab === "slots") expect(at("#portalShiftActions")?.hidden).toBe(true);
 });
 
-test("a day goes round its three marks, and a refused mark can be removed", async () => {
+test("a day goes round its three marks, and a refused mark can be removed or gives way to the next", async () => {
   const { server, toasts } = await mountCabinet("availability");
   const day = '[data-avail-day="2026-07-18"]';
   for (const mark of ["Доступен", "Занят", "Не отмечено"]) {
@@ -75,6 +75,9 @@ test("a day goes round its three marks, and a refused mark can be removed", asyn
     null,
     "Запись изменена на сервере. Сверь данные и повтори",
   ]);
+  await click(day);
+  await shows(`${day}:not(.is-waiting)`, "Не отмечено");
+  await until(() => at("#portalAvailQueue[hidden]"));
 });
 
 test.each([
