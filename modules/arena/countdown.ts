@@ -1,3 +1,4 @@
+import { serverNow } from "../../lib/net/server-clock";
 import { twoDigits } from "../../lib/text";
 
 export function countdownText(secondsLeft: number): string {
@@ -13,7 +14,7 @@ export function updateCountdown(root: Element): void {
     const end = Date.parse(chip.dataset.duelCountdown ?? "");
     const words = chip.querySelector("span")?.firstChild;
     if (Number.isNaN(end) || !words) continue;
-    const text = countdownText(Math.floor((end - Date.now()) / 1000));
+    const text = countdownText(Math.floor((end - serverNow()) / 1000));
     if (words.nodeValue !== text) words.nodeValue = text;
   }
 }

@@ -1,11 +1,12 @@
 // The arena's pure decisions, as tables.
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { hearServerClock } from "../../lib/net/server-clock";
 import { openArena } from "../../server/arena/arena.fixture";
 import { cityProposal, photoProposal } from "./commands/proposals";
 import { reviewOf } from "./commands/review";
 import type { Composition } from "./composer/composition";
 import { duelDraftFor, normalizeDuelStakeValue, readCityDraft, readPhotoDraft } from "./composer/drafts";
-import { countdownText } from "./countdown";
+import { countdownText, updateCountdown } from "./countdown";
 import { shownSeasonId } from "./reads/league";
 import { createDuelWatch } from "./signals";
 
@@ -122,6 +123,19 @@ test("a tie is silent and the return of a leader is news; each alert comes once"
 
 test("the countdown", () => {
   expect([3725, 65, 0].map(countdownText)).toEqual(["осталось 1:02:05", "осталось 01:05", "время вышло"]);
+});
+
+test("on a computer that is two hours ahead a duel's time is not over before it is", () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-07-16T18:00:00Z") });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    localStorage.clear();
+  });
+  hearServerClock(new Response(null, { headers: { Date: "Thu, 16 Jul 2026 16:00:00 GMT" } }));
+  const root = document.createElement("div");
+  root.innerHTML = '<p data-duel-countdown="2026-07-16T16:30:00Z"><span>…</span></p>';
+  updateCountdown(root);
+  expect(root.textContent).toBe("осталось 30:00");
 });
 
 test("the shown season is the chosen one, else the active one, else a finished one", () => {

@@ -1,5 +1,7 @@
 // A change of leader, and the last 30 and 10 minutes of a timed duel.
+
 import type { Host } from "../../contracts/host";
+import { serverNow } from "../../lib/net/server-clock";
 import { type Duel, isCityDuel } from "./model";
 
 const ALERT_MINUTES = [30, 10];
@@ -46,5 +48,5 @@ const watches = new WeakMap<Host, ReturnType<typeof createDuelWatch>>();
 export function observeDuelSignals(host: Host, duels: readonly Duel[]): void {
   const watch = watches.get(host) ?? createDuelWatch();
   watches.set(host, watch);
-  for (const message of watch(duels, Date.now())) host.toast(message, "news");
+  for (const message of watch(duels, serverNow())) host.toast(message, "news");
 }

@@ -1,9 +1,11 @@
 // How far the connection of a city has come: shown by its passport and by the wizard.
+
 import type { CityAutomation, CityProvision, CityVk, ProvisionStage } from "../../contracts/cities";
 import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { serverNow } from "../../lib/net/server-clock";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { factsHtml, meterHtml } from "../../lib/screen/look/figures";
 import type { Tone } from "../../lib/screen/look/tone";
@@ -46,7 +48,7 @@ export function progressMeterHtml(stages: readonly ProvisionStage[], overall: st
   </div>`;
 }
 
-export function cityCreateRetryLabel(nextAttemptAt: string, now = Date.now()): string {
+export function cityCreateRetryLabel(nextAttemptAt: string, now = serverNow()): string {
   const moment = Date.parse(nextAttemptAt);
   if (Number.isNaN(moment)) return "Повторим автоматически";
   const left = Math.max(0, Math.ceil((moment - now) / 1000));

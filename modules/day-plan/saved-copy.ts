@@ -1,6 +1,8 @@
 // A plan that the device answered in the server's place stays editable for as long as its lease runs.
+
 import type { DayPlan } from "../../contracts/day-plan";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { serverNow } from "../../lib/net/server-clock";
 import { asRecord } from "../../lib/parse";
 
 const readiness = new WeakMap<DayPlan, () => boolean>();
@@ -28,5 +30,5 @@ export async function judgeSavedPlan(plan: DayPlan): Promise<void> {
       asRecord(value.header).revision === plan.header.revision &&
       isCanonicallyEqual(value.offlineOperations, lease),
   );
-  if (isKept) readiness.set(plan, () => hasAccess() && isSamePerson() && lease.expiresAt > Date.now());
+  if (isKept) readiness.set(plan, () => hasAccess() && isSamePerson() && lease.expiresAt > serverNow());
 }

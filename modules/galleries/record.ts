@@ -1,7 +1,9 @@
 // A gallery as the managers' list shows it, and which of them it shows.
+
 import type { GalleryWorkflow, ManagerGallery } from "../../contracts/galleries";
 import type { Reply } from "../../contracts/reply";
 import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
+import { serverNow } from "../../lib/net/server-clock";
 import { isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 
@@ -30,7 +32,7 @@ export function parseGalleries({ galleries }: Reply): ManagerGallery[] {
 }
 
 /** Infinite without a readable time. */
-function hoursLeft({ expiresAt }: Pick<ManagerGallery, "expiresAt">, now = Date.now()): number {
+function hoursLeft({ expiresAt }: Pick<ManagerGallery, "expiresAt">, now = serverNow()): number {
   const end = Date.parse(expiresAt);
   return Number.isNaN(end) ? Number.POSITIVE_INFINITY : Math.max(0, end - now) / HOUR_MS;
 }
@@ -40,7 +42,7 @@ export const closesSoon = (gallery: ManagerGallery) => hoursLeft(gallery) <= CLO
 
 export function expiryMeta(
   gallery: Pick<ManagerGallery, "expiresAt">,
-  now = Date.now(),
+  now = serverNow(),
 ): readonly [label: string, tone: Tone] {
   const hours = hoursLeft(gallery, now);
   if (hours === Number.POSITIVE_INFINITY) return ["Без срока", "muted"];

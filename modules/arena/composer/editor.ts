@@ -1,6 +1,8 @@
 // Holds what is typed into the two forms, per city and date, and keeps a copy on the device.
+
 import type { DuelSideKind } from "../../../contracts/arena";
 import { canonicalJson, isCanonicallyEqual } from "../../../lib/canonical-json";
+import { onThisClock } from "../../../lib/net/server-clock";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { type DaySources, dayKey, parseDaySources, sourcesOf } from "../commands/sources";
 import type { Arena } from "../context";
@@ -61,7 +63,7 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
       const value = { photo: drafts.photo ?? null, city: drafts.city ?? null, sources: [...days], sent, actor: writer };
       if (host.signal.aborted || actor() !== writer) return;
       try {
-        await globalThis.TarkelOfflineOperations?.saveDraft(deviceKey(desk), value, lease.expiresAt);
+        await globalThis.TarkelOfflineOperations?.saveDraft(deviceKey(desk), value, onThisClock(lease.expiresAt));
       } catch (error) {
         if (actor() === writer)
           host.toast(errorMessage(error, "Черновик Арены пока не сохранён на устройстве"), "error");

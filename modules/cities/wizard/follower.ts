@@ -1,6 +1,7 @@
 // Watches a new city while it is being connected, for as long as the wizard shows it.
 import type { AdminCity } from "../../../contracts/cities";
 import type { Host } from "../../../contracts/host";
+import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { parseConnection } from "../record";
 import { askCities } from "../team/people";
@@ -11,7 +12,7 @@ const AFTER_FAILURE_MS = 5000;
 const ENDED = ["ready", "paused", "error", "archived"];
 
 /** Rarely while the next attempt is far off. Nothing once the city stands still. */
-export function pauseBefore({ automation, provision }: Connection, now = Date.now()): number | undefined {
+export function pauseBefore({ automation, provision }: Connection, now = serverNow()): number | undefined {
   if (ENDED.includes(provision.status)) return undefined;
   if (provision.status !== "retry_wait") return POLL_MS;
   const left = Date.parse(automation.nextAttemptAt || provision.nextAttemptAt) - now;

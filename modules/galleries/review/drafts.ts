@@ -1,6 +1,8 @@
 // What a manager has entered about photos and not sent. It outlives the page, for as long as the gallery's lease.
+
 import type { GalleryBaseline, ManagerGalleryPhoto } from "../../../contracts/galleries";
 import type { Host } from "../../../contracts/host";
+import { onThisClock } from "../../../lib/net/server-clock";
 import { asRecord, asText, errorMessage, isRecord } from "../../../lib/parse";
 import {
   type Decision,
@@ -89,7 +91,7 @@ export function createReviewDrafts(host: Pick<Host, "toast">) {
 
     /** Reads the device once per gallery. Without a lease, as for an observer, nothing is stored there. */
     load(galleryId: string, leaseEnd: number | undefined): Promise<void> {
-      if (leaseEnd) leaseEnds.set(galleryId, leaseEnd);
+      if (leaseEnd) leaseEnds.set(galleryId, onThisClock(leaseEnd));
       const load = loads.get(galleryId) ?? restore(galleryId).catch((error) => console.warn("[galleries]", error));
       loads.set(galleryId, load);
       return load;

@@ -1,6 +1,7 @@
 import type { AuditPeriodProgress, OfflineCapabilityLease } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
 import { isSavedCopy } from "../../../lib/net/api";
+import { serverNow } from "../../../lib/net/server-clock";
 import { asRecord, asRecords, isCount } from "../../../lib/parse";
 import { AUDIT_FEED, auditFilter, LARGEST_PAGE } from "./audit-pages";
 import { canRead, demand, guard } from "./host";
@@ -82,7 +83,7 @@ export async function saveAuditPeriod(input: string, onProgress?: (progress: Aud
     onProgress?.(progressOf(period));
     if (!asRecords(page.events).length) earlyEnd = "Сервер вернул неполный период";
   }
-  if (!period || !holds() || period.lease.expiresAt <= Date.now()) throw new Error("Срок сохранённого доступа истёк");
+  if (!period || !holds() || period.lease.expiresAt <= serverNow()) throw new Error("Срок сохранённого доступа истёк");
 
   const { first, lease, boundaryMaxId, events } = period;
   const { loaded, total, complete } = progressOf(period);

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { routesOf } from "../../../lib/domain/offline-catalogue";
-import { hearServerClock } from "../../../lib/net/server-clock";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { city, openDevice, POSTS } from "../../../tests/support/offline-device";
+import { setHoursAhead } from "../../../tests/support/wrong-clock";
 
 const PNG = new Blob([Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 1)], { type: "image/png" });
 
@@ -20,9 +20,7 @@ test("changes made without a network arrive in their order, a return to an earli
 
 test.each([-2, 30])("a change arrives from a device whose clock is %i hours off", async (hours) => {
   const { server, leaveWith, editPost, deliver, applied } = await openDevice();
-  const serverTime = Date.now() - hours * 3_600_000;
-  server.switches.setClock(serverTime);
-  hearServerClock(new Response(null, { headers: { Date: new Date(serverTime).toUTCString() } }));
+  setHoursAhead(server, hours);
   await leaveWith(POSTS);
   await editPost("а");
   await deliver();

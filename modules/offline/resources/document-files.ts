@@ -5,6 +5,7 @@ import type {
   SavedDocumentFile,
   SavedFileHandle,
 } from "../../../contracts/offline-resources";
+import { onThisClock } from "../../../lib/net/server-clock";
 import { asRecord, isCount } from "../../../lib/parse";
 import { canRead, isPresentActor } from "../operations/host";
 import { alive, lifetimeUntil } from "../operations/leases";
@@ -60,6 +61,12 @@ export async function saveDocument(document: DocumentReference): Promise<SavedFi
   const isAsAnnounced = await isIntact(file, manifest.sizeBytes, manifest.contentSha256);
   must(isAsAnnounced && holds(), "Содержимое файла изменилось. Повторите сохранение");
 
-  await save({ type: "resource-file", kind: "documents", file, manifest, ...lifetimeUntil(manifest.expiresAt) });
+  await save({
+    type: "resource-file",
+    kind: "documents",
+    file,
+    manifest,
+    ...lifetimeUntil(onThisClock(manifest.expiresAt)),
+  });
   return getDocumentFile(manifest);
 }

@@ -5,6 +5,7 @@ import type {
   SavedDocumentFile,
   SavedFolderView,
 } from "../../../contracts/offline-resources";
+import { onThisClock, serverNow } from "../../../lib/net/server-clock";
 import { demand, type Guard, isPresentActor, personalScope } from "../operations/host";
 import { alive, lifetimeUntil } from "../operations/leases";
 import { ACCESS_OFF, accessGuard, isAccessOn } from "./acting";
@@ -77,7 +78,7 @@ export async function saveDocumentFolderSnapshot(given: unknown): Promise<SavedF
   must(isAccessOn(), ACCESS_OFF);
   const manifest = folderManifest(given);
   const [holds, isUnchanged] = [accessGuard(), whileFoldersStay()];
-  const isCurrent = () => holds() && isUnchanged() && manifest.expiresAt > Date.now();
+  const isCurrent = () => holds() && isUnchanged() && manifest.expiresAt > serverNow();
   const members = await documentFolderMembers(manifest, isCurrent);
   await transact(
     "readwrite",
@@ -90,7 +91,7 @@ export async function saveDocumentFolderSnapshot(given: unknown): Promise<SavedF
       const manifestRead = await read<ResourceSnapshot | undefined>(store.get(manifestReadId(manifest.id)));
       must(isCurrent() && !isSuperseded(manifest.version, manifestRead), NOT_SAVED);
       const row = { id: folderId(manifest.id), type: "resource-folder", schema: 1, kind: "documents", manifest };
-      store.put({ ...row, resourceScope: personalScope(), ...lifetimeUntil(manifest.expiresAt) });
+      store.put({ ...row, resourceScope: personalScope(), ...lifetimeUntil(onThisClock(manifest.expiresAt)) });
     },
     NOT_SAVED,
   );

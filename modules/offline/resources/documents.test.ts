@@ -1,13 +1,16 @@
 import { expect, test } from "vitest";
 import type { DocumentFolderManifest } from "../../../contracts/offline-resources";
 import { needsManualReview } from "../../../lib/net/manual-review";
+import { serverNow } from "../../../lib/net/server-clock";
 import { CONTRACT_ID, FOLDER_ID, HOME, MEMO_ID } from "../../../server/testing/resources-domain";
+import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { fillDevice, flushUntil, present, pwa, spoilSaved, startDevice } from "./resources.fixture";
 
 const manifestOf = (id: string) => pwa().pwaDocumentsRead(`/api/documents/${id}/offline-manifest`);
 
-async function withSavedFolder() {
+async function withSavedFolder(hoursAhead = 0) {
   const device = await startDevice();
+  if (hoursAhead) setHoursAhead(device, hoursAhead);
   const response = await pwa().pwaDocumentsRead(`/api/document-folders/${FOLDER_ID}/offline-manifest`);
   const manifest: DocumentFolderManifest = await response.json();
   await expect(pwa().pwaDocumentSaveFolderSnapshot(manifest)).rejects.toThrow("Один из файлов папки не сохранён");
@@ -78,30 +81,33 @@ test("an unsound folder manifest is refused", async () => {
   expect((await resources.saveDocumentFolderSnapshot(empty))?.valid()).toBe(true);
 });
 
-test("an upload waits offline, arrives once despite a lost reply, and drops the saved folders", async () => {
-  const { resources, setOnline, switches, applied, folder } = await withSavedFolder();
-  await pwa().pwaDocumentsRead(`/api/documents/offline-capabilities?city=${HOME}`);
-  setOnline(false);
-  const capability = present((await resources.getDocumentCapabilities())[0]);
-  const { actor: expectedActor, destination } = capability;
-  const place = { expectedActor, destination, city: HOME, folder: FOLDER_ID };
-  const payload = { offlineProtocol: 1, clientKey: "document:0001", name: "акт.txt", ...place };
-  const upload = (change = {}, granted = capability) =>
-    pwa().pwaDocumentEnqueue(new Blob(["акт"]), { ...payload, ...change }, granted);
-  await expect(upload({ owner_id: "4" })).rejects.toThrow("Исходная папка, права или размер");
-  await expect(upload({}, { ...capability, expiresAt: Date.now() - 1 })).rejects.toThrow(
-    "Исходная папка, права или размер",
-  );
-  await expect(upload({ folder: "other" })).rejects.toThrow("нельзя безопасно сохранить");
-  const entry = await upload();
+test.each([0, -2, 30])(
+  "%i hours ahead, an upload waits offline, arrives once despite a lost reply, and drops the saved folders",
+  async (hours) => {
+    const { resources, setOnline, switches, applied, folder } = await withSavedFolder(hours);
+    await pwa().pwaDocumentsRead(`/api/documents/offline-capabilities?city=${HOME}`);
+    setOnline(false);
+    const capability = present((await resources.getDocumentCapabilities())[0]);
+    const { actor: expectedActor, destination } = capability;
+    const place = { expectedActor, destination, city: HOME, folder: FOLDER_ID };
+    const payload = { offlineProtocol: 1, clientKey: "document:0001", name: "акт.txt", ...place };
+    const upload = (change = {}, granted = capability) =>
+      pwa().pwaDocumentEnqueue(new Blob(["акт"]), { ...payload, ...change }, granted);
+    await expect(upload({ owner_id: "4" })).rejects.toThrow("Исходная папка, права или размер");
+    await expect(upload({}, { ...capability, expiresAt: serverNow() - 1 })).rejects.toThrow(
+      "Исходная папка, права или размер",
+    );
+    await expect(upload({ folder: "other" })).rejects.toThrow("нельзя безопасно сохранить");
+    const entry = await upload();
 
-  switches.dropReply({ method: "POST", times: 1 });
-  setOnline(true);
-  await flushUntil(0);
-  expect(applied).toEqual([`document in ${HOME}`]);
-  await expect.poll(folder.valid).toBe(false);
+    switches.dropReply({ method: "POST", times: 1 });
+    setOnline(true);
+    await flushUntil(0);
+    expect(applied).toEqual([`document in ${HOME}`]);
+    await expect.poll(folder.valid).toBe(false);
 
-  const { receipt } = present((await pwa().pwaActionsSnapshot()).confirmed[0]);
-  const lostSince = resources.acknowledged(entry, { ...receipt, acceptedHistory: true, fileState: "missing" });
-  await expect(lostSince).rejects.toSatisfy(needsManualReview);
-});
+    const { receipt } = present((await pwa().pwaActionsSnapshot()).confirmed[0]);
+    const lostSince = resources.acknowledged(entry, { ...receipt, acceptedHistory: true, fileState: "missing" });
+    await expect(lostSince).rejects.toSatisfy(needsManualReview);
+  },
+);

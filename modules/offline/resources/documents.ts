@@ -1,6 +1,7 @@
 import type { DocumentCapability, QueuedWrite, SavedDocumentFile } from "../../../contracts/offline-resources";
 import type { WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { serverNow } from "../../../lib/net/server-clock";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { canWrite, demand, guard, isPresentActor } from "../operations/host";
 import { copyWithFiles } from "../outbox/bodies";
@@ -49,7 +50,7 @@ export async function uploadDocument(
 ): Promise<QueuedWrite> {
   const holds = guard();
   const fields = copyWithFiles(payload);
-  const isAllowed = canWrite() && allowsUpload(capability) && capability.expiresAt >= Date.now();
+  const isAllowed = canWrite() && allowsUpload(capability) && capability.expiresAt >= serverNow();
   const isItsPlace =
     isForCapability(fields, capability) && asText(fields.owner_id) === asText(capability.expectedEmployee?.id);
   must(

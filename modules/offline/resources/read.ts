@@ -49,20 +49,23 @@ function isForSomebodyElse(kind: ResourceListKind, reply: Reply): boolean {
   return Boolean(stamp) && !(kind === "tasks" ? taskCapMatches(stamp) : isPresentActor(stamp));
 }
 
-async function leaseEndOf(kind: ResourceListKind, path: string, reply: Reply): Promise<unknown> {
+function leaseEndOf(kind: ResourceListKind, reply: Reply): unknown {
   if (kind === "documents") {
     const list = asRecord(reply.offlineDocuments);
     if (list.protocol === 1 && isPresentActor(list.actor)) return list.expiresAt;
     return reply.offlineProtocol === 1 && isPresentActor(reply.actor) && reply.expiresAt;
   }
-  const [, taskId] = /^\/api\/tasks\/(\d+)\/events/.exec(path) ?? [];
-  if (taskId) {
-    return (
-      Array.isArray(reply.events) && (await listTasks()).find(({ id }) => asText(id) === taskId)?._resourceExpiresAt
-    );
-  }
   const isWhole = Array.isArray(reply.tasks) && reply.tasks.every(isOfflineTask) && taskCapMatches(reply.offlineTask);
   return isWhole && Number(asRecord(reply.offlineTask).expiresAt) * 1000;
+}
+
+/** Until when the copy may be used, by this device's clock. A task's history lives as long as the list that has the task. */
+async function endOf(kind: ResourceListKind, path: string, reply: Reply): Promise<number | undefined> {
+  const [, taskId] = /^\/api\/tasks\/(\d+)\/events/.exec(path) ?? [];
+  if (taskId && Array.isArray(reply.events))
+    return (await listTasks()).find(({ id }) => asText(id) === taskId)?._resourceExpiresAt;
+  const leaseEnd = leaseEndOf(kind, reply);
+  return isLeaseEnd(leaseEnd) ? onThisClock(leaseEnd) : undefined;
 }
 
 /** The server's reply or, when the network itself fails, the copy. */
@@ -93,9 +96,9 @@ async function keep(
   save?: Save,
 ): Promise<void> {
   if (kind === "documents") await noticeVersion(path, value, holds);
-  const leaseEnd = await leaseEndOf(kind, path, value);
-  if (!save || !isLeaseEnd(leaseEnd) || !holds()) return;
-  const lifetime = lifetimeUntil(onThisClock(leaseEnd));
+  const end = await endOf(kind, path, value);
+  if (!save || !end || !holds()) return;
+  const lifetime = lifetimeUntil(end);
   await save({ kind, path, value, ...lifetime });
   const owner = { resourceScope: personalScope(), ...presentPerson() };
   await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);

@@ -8,6 +8,7 @@ import type { ActionsSnapshot, OutboxEntry, ScopedConfirmation, WriteBody } from
 import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { withQuery } from "../../../lib/net/api";
+import { serverNow } from "../../../lib/net/server-clock";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { guard, host, isPresentActor, outbox } from "../operations/host";
 import { isEmployee, taskCapMatches } from "./acting";
@@ -141,7 +142,7 @@ export async function catalogMatches(body: WriteBody): Promise<boolean> {
   return (
     catalog?.offlineCreateFilesProtocol === 3 &&
     isPresentActor(catalog.offlineActor) &&
-    Number(catalog.offlineExpiresAt) >= Date.now() &&
+    Number(catalog.offlineExpiresAt) >= serverNow() &&
     !cities.includes(undefined) &&
     isCanonicallyEqual([...new Set(cities)].sort(), body.expectedCities)
   );

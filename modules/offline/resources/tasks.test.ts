@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { TaskAction } from "../../../contracts/offline-resources";
 import { asRecord } from "../../../lib/parse";
 import { HOME } from "../../../server/testing/resources-domain";
+import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { fillDevice, flushUntil, present, pwa, startDevice, waiting } from "./resources.fixture";
 
 const photo = () => new File(["photo"], "стенд.jpg", { type: "image/jpeg" });
@@ -201,25 +202,29 @@ test("another account neither sees nor sends the queue; its owner's next page do
   }
 });
 
-test("a list is answered from the device only when the network fails, and only for a day", async () => {
-  const { resources, setOnline, switches } = await startDevice();
-  await resources.read("tasks", `/api/tasks?city=${HOME}&a=1`);
-  await resources.read("tasks", "/api/tasks/7/events");
-  await resources.read("tasks", "/api/tasks/9/events");
-  await resources.read("tasks", "/api/tasks?as=12");
-  const address = `/api/tasks?a=1&city=${HOME}`;
-  switches.refuse({ path: "/api/tasks", times: 1 }, 500);
-  expect((await resources.read("tasks", address)).status).toBe(500);
-  setOnline(false);
-  const saved = await resources.read("tasks", address);
-  expect(saved.headers.get("X-Tarkel-Offline")).toBe("1");
-  expect(await saved.json()).toMatchObject({ tasks: [{ id: 7 }], offlineSavedAt: expect.any(Number) });
-  expect((await resources.read("tasks", "/api/tasks/7/events")).ok).toBe(true);
-  for (const never of ["/api/tasks/9/events", "/api/tasks?as=12"])
-    await expect(resources.read("tasks", never)).rejects.toThrow();
-  vi.setSystemTime(Date.now() + 86_400_000);
-  await expect(resources.read("tasks", address)).rejects.toThrow("Нет сети");
-});
+test.each([0, -2, 2, 30])(
+  "%i hours ahead, a list is answered from the device only when the network fails, and only for a day",
+  async (hours) => {
+    const { resources, setOnline, switches } = await startDevice();
+    if (hours) setHoursAhead({ switches }, hours);
+    await resources.read("tasks", `/api/tasks?city=${HOME}&a=1`);
+    await resources.read("tasks", "/api/tasks/7/events");
+    await resources.read("tasks", "/api/tasks/9/events");
+    await resources.read("tasks", "/api/tasks?as=12");
+    const address = `/api/tasks?a=1&city=${HOME}`;
+    switches.refuse({ path: "/api/tasks", times: 1 }, 500);
+    expect((await resources.read("tasks", address)).status).toBe(500);
+    setOnline(false);
+    const saved = await resources.read("tasks", address);
+    expect(saved.headers.get("X-Tarkel-Offline")).toBe("1");
+    expect(await saved.json()).toMatchObject({ tasks: [{ id: 7 }], offlineSavedAt: expect.any(Number) });
+    expect((await resources.read("tasks", "/api/tasks/7/events")).ok).toBe(true);
+    for (const never of ["/api/tasks/9/events", "/api/tasks?as=12"])
+      await expect(resources.read("tasks", never)).rejects.toThrow();
+    vi.setSystemTime(Date.now() + 86_400_000);
+    await expect(resources.read("tasks", address)).rejects.toThrow("Нет сети");
+  },
+);
 
 test("a slow older reply does not replace a newer list, and the newer of city and network is the view", async () => {
   const { resources, switches, tasks } = await startDevice();

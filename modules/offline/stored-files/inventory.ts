@@ -6,9 +6,10 @@ import type {
 } from "../../../contracts/stored-files";
 import { canonicalJson } from "../../../lib/canonical-json";
 import { photoMime } from "../../../lib/domain/photo-mime";
+import { onThisClock, serverNow } from "../../../lib/net/server-clock";
 import { asRecord, asText } from "../../../lib/parse";
 import { demand, type Guard, isPresentActor } from "../operations/host";
-import { alive } from "../operations/leases";
+import { alive, lifetimeUntil } from "../operations/leases";
 import { read, whenReadSaved } from "../operations/read";
 import { savedReads } from "../operations/store";
 import { isIntact, must } from "../resources/forms";
@@ -81,7 +82,7 @@ async function demandListedByServer(wanted: InventoryFileDescriptor, holds: Guar
   const reply = asRecord(await response.json().catch(() => signal.throwIfAborted()));
   const { protocol, actor, city, expiresAt } = asRecord(reply.offlineOperations);
   const isLive = response.ok && !response.headers.has("X-Tarkel-Offline") && !("offlineSavedAt" in reply);
-  const isLeased = protocol === 3 && isPresentActor(actor) && city === wanted.city && Number(expiresAt) > Date.now();
+  const isLeased = protocol === 3 && isPresentActor(actor) && city === wanted.city && Number(expiresAt) > serverNow();
   must(
     holds() && isLive && reply.ok === true && isLeased && listsVersion(reply, wanted),
     "Сервер не подтвердил исходную версию файла. Предыдущая копия сохранена.",
@@ -126,8 +127,7 @@ async function save(value: unknown) {
     schema: 1,
     descriptor: wanted,
     file,
-    savedAt: Date.now(),
-    expiresAt: wanted.expiresAt,
+    ...lifetimeUntil(onThisClock(wanted.expiresAt)),
   };
   await shelve(row, holds, "Недостаточно места для файла. Предыдущая копия сохранена.");
   return { saved: true, bytes: file.size } as const;

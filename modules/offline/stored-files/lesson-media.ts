@@ -1,9 +1,10 @@
 import type { AcademyMediaOffline, LessonMediaFile, LessonMediaManifest } from "../../../contracts/stored-files";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { SIGNATURES } from "../../../lib/domain/device-files";
+import { onThisClock } from "../../../lib/net/server-clock";
 import { asRecord } from "../../../lib/parse";
 import { demand, type Guard } from "../operations/host";
-import { alive } from "../operations/leases";
+import { alive, lifetimeUntil } from "../operations/leases";
 import { isIntact, must } from "../resources/forms";
 import { storedRow } from "../resources/rows";
 import { externalLinks, externalManifest, manifest } from "./lesson-manifest";
@@ -100,8 +101,7 @@ async function save(value: unknown, key: string) {
     manifest: lesson,
     fileDescriptor: entry,
     file,
-    savedAt: Date.now(),
-    expiresAt: lesson.expiresAt,
+    ...lifetimeUntil(onThisClock(lesson.expiresAt)),
   };
   await shelve(row, holds, "Не удалось сохранить файл. Предыдущая копия сохранена.");
   return { saved: true, key, bytes: file.size } as const;

@@ -1,5 +1,6 @@
 import type { ExpectedActor } from "../../../contracts/offline-operations";
 import { LARGEST_FILE, LARGEST_TOTAL, MOST_FILES } from "../../../lib/domain/device-files";
+import { serverNow } from "../../../lib/net/server-clock";
 import { asRecord } from "../../../lib/parse";
 import { demand, type Guard, isPresentActor } from "../operations/host";
 import type { Lifetime } from "../operations/leases";
@@ -28,7 +29,7 @@ export function isWritingActor(value: unknown): value is ExpectedActor {
 /** True while the person whom the file was granted to is acting, with offline access on and the grant running. */
 export function grantGuard({ actor, expiresAt }: { actor: ExpectedActor; expiresAt: number }): Guard {
   const holds = accessGuard();
-  return () => holds() && isPresentActor(actor) && expiresAt > Date.now();
+  return () => holds() && isPresentActor(actor) && expiresAt > serverNow();
 }
 
 export function mediaTypeOf({ headers }: Response): string {

@@ -3,6 +3,7 @@ import { sha256Hex } from "../../../lib/canonical-json";
 import { globals } from "../../../lib/globals";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { HOME } from "../../../server/testing/resources-domain";
+import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { fillDevice, present, pwa, spoilSaved, startDevice } from "../resources/resources.fixture";
 
 const PDF = { text: "%PDF-1", mime: "application/pdf" };
@@ -16,29 +17,33 @@ async function readOwner(path: string) {
   return reply;
 }
 
-async function withItemFiles(count: number) {
+async function withItemFiles(count: number, hoursAhead = 0) {
   const device = await startDevice();
+  if (hoursAhead) setHoursAhead(device, hoursAhead);
   device.files.push(...Array.from({ length: count }, (_, index) => ({ id: `f${index}`, ...PDF })));
   const listed = asRecords((await readOwner(ITEM_FILES)).binaryFiles);
   return { ...device, listed, first: present(listed[0]), store: present(await globals.inventoryOfflineFiles()) };
 }
 
-test("an item's file opens offline, one at a time, until its read stops listing it", async () => {
-  const { store, first, setOnline, files } = await withItemFiles(1);
-  await expect(store.open(first)).rejects.toThrow("не сохранена");
-  expect(await store.save(first)).toEqual({ saved: true, bytes: 6 });
-  setOnline(false);
-  await expect(store.save(first)).rejects.toThrow("Сервер не подтвердил исходную версию");
-  const [closed, dropped] = [vi.fn(), vi.fn()];
-  present(await store.open(first)).onRevoke(closed);
-  present(await store.open(first)).onRevoke(dropped);
-  setOnline(true);
-  await readOwner(ITEM_FILES);
-  expect([closed.mock.calls.length, dropped.mock.calls.length, await store.list()]).toEqual([1, 0, [first]]);
-  files.length = 0;
-  await readOwner(ITEM_FILES);
-  expect([dropped.mock.calls.length, await store.get(first), await store.list()]).toEqual([1, null, []]);
-});
+test.each([0, 30])(
+  "%i hours ahead, an item's file opens offline, one at a time, until its read stops listing it",
+  async (hours) => {
+    const { store, first, setOnline, files } = await withItemFiles(1, hours);
+    await expect(store.open(first)).rejects.toThrow("не сохранена");
+    expect(await store.save(first)).toEqual({ saved: true, bytes: 6 });
+    setOnline(false);
+    await expect(store.save(first)).rejects.toThrow("Сервер не подтвердил исходную версию");
+    const [closed, dropped] = [vi.fn(), vi.fn()];
+    present(await store.open(first)).onRevoke(closed);
+    present(await store.open(first)).onRevoke(dropped);
+    setOnline(true);
+    await readOwner(ITEM_FILES);
+    expect([closed.mock.calls.length, dropped.mock.calls.length, await store.list()]).toEqual([1, 0, [first]]);
+    files.length = 0;
+    await readOwner(ITEM_FILES);
+    expect([dropped.mock.calls.length, await store.get(first), await store.list()]).toEqual([1, null, []]);
+  },
+);
 
 test("every failed save keeps the earlier copy, and a damaged one is not shown", async () => {
   const { store, first, files, switches } = await withItemFiles(1);

@@ -1,7 +1,9 @@
 // What repeats while the cabinet is open: the quiet refresh of the tab on screen, and the duels' countdowns.
+
 import type { Host } from "../../../contracts/host";
 import type { PortalTab } from "../../../contracts/portal";
 import { paintText } from "../../../lib/dom/paint";
+import { serverNow } from "../../../lib/net/server-clock";
 import { twoDigits } from "../../../lib/text";
 import { captureReadScope, portalViewEditing, shownPortalView } from "../cabinet";
 
@@ -22,7 +24,7 @@ function portalLiveStatus(view: HTMLElement, isFresh: boolean): void {
 }
 
 function countdownText(endsAt: number): string {
-  const seconds = Math.max(0, Math.floor((endsAt - Date.now()) / 1000));
+  const seconds = Math.max(0, Math.floor((endsAt - serverNow()) / 1000));
   return seconds
     ? `Осталось ${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}`
     : "Время вышло · ждём руководителя";

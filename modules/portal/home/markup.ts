@@ -7,6 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
 import { avatarHue } from "../../../lib/domain/people";
+import { serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
@@ -120,7 +121,7 @@ function signalHtml({ tone, icon: name, title, text, action }: Signal): Html {
 }
 
 function attentionHtml(home: Home): Html {
-  const signals = buildAttention(home, { isOnline: navigator.onLine, now: Date.now() });
+  const signals = buildAttention(home, { isOnline: navigator.onLine, now: serverNow() });
   const calm = html`<p class="home-calm">Можно спокойно работать — срочных сигналов нет.</p>`;
   return html`<section class="home-focus" aria-label="Фокус">
     <h3 class="portal-line"><span>${signals.length ? "Требует внимания" : "Всё спокойно"}</span><span>${signals.length}</span></h3>

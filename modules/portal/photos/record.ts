@@ -1,6 +1,7 @@
 import type { PortalGalleryRow } from "../../../contracts/galleries";
 import type { Reply } from "../../../contracts/reply";
 import { localGalleryId } from "../../../lib/domain/own-writes";
+import { serverNow } from "../../../lib/net/server-clock";
 import { isRecord } from "../../../lib/parse";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
@@ -39,9 +40,9 @@ export function parseGalleries({ galleries = [] }: Reply): Gallery[] {
 }
 
 export const titleOf = ({ title }: Pick<Gallery, "title">) => title.trim() || "Галерея";
-export const isExpired = (expiresAt: string, now = Date.now()) => Date.parse(expiresAt) <= now;
+export const isExpired = (expiresAt: string, now = serverNow()) => Date.parse(expiresAt) <= now;
 
-export function galleryExpiryLabel(expiresAt: string, now = Date.now()): string {
+export function galleryExpiryLabel(expiresAt: string, now = serverNow()): string {
   const minutes = Math.floor((Date.parse(expiresAt) - now) / 60_000);
   if (Number.isNaN(minutes)) return "";
   if (isExpired(expiresAt, now)) return "истекла";

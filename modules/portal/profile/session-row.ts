@@ -3,6 +3,7 @@ import type { OwnSession } from "../../../contracts/portal-profile";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { parseTimestamp } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 import { securityWhen } from "../../../lib/screen/security-when";
 
 // In both tables the order matters: Android also names Linux, an iPhone Mac OS, Edge Chrome, and Chrome Safari.
@@ -27,7 +28,7 @@ function securityDeviceLabel(userAgent: string): string {
 }
 
 function isActive({ revoked, expires_at }: OwnSession): boolean {
-  return !revoked && (parseTimestamp(expires_at)?.getTime() ?? Infinity) > Date.now();
+  return !revoked && (parseTimestamp(expires_at)?.getTime() ?? Infinity) > serverNow();
 }
 
 function stateText(row: OwnSession): string {

@@ -1,6 +1,7 @@
 import type { CheckDeliveryItem, CheckGuardEvent, SenderIdentity } from "../../../contracts/check-delivery";
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate, parseTimestamp } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
 
 const GROUP_APPROVAL_LIMIT = 5;
@@ -38,7 +39,7 @@ export function checkGuardGroupCandidates(
 }
 
 export function isSenderBlocked(event: CheckGuardEvent): boolean {
-  return (parseTimestamp(event.blockedUntil)?.getTime() ?? 0) > Date.now();
+  return (parseTimestamp(event.blockedUntil)?.getTime() ?? 0) > serverNow();
 }
 
 export function checkDeliveryTime(stamp: string, timeZone = "UTC"): string {

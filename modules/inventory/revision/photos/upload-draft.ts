@@ -3,6 +3,7 @@
 import type { InventoryBaseline, RevisionPhotosReply } from "../../../../contracts/inventory";
 import { photoMime } from "../../../../lib/domain/photo-mime";
 import { newClientKey } from "../../../../lib/net/client-key";
+import { onThisClock } from "../../../../lib/net/server-clock";
 import { asNumber, asRecord } from "../../../../lib/parse";
 import { MEGABYTE } from "../../../../lib/screen/files/intake";
 
@@ -39,11 +40,11 @@ export async function readUploadDraft(target: Target): Promise<UploadDraft | und
 export async function saveUploadDraft(draft: UploadDraft, expiresAt: number): Promise<void> {
   const isOver = draft.index >= draft.files.length;
   const kept = isOver ? { ...draft, files: [], clientKeys: [], completed: true } : draft;
-  await engine()?.saveDraft(keyOf(draft), kept, expiresAt);
+  await engine()?.saveDraft(keyOf(draft), kept, onThisClock(expiresAt));
 }
 
 export function dropUploadDraft(target: Target, expiresAt: number): Promise<void> | undefined {
-  return engine()?.saveDraft(keyOf(target), { files: [], discarded: true }, expiresAt);
+  return engine()?.saveDraft(keyOf(target), { files: [], discarded: true }, onThisClock(expiresAt));
 }
 
 /** Rejects the whole choice, with a text for the person, before any of it is kept. */

@@ -1,8 +1,10 @@
 // The reply box of the photo that is shown.
+
 import type { GalleryReviewPhoto } from "../../../../contracts/galleries";
 import type { Host } from "../../../../contracts/host";
 import { warnOnFailure } from "../../../../lib/async";
 import { newClientKey } from "../../../../lib/net/client-key";
+import { onThisClock } from "../../../../lib/net/server-clock";
 import { errorMessage } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { report } from "../../../../lib/screen/outcome";
@@ -50,7 +52,7 @@ export function createAnswer(
     const { capability, offlineState } = now.review;
     const former = drafts.get(keyOf(now));
     const baseline = (former?.body && !former.sent && former.baseline) || offlineState;
-    return capability && { body: filled?.box.value ?? "", baseline, expiresAt: capability.expiresAt };
+    return capability && { body: filled?.box.value ?? "", baseline, expiresAt: onThisClock(capability.expiresAt) };
   }
 
   async function persistReply(): Promise<void> {
