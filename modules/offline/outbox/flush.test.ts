@@ -169,6 +169,18 @@ test("what is quick to send waits for no document, and for one at most when it i
   expect(far.applied).toEqual(["command-1", "document-1", "command-2", "document-2"]);
 });
 
+test("on a full device an old entry without an owner does not hold back the ones behind it", async () => {
+  const { far, flush } = await openDevice();
+  const comment = await queueComment("comment-1");
+  await pwa.pwaQueuePut({ ...comment, id: "old", actorRef: "", createdAt: 1 });
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await flush();
+  expect(far.applied).toEqual(["comment-1"]);
+  expect((await pwa.pwaQueueRecords()).map(({ id }) => id)).toEqual(["old"]);
+});
+
 test("an entry that keeps failing does not hold back the ones behind it", async () => {
   const { far, flush, wait } = await openDevice();
   far.meddle = ({ body }, answer) => (body.clientKey === "command-1" ? cut() : answer());

@@ -51,7 +51,8 @@ function quarantined(row: OutboxEntry): OutboxEntry {
 async function entriesOfActor(): Promise<OutboxEntry[]> {
   const actor = pwaActorRef();
   const rows = (await pwaQueueRecords()).filter(({ status }) => status !== "quarantined");
-  for (const row of rows) if (!row.actorRef) await pwaQueuePut(quarantined(row));
+  // A full device refuses the mark. That must not hold back the others, whose delivery makes room.
+  for (const row of rows) if (!row.actorRef) await pwaQueuePut(quarantined(row)).catch(() => undefined);
   if (!actor || actor !== pwaActorRef()) return [];
   return rows.filter(({ actorRef }) => actorRef === actor);
 }
