@@ -178,7 +178,7 @@ function planNextPass(record: PassRecord): void {
   }
 }
 
-/** One pass over the acting person's due entries, oldest first. It never rejects, and during a pass it returns at once. */
+/** One pass over the acting person's due entries, oldest first and documents last. It never rejects, and during a pass it returns at once. */
 export async function pwaFlushQueue(): Promise<void> {
   isAskedAgain = PWA.syncing;
   const fence = pwaFence();

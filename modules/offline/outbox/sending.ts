@@ -27,7 +27,7 @@ async function doesAnythingWait(): Promise<boolean> {
   return rows?.length !== 0;
 }
 
-/** One pass over the acting person's due entries, oldest first. It never rejects, and during a pass it returns at once. */
+/** One pass over the acting person's due entries, oldest first and documents last. It never rejects, and during a pass it returns at once. */
 export async function pwaFlushQueue(): Promise<void> {
   if (!flush) {
     if (!navigator.onLine || !(await doesAnythingWait())) return;
