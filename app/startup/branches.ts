@@ -127,7 +127,10 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   TarkelBootGuard?.stage("render", 12_000);
   attempt("UI restore skipped", () => globalThis.TarkelAppRouter?.restoreUiResume(globals.createAppRouterBridge()));
   // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
-  attempt("salary rates", () => globals.hydrateSalaryRates());
+  attempt("salary rates", async () => {
+    if (!isDayOnItsWay()) await nextPaint();
+    await globals.hydrateSalaryRates();
+  });
   globals.render();
   // With them at hand the workday draws its draft in the very first frame.
   if (!wasRestored(DRAFTS_PREFIX)) await waitAtMost(restoreDurable(DRAFTS_PREFIX), DAY_PATIENCE_MS);

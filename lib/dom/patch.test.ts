@@ -5,7 +5,7 @@ import { icon } from "./icon";
 import { paint } from "./paint";
 import { patch, patchList } from "./patch";
 
-vi.stubGlobal("__ICON_SHAPES__", JSON.stringify({ Clock: [["circle", { r: "10" }]] }));
+vi.stubGlobal("__ICON_SHAPES__", JSON.stringify({ Clock: '<circle r="10"/>' }));
 await import("../../modules/kit/icons");
 
 let host: HTMLElement;
@@ -53,7 +53,7 @@ describe("what others did to the page stays", () => {
   test("an icon whose shape comes later is drawn once, and stays when its row changes", () => {
     const row = (sum: string) => html`<p>${icon("late")}${sum === "100" ? "" : html`<b>${sum}</b>`}</p>`;
     patch(host, row("100"));
-    globalThis.TarkelIcons?.add({ Late: [["path", {}]] });
+    globalThis.TarkelIcons?.add({ Late: "<path/>" });
     globalThis.TarkelIcons?.hydrate();
     const drawn = find("svg");
     patch(host, row("200"));

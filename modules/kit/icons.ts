@@ -2,39 +2,25 @@ import { NARROW_SCREEN } from "../../lib/dom/dom";
 import { drawnIcons, iconKey } from "../../lib/dom/icon";
 import { publish } from "../../lib/publish";
 
-type Stroke = [tag: string, attributes: Record<string, string>];
-
-/** The build's choice from the icon set: only the shapes whose names the sources use. */
+/** The build's choice from the icon set: only the shapes whose names the sources use, as markup. */
 declare const __ICON_SHAPES__: string;
 
-const SHAPES: Record<string, Stroke[] | undefined> = JSON.parse(__ICON_SHAPES__);
+const SHAPES: Record<string, string | undefined> = JSON.parse(__ICON_SHAPES__);
 const PLACEHOLDER = "i[data-icon]:empty";
-const FRAME = {
-  viewBox: "0 0 24 24",
-  width: "18",
-  height: "18",
-  fill: "none",
-  stroke: "currentColor",
-  "stroke-width": "1.75",
-  "stroke-linecap": "round",
-  "stroke-linejoin": "round",
-  "aria-hidden": "true",
-};
-
-function draw([tag, attributes]: Stroke): SVGElement {
-  const element = document.createElementNS("http://www.w3.org/2000/svg", tag);
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
-  return element;
-}
+const FRAME = `viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor" stroke-width="1.75"
+  stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"`;
 
 function drawIcon(placeholder: Element): SVGElement | undefined {
   const name = placeholder.getAttribute("data-icon") ?? "";
   const shape = SHAPES[iconKey(name)];
   if (!shape) return undefined;
-  const own = Object.fromEntries([...placeholder.attributes].map((attribute) => [attribute.name, attribute.value]));
-  const classes = new Set(["icon", `icon-${name}`, ...placeholder.classList]);
-  const svg = draw(["svg", { ...FRAME, ...own, class: [...classes].join(" ") }]);
-  svg.append(...shape.map(draw));
+  // In one piece: element by element and attribute by attribute it takes a slow phone three times as long.
+  const easel = document.createElement("div");
+  easel.innerHTML = `<svg ${FRAME}>${shape}</svg>`;
+  const svg = easel.firstElementChild as SVGElement;
+  svg.remove();
+  for (const { name: attribute, value } of placeholder.attributes) svg.setAttribute(attribute, value);
+  svg.setAttribute("class", [...new Set(["icon", `icon-${name}`, ...placeholder.classList])].join(" "));
   return svg;
 }
 

@@ -69,9 +69,11 @@ test.each([
 test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {
   const { server, reload } = await mountScreen("today", "manager");
   server.switches.refuse({ method: "POST", path: "/api/work-day/shift" });
-  const card = [...document.querySelectorAll(".beta-row")].find((row) => row.textContent?.includes("Вера Зимина"));
-  const takings = card?.querySelector<HTMLInputElement>('[data-field="revenue"]');
-  if (!takings) throw new Error("Nobody's takings are on the page");
+  const takings = await vi.waitUntil(() =>
+    [...document.querySelectorAll(".beta-row")]
+      .find((row) => row.textContent?.includes("Вера Зимина"))
+      ?.querySelector<HTMLInputElement>('[data-field="revenue"]'),
+  );
   const waiting: FrameRequestCallback[] = [];
   const frames = vi.spyOn(globalThis, "requestAnimationFrame").mockImplementation((frame) => waiting.push(frame));
   await userEvent.fill(takings, "900");

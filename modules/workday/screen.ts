@@ -3,6 +3,7 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { Visit } from "../../contracts/screen";
 import { sleep, warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { globals } from "../../lib/globals";
 import { publish } from "../../lib/publish";
 import { createBridge } from "./bridge";
@@ -50,7 +51,7 @@ async function load(): Promise<void> {
 function open({ signal }: Visit): Promise<unknown> {
   restartWeatherLine();
   const loading = load();
-  void globals.ensureDirectory();
+  void nextPaint().then(() => signal.aborted || globals.ensureDirectory());
   tickMinutes(signal);
   return loading;
 }

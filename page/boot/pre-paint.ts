@@ -5,6 +5,9 @@ function oneOf(value: unknown, choices: readonly string[]): string | undefined {
   return choices.find((choice) => choice === value);
 }
 
+// With its files on the device the page is there within a second. A splash before it would only flicker, and cost time.
+if (navigator.serviceWorker?.controller) document.documentElement.setAttribute("data-has-files", "");
+
 try {
   const prefs = asRecord(JSON.parse(localStorage.getItem("tk:prefs") ?? "{}"));
   const language = oneOf(prefs.language, ["en", "be", "kk"]) ?? "ru";

@@ -100,6 +100,8 @@ export async function leave({ send, ask, close }: Tab): Promise<void> {
   await send("ServiceWorker.enable");
   await send("Page.navigate", { url: "about:blank" });
   await send("ServiceWorker.stopAllWorkers");
+  // The browser slows a tab by keeping its thread busy, and goes on with that when the tab has gone.
+  await send("Emulation.setCPUThrottlingRate", { rate: 1 });
   await close();
 }
 

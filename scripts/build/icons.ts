@@ -2,7 +2,12 @@ import { icons } from "lucide";
 import { iconKey } from "../../lib/dom/icon";
 import { captures, type Source } from "./sources";
 
-const SHAPES = new Map<string, unknown>(Object.entries(icons));
+function markupOf([tag, attributes]: [string, Record<string, unknown>]): string {
+  const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${value}"`);
+  return `<${tag}${written.join("")}/>`;
+}
+
+const SHAPES = new Map(Object.entries(icons).map(([key, strokes]) => [key, strokes.map(markupOf).join("")]));
 
 export function unknownIcons(sources: readonly Source[]): string[] {
   return sources.flatMap(({ path, text }) =>

@@ -42,9 +42,12 @@ let comparedChecks: unknown;
 
 /** The day's first checks or a new minute concern every card. Under the operator's fingers they take turns, so no key waits. */
 const OUTDATED_IN_TURN = 8;
-/** A long day comes a screenful at a time; an empty place keeps the room of each card that is still to come. */
+/**
+ * A long day comes a screenful at a time; an empty place keeps the room of each card that is still to come. The first few
+ * come alone, so that a slow phone takes a sum a tenth of a second sooner.
+ */
 const NEW_IN_TURN = 16;
-const NEW_IN_FIRST_TURN = 10;
+const NEW_IN_FIRST_TURN = 4;
 let shownRowIds = new Set<string>();
 let awaitsTurn = false;
 
