@@ -119,6 +119,7 @@ test.describe("closing the day", () => {
     const page = await openWorkday(app, "manager");
     const toasts = await watchToasts(page);
     await button(page, "Закрыть смену").click();
+    await expect(button(page, "Да")).toBeVisible();
     app.switches.deliverCheck({ employee: "Кирилл Беляев", amount: 700 });
     await button(page, "Да").click();
     await toasts.saw(expect.stringContaining("не хватает: №10"));
@@ -203,6 +204,8 @@ test.describe("with the page's timers standing still", () => {
 
   test("a period includes the takings typed just before it was opened", async ({ app }) => {
     const page = await openWorkday(app, "manager");
+    // Periods come after the first frame, and that waits for a timer.
+    await page.waitForFunction("TarkelModules['workday-late']");
     await page.clock.pauseAt(app.world.now() + 60_000);
     await takingsOf(page, "Глеб Орлов").fill("3000");
     await button(page, "Диапазон дат").click();

@@ -22,6 +22,8 @@ export async function openWorkday(app: App, login: string, options?: OpenOptions
   const page = await app.open(login, { route: "today", ...options });
   await expect(page.locator("#dayStatus")).toHaveText("Сохранена");
   await expect(page.locator(".beta-row").first()).toBeVisible();
+  // The first cards come alone, the others a frame later.
+  await expect(page.locator(".beta-row-place")).toHaveCount(0);
   return page;
 }
 
