@@ -1,3 +1,4 @@
+import { serverNow } from "../net/server-clock";
 import { pluralize } from "../text";
 import { parseTimestamp } from "./dates";
 
@@ -17,7 +18,7 @@ const UNITS = [
 ];
 
 /** «только что», «5 минут назад». A moment in the future comes from a clock that is a little ahead: it is now. */
-export function relativeTimeRu(moment: Date | null | undefined, now = new Date()): string {
+export function relativeTimeRu(moment: Date | null | undefined, now = new Date(serverNow())): string {
   if (!moment) return "";
   let count = Math.round((now.getTime() - moment.getTime()) / 1000);
   if (count < 45) return "только что";
@@ -43,7 +44,7 @@ export function exactTsRu(moment: Date | null | undefined): string {
 }
 
 /** «сегодня 18:42», «14.07 18:42», by the device's own clock. Empty for a stamp that cannot be read. */
-export function brWhen(stamp: string | null | undefined, now = new Date()): string {
+export function brWhen(stamp: string | null | undefined, now = new Date(serverNow())): string {
   const moment = parseTimestamp(stamp);
   if (!moment) return "";
   const time = moment.toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" });

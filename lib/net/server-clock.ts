@@ -15,8 +15,13 @@ export function hearServerClock({ headers }: Response): void {
   writeStored(SERVER_AHEAD, Math.abs(ahead) > NOTICEABLE_MS ? String(ahead) : null);
 }
 
+/** A moment of this device's clock, as the server's shows it. */
+export function onServerClock(ownMoment: number): number {
+  return ownMoment + serverAhead();
+}
+
 export function serverNow(): number {
-  return Date.now() + serverAhead();
+  return onServerClock(Date.now());
 }
 
 /** A moment that the server has named, as this device's clock will show it. */

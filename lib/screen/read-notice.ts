@@ -1,10 +1,12 @@
 /** What stands above a read's data, or in its place: the skeleton, the error with its retry, the saved copy's time. */
+
 import type { Html } from "../../contracts/html";
 import { closest } from "../dom/dom";
 import { html } from "../dom/html";
 import { icon } from "../dom/icon";
 import { paint } from "../dom/paint";
 import { cityWallClock } from "../domain/dates";
+import { onServerClock } from "../net/server-clock";
 import { errorStateHtml, skeletonHtml } from "./placeholders";
 import "./read-notice.css";
 
@@ -65,5 +67,5 @@ export function freshnessText(
   if (loading && !(loading === "quiet" && hasData)) return "Обновляем…";
   if (failure) return hasData ? "Не обновлено" : "";
   if (savedAt !== undefined || !at) return "";
-  return `Обновлено ${cityWallClock(timezone, new Date(at)).time}`;
+  return `Обновлено ${cityWallClock(timezone, new Date(onServerClock(at))).time}`;
 }

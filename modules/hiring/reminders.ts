@@ -1,6 +1,8 @@
 // System notifications while the application is open: an hour before an interview, and when a call back falls due.
+
 import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
 import { cityWallClockToMs } from "../../lib/domain/dates";
+import { serverNow } from "../../lib/net/server-clock";
 import { readStoredJson, writeStoredJson } from "../../lib/storage";
 import type { Hiring, Part } from "./context";
 import { isOpen } from "./interviews/sets";
@@ -63,7 +65,7 @@ export function createReminders({ host, leads, interviews }: Hiring): Part {
     if (started.has(storageKey) || !("Notification" in globalThis)) return;
     started.add(storageKey);
     const check = () =>
-      Notification.permission === "granted" && announce(storageKey, due(host.city.timezone(), Date.now()));
+      Notification.permission === "granted" && announce(storageKey, due(host.city.timezone(), serverNow()));
     const timer = setInterval(check, MINUTE_MS);
     host.signal.addEventListener("abort", () => clearInterval(timer));
     check();

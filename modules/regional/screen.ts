@@ -5,6 +5,7 @@ import { patch } from "../../lib/dom/patch";
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { liveSig } from "../../lib/net/live-signature";
+import { onServerClock } from "../../lib/net/server-clock";
 import { bindActions } from "../../lib/screen/actions";
 import { enterCity } from "../../lib/screen/enter-city";
 import { bindLook } from "../../lib/screen/look/keyboard";
@@ -114,7 +115,7 @@ export default defineScreen({
     }
 
     function updatedAt(moment: number): string {
-      return moment ? `Обновлено ${cityWallClock(host.city.timezone(), new Date(moment)).time}` : "Live";
+      return moment ? `Обновлено ${cityWallClock(host.city.timezone(), new Date(onServerClock(moment))).time}` : "Live";
     }
 
     function read(options: ReadOptions & { isForced?: boolean } = {}): Promise<boolean> {

@@ -1,6 +1,7 @@
 import type { CityRecord } from "../../contracts/city";
 import { cityFacts } from "../../lib/domain/city";
 import { cityOperationalDateIso, isCalendarDate } from "../../lib/domain/dates";
+import { onServerClock } from "../../lib/net/server-clock";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 
 /** Where a person left the app. It holds no edits: those belong to the workday's drafts. */
@@ -38,7 +39,8 @@ export function readResumeRecord(
   if (!isWithin(at, now - MAX_AGE_MS, now) || !isWithin(top, 0, MAX_TOP)) return null;
 
   // Who left on the running day wants the running day: otherwise the morning's takings would go into yesterday.
-  const runningDay = (moment: number) => cityOperationalDateIso(cityFacts(cities, city).timezone, new Date(moment));
+  const runningDay = (moment: number) =>
+    cityOperationalDateIso(cityFacts(cities, city).timezone, new Date(onServerClock(moment)));
   const opens = date === runningDay(at) ? runningDay(now) : date;
   return { schema: 1, at, actor, route: asText(stored.route), city, date: opens, top };
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, onTestFinished, test } from "vitest";
+import { hearServerClock } from "../../lib/net/server-clock";
 import { RESUME_KEY, readResumeRecord } from "./resume-record";
 import { routeResume } from "./route-resume";
 import { fakeRouterBridge, setAddress } from "./router.fixture";
@@ -20,6 +21,13 @@ test.each([
   ["an earlier day that was chosen on purpose", "2026-07-10", "2026-07-17T09:00:00+07:00", "2026-07-10"],
 ])("%s", (_name, date, now, opens) => {
   expect(read({ date }, Date.parse(now))?.date).toBe(opens);
+});
+
+test("also on a device whose clock is a day behind, the running day goes on with the city's", () => {
+  hearServerClock(new Response(null, { headers: { Date: new Date(Date.now() + DAY_MS).toUTCString() } }));
+  onTestFinished(() => localStorage.clear());
+  const leftAt = at - DAY_MS;
+  expect(read({ at: leftAt }, leftAt + DAY_MS / 2)?.date).toBe("2026-07-17");
 });
 
 test("a record lasts 24 hours and no moment longer", () => {

@@ -1,5 +1,6 @@
 import type { WeatherReport } from "../../contracts/weather";
 import { cityNow } from "../../lib/domain/weather/clock";
+import { onServerClock } from "../../lib/net/server-clock";
 
 const FRESH_MS = 300_000;
 
@@ -20,5 +21,5 @@ export function isFresh({ at }: HeldReport): boolean {
 export function isOfToday({ report, at }: HeldReport): boolean {
   const zone = report.city.timezone;
   const today = zone && cityNow(zone).date;
-  return today !== "" && today === cityNow(zone, "", new Date(at)).date;
+  return today !== "" && today === cityNow(zone, "", new Date(onServerClock(at))).date;
 }

@@ -42,14 +42,17 @@ async function compressed(request: Request, response: Response): Promise<Respons
   return new Response(body, { status: response.status, headers });
 }
 
-/** Port 0 takes any free one. */
-export async function listen(server: CrmServer, { host = "127.0.0.1", port = 0 } = {}): Promise<Listening> {
+/** Port 0 takes any free one. While `tellsTime` says no, the answers name no moment: a test is moving the clocks. */
+export async function listen(
+  server: CrmServer,
+  { host = "127.0.0.1", port = 0, tellsTime = (): boolean => true } = {},
+): Promise<Listening> {
   const listener = getRequestListener(
     async (request, { incoming: { socket } }) => {
       try {
         const answer = await server.fetch(request, { address: socket.remoteAddress ?? "" });
         // In a test the server's clock is not this machine's.
-        answer.headers.set("Date", new Date(server.world.now()).toUTCString());
+        answer.headers.set("Date", tellsTime() ? new Date(server.world.now()).toUTCString() : "");
         return await compressed(request, answer);
       } catch (error) {
         if (!(error instanceof ConnectionCut)) throw error;

@@ -81,7 +81,9 @@ export const test = base.extend<{ app: App; serverOptions: TestServerOptions }>(
 
   app: async ({ browser, serverOptions }, use) => {
     const server = startInProcess({ site: siteFiles(process.env.DIST_DIR ?? "dist"), ...serverOptions });
-    const { url, close } = await listen(server);
+    /** A page that heard the server's new time before its own clock is moved would take itself for slow. */
+    let isMovingClocks = false;
+    const { url, close } = await listen(server, { tellsTime: () => !isMovingClocks });
     const { world, switches, account, api } = server;
     const errors = watchErrors(server);
     const devices: BrowserContext[] = [];
@@ -108,6 +110,13 @@ export const test = base.extend<{ app: App; serverOptions: TestServerOptions }>(
       return page;
     }
 
+    async function moveClocks(moment: Moment, move: (context: BrowserContext) => Promise<void>): Promise<void> {
+      isMovingClocks = true;
+      switches.setClock(moment);
+      await Promise.all(devices.map(move));
+      isMovingClocks = false;
+    }
+
     async function visit(page: Page, options: OpenOptions): Promise<Page> {
       await page.goto(options.route ? `/#${options.route}` : "/", { waitUntil: "commit" });
       if (options.booted !== false) await booted(page);
@@ -125,14 +134,8 @@ export const test = base.extend<{ app: App; serverOptions: TestServerOptions }>(
       expectError: errors.allow,
       open: async (login, options = {}) => visit(await device(login, options), options),
       openTab: async (page, route) => visit(await page.context().newPage(), { route }),
-      async setClock(moment) {
-        switches.setClock(moment);
-        await Promise.all(devices.map(({ clock }) => clock.setSystemTime(world.now())));
-      },
-      async fastForward(ms) {
-        switches.setClock(world.now() + ms);
-        await Promise.all(devices.map(({ clock }) => clock.fastForward(ms)));
-      },
+      setClock: (moment) => moveClocks(moment, ({ clock }) => clock.setSystemTime(world.now())),
+      fastForward: (ms) => moveClocks(world.now() + ms, ({ clock }) => clock.fastForward(ms)),
     });
 
     const unexpected = errors.unexpected();

@@ -1,6 +1,8 @@
 // Which interviews a period shows, and in which order. Dates are the city's calendar days.
+
 import type { InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { addDaysIso, cityWallClockToMs, formatShortDate } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 
 export const SCOPES = ["today", "tomorrow", "all", "overdue"] as const;
 export type Scope = (typeof SCOPES)[number];
@@ -46,7 +48,7 @@ export function scopeOfDate(date: string, today: string): Scope {
 }
 
 /** Whole minutes until the start, negative after it, NaN without a date or a time. */
-export function ivbCountdown({ scheduledDate, time }: InterviewRecord, zone: string, now = Date.now()): number {
+export function ivbCountdown({ scheduledDate, time }: InterviewRecord, zone: string, now = serverNow()): number {
   return Math.round((cityWallClockToMs(scheduledDate, time, zone) - now) / 60_000);
 }
 

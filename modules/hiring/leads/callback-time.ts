@@ -1,6 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { cityWallClock } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 import { createModal } from "../../../lib/screen/modal";
 
 const HOUR_MS = 3_600_000;
@@ -27,7 +28,7 @@ export function createCallbackPrompt(host: Host): (existing: string | null) => P
 
   return (existing) => {
     settle?.(null);
-    const soon = cityWallClock(host.city.timezone(), new Date(Date.now() + HOUR_MS));
+    const soon = cityWallClock(host.city.timezone(), new Date(serverNow() + HOUR_MS));
     callbackAtInput.value = existing?.replace(" ", "T").slice(0, 16) ?? `${soon.date}T${soon.time}`;
     modal.open();
     return new Promise((resolve) => {

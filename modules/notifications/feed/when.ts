@@ -1,5 +1,7 @@
 // When something happened, by the device's own clock.
+
 import { addDaysIso, cityDateIso, parseTimestamp } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 
 const DAY = 86_400;
 
@@ -14,7 +16,7 @@ function relativeTime(moment: Date, now: Date): string {
 }
 
 /** «5 мин назад · 18:37» */
-export function timeLabel(stamp: string, now = new Date()): string {
+export function timeLabel(stamp: string, now = new Date(serverNow())): string {
   const moment = parseTimestamp(stamp);
   if (!moment) return "";
   const clock = moment.toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" });
@@ -22,7 +24,7 @@ export function timeLabel(stamp: string, now = new Date()): string {
 }
 
 /** «Сегодня», «Вчера», «5 июля» */
-export function dayLabel(stamp: string, now = new Date()): string {
+export function dayLabel(stamp: string, now = new Date(serverNow())): string {
   const moment = parseTimestamp(stamp);
   if (!moment) return "";
   const [date, today] = [cityDateIso(undefined, moment), cityDateIso(undefined, now)];

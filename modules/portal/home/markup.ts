@@ -7,7 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
 import { avatarHue } from "../../../lib/domain/people";
-import { serverNow } from "../../../lib/net/server-clock";
+import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
@@ -40,7 +40,7 @@ function marksOf(action: BoardAction | undefined): Marks | undefined {
 
 /** Yesterday's copy must not pass for today's. */
 function timeOf(moment: number): string {
-  const then = cityClock(portalTz(), new Date(moment));
+  const then = cityClock(portalTz(), new Date(onServerClock(moment)));
   return then.day === cityClock(portalTz()).day ? then.time : `${then.day} ${then.time}`;
 }
 

@@ -8,6 +8,7 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { serverNow } from "../../../lib/net/server-clock";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
 import { barHtml, clampPercent, ownPay, toneOfPlan } from "../figures";
@@ -87,7 +88,7 @@ export function lastExitsHtml(stats: PortalStatsReply | undefined): Html {
     ${rows.length ? rows : stats && html`<p class="note">Пока нет закрытых выходов за месяц</p>`}`;
 }
 
-export function menteeTimerInfo({ lastCheckAt, lastCheckLocal, ended }: PortalMenteeItem, now = Date.now()) {
+export function menteeTimerInfo({ lastCheckAt, lastCheckLocal, ended }: PortalMenteeItem, now = serverNow()) {
   if (ended) {
     return {
       tone: "tone-ended",

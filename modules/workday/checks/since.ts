@@ -3,6 +3,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { checkClock } from "../../../lib/domain/checks";
 import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 
 /** Clocks of phones and bots differ a little; further ahead, or older than a shift can be, the age says nothing. */
 const EARLIEST_MINUTES = -5;
@@ -23,7 +24,7 @@ export function minutesSince(
   time: string | null | undefined,
   businessDate: string,
   zone: string,
-  now = Date.now(),
+  now = serverNow(),
 ): number | null {
   const clock = checkClock(time);
   if (!clock || !businessDate) return null;

@@ -3,6 +3,7 @@ import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/date
 import { groupedDigits, isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
 import { referralBonus, shiftHours, shiftSalary, trainerShare } from "../../../lib/domain/salary";
 import { rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
+import { serverNow } from "../../../lib/net/server-clock";
 import { host, state } from "../page";
 
 const MINUTE_MS = 60_000;
@@ -50,7 +51,7 @@ export function dayMoney(): ReturnType<typeof shiftMoney> {
   };
 }
 
-export function minuteOf(moment = new Date()): number {
+export function minuteOf(moment = new Date(serverNow())): number {
   return Math.floor(moment.getTime() / MINUTE_MS);
 }
 
@@ -69,7 +70,7 @@ function cityNowMs(now: Date): number {
 }
 
 /** Hours since a running shift began: negative before its start, nothing for a shift that does not run. */
-export function runningHours(row: WorkdayRow, now = new Date()): number | undefined {
+export function runningHours(row: WorkdayRow, now = new Date(serverNow())): number | undefined {
   const [, hour] = /^([01]\d|2[0-3]):[0-5]\d$/.exec(row.startedAt) ?? [];
   if (!hour || row.endedAt || state.dayStatus !== "open") return undefined;
   const afterMidnight = Number(hour) < BUSINESS_DAY_START_HOUR;
@@ -83,6 +84,6 @@ export function isYetToStart(row: WorkdayRow): boolean {
   return (runningHours(row) ?? 0) < 0 && takingsOf(row) === 0;
 }
 
-export function displayHours(row: WorkdayRow, now = new Date()): number {
+export function displayHours(row: WorkdayRow, now = new Date(serverNow())): number {
   return Math.max(0, runningHours(row, now) ?? shiftHours(row.startedAt, row.endedAt));
 }
