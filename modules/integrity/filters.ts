@@ -65,7 +65,7 @@ function isKeyOf<Table extends object>(table: Table, key: unknown): key is keyof
 }
 
 /** On the device's own calendar: the list spans cities whose days differ. */
-export function periodDates(name: PeriodName, now = new Date()): Period {
+export function periodDates(name: PeriodName, now?: Date): Period {
   const today = cityDateIso(undefined, now);
   if (name === "all") return { from: "", to: "" };
   if (name === "yesterday") return { from: addDaysIso(today, -1), to: addDaysIso(today, -1) };
@@ -74,7 +74,7 @@ export function periodDates(name: PeriodName, now = new Date()): Period {
 }
 
 /** Nothing for a period of the person's own. */
-export function periodNameOf({ from, to }: Period, now = new Date()): PeriodName | undefined {
+export function periodNameOf({ from, to }: Period, now?: Date): PeriodName | undefined {
   return (Object.keys(PERIODS) as PeriodName[]).find((name) => {
     const dates = periodDates(name, now);
     return dates.from === from && dates.to === to;

@@ -4,7 +4,7 @@ import type { WeatherDay, WeatherReport, WorkdayWeatherOptions } from "../../con
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { dayAndMonth } from "../../lib/domain/calendar";
-import { clockOf, workdayWeatherDates } from "../../lib/domain/weather/clock";
+import { cityNow, clockOf, minuteOf, workdayWeatherDates } from "../../lib/domain/weather/clock";
 import { condition } from "../../lib/domain/weather/condition";
 import {
   amountText,
@@ -47,8 +47,10 @@ function windMetric({ current }: WeatherReport, { windSpeedMaxKph: most }: Weath
   return { icon: "wind", label: "Ветер", value: windText(current.windSpeedKph), note };
 }
 
-function sunMetric({ sunrise, sunset }: WeatherDay): Metric {
-  const hasSet = Date.now() >= Date.parse(sunset);
+/** The city's clock times are compared: the sunset's own stamp may name no zone, and the reader's is another one. */
+function sunMetric({ city }: WeatherReport, { sunrise, sunset }: WeatherDay): Metric {
+  const [now, end] = [cityNow(city.timezone).minute, minuteOf(sunset)];
+  const hasSet = now !== null && end !== null && now >= end;
   const note = hasSet ? "Солнце уже зашло" : `Восход ${timeText(sunrise)}`;
   return { icon: "sunset", label: "Закат", value: timeText(sunset), note, mark: hasSet ? "evening" : undefined };
 }
@@ -65,7 +67,7 @@ function lineHtml(report: WeatherReport, { date, title }: WorkdayWeatherOptions)
   const felt = now.feelsLikeC === null ? "Ощущается: нет данных" : `Ощущается ${temperatureText(now.feelsLikeC)}`;
   const source = provider === "met-no" ? "MET Norway" : attribution.label || provider || "Источник";
   const figures = html`<span class="weather-metric weather-now">${skyHtml(now.symbolCode)}<b>${temperatureText(now.temperatureC)}</b> <span class="weather-label">${condition(now.symbolCode).label}</span> <small>${felt}</small></span>
-    ${[rainMetric(day), windMetric(report, day), sunMetric(day)].map(metricHtml)}`;
+    ${[rainMetric(day), windMetric(report, day), sunMetric(report, day)].map(metricHtml)}`;
 
   return html`<details class="weather-line">
     <summary><span class="weather-figures"><span class="weather-age">${stale && icon("history")}<span class="weather-label">${age}</span></span>${figures}</span>${icon("chevron-down", "weather-fold")}</summary>

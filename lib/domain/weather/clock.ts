@@ -22,7 +22,7 @@ export function minuteClock(minute: number): string {
 }
 
 /** Without a zone the device's applies. A zone that the device does not know leaves the report's own time. */
-export function cityNow(zone: string, fallback = "", moment = new Date()): CityMoment {
+export function cityNow(zone: string, fallback = "", moment?: Date): CityMoment {
   try {
     const { date, time } = cityWallClock(zone, moment);
     return { date, minute: minuteOf(`T${time}`) };

@@ -1,6 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { TaskPriority, TaskRecord, TaskStatus } from "../../../contracts/tasks";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
+import { serverNow } from "../../../lib/net/server-clock";
 import { twoDigits } from "../../../lib/text";
 
 /** What counts as what. The server decides every right and status; these only say what is shown and offered. */
@@ -14,7 +15,7 @@ export const needsAttention = (task: TaskRecord) => !isClosed(task) && (task.ove
 export const isSameId = (one: unknown, other: unknown) => String(one) === String(other);
 
 /** The device's own date, not the city's business date: `overdue` alone goes by the city. */
-export function todayIso(now = new Date()): string {
+export function todayIso(now = new Date(serverNow())): string {
   return [now.getFullYear(), twoDigits(now.getMonth() + 1), twoDigits(now.getDate())].join("-");
 }
 
