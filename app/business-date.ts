@@ -1,8 +1,22 @@
+import { dayAndMonth } from "../lib/domain/calendar";
 import { cityOperationalDateIso, isIsoDate } from "../lib/domain/dates";
 import { expose, globals } from "../lib/globals";
 import { elements, state } from "./state";
 
+/** Whoever has not touched the page for so long has left it. */
+const LEFT_AFTER_MS = 2 * 3_600_000;
+
 let newestChoice = 0;
+/** The date on display, if it ran when it was opened. Any other is somebody's choice, and stays. */
+let runningDate = "";
+let touchedAt = Date.now();
+
+const runningDay = () => cityOperationalDateIso(globals.currentCityTz());
+const showsDate = () => globalThis.TarkelAppRouter?.openScreen()?.dateChanged !== undefined;
+
+function noteChoice(date: string): void {
+  runningDate = date === runningDay() ? date : "";
+}
 
 function showDate(date: string): void {
   if (elements.businessDate) elements.businessDate.value = date;
@@ -16,17 +30,18 @@ function moveTo(date: string): void {
   state.history = [];
   state.future = [];
   showDate(date);
+  noteChoice(date);
 }
 
 function setInitialDate(): void {
-  moveTo(cityOperationalDateIso(globals.currentCityTz()));
+  moveTo(runningDay());
 }
 
 /** The start-up had to guess the date by the default city's clock; now the real city is known. */
 function syncBusinessDateToCityTz(): void {
   const screen = globalThis.TarkelAppRouter?.openScreen();
   if (screen?.dateChanged && globals.hasStoredDraft()) return;
-  const date = cityOperationalDateIso(globals.currentCityTz());
+  const date = runningDay();
   if (date === state.date) return;
   moveTo(date);
   void screen?.dateChanged?.();
@@ -36,6 +51,7 @@ async function openBusinessDate(date: string): Promise<boolean> {
   const choice = ++newestChoice;
   if (!isIsoDate(date) || date === state.date) {
     showDate(state.date);
+    noteChoice(state.date);
     return date === state.date;
   }
   const router = globalThis.TarkelAppRouter;
@@ -52,8 +68,47 @@ async function openBusinessDate(date: string): Promise<boolean> {
   return state.date === date;
 }
 
+/** Nobody has chosen the date on display, and another day runs by now. */
+function hasTurned(): boolean {
+  const today = runningDay();
+  if (state.date === today) runningDate = today;
+  return runningDate !== "" && state.date === runningDate && runningDate !== today;
+}
+
+/**
+ * A page stays open for days. It goes on to the new day as a reload would, or the morning's takings would go into
+ * yesterday; but never under somebody who still works on last night's.
+ */
+async function followRunningDay(): Promise<void> {
+  if (!hasTurned() || Date.now() - touchedAt < LEFT_AFTER_MS) return;
+  if (globals.hasPendingWorkdayWrites() || document.querySelector("dialog[open]")) return;
+  const [today, isShown] = [runningDay(), showsDate()];
+  if ((await openBusinessDate(today)) && isShown)
+    globals.showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
+}
+
+/** For another city, whose day may have begun earlier, or on the way to the workday. */
+function startOnRunningDay(): void {
+  if (hasTurned()) moveTo(runningDay());
+}
+
+function noteTouch({ type }: Event): void {
+  // A phone can thaw a page without any event but the touch. A key goes on with what is being typed.
+  if (type === "pointerdown") void followRunningDay();
+  touchedAt = Date.now();
+}
+
+for (const back of ["focus", "pageshow"]) addEventListener(back, () => void followRunningDay());
+document.addEventListener("visibilitychange", () => document.hidden || void followRunningDay());
+for (const touch of ["pointerdown", "keydown"])
+  document.addEventListener(touch, noteTouch, { capture: true, passive: true });
+addEventListener("tarkel:city-changed", startOnRunningDay);
+addEventListener("hashchange", () => {
+  if (/^#(today|duels)\b/.test(location.hash) && !showsDate()) startOnRunningDay();
+});
+
 document.addEventListener("change", ({ target }) => {
   if (elements.businessDate && target === elements.businessDate) void openBusinessDate(elements.businessDate.value);
 });
 
-expose({ setInitialDate, syncBusinessDateToCityTz, openBusinessDate });
+expose({ setInitialDate, syncBusinessDateToCityTz, openBusinessDate, followRunningDay });

@@ -65,7 +65,10 @@ async function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): Promise
 function startShellTimers(): void {
   const refreshCities = whileVisible(() => globals.refreshCities());
   globals.updateClock();
-  setInterval(() => globals.updateClock(), 30_000);
+  setInterval(() => {
+    globals.updateClock();
+    void globals.followRunningDay();
+  }, 30_000);
   setInterval(refreshCities, 60_000);
   document.addEventListener("visibilitychange", refreshCities);
   globals.syncTopbarHeight();
