@@ -29,6 +29,8 @@ export default defineScreen({
     const markingChanges = createChangeMarker(board);
     let isOpen = false;
     let holdsFigures = false;
+    /** The running month of the last visit. */
+    let runningMonth = "";
 
     const director: Director = {
       host,
@@ -60,6 +62,13 @@ export default defineScreen({
       markingChanges(reads.data._directorDataRevision, () => {
         for (const part of hasLostFigures ? parts : partsOf(view)) part.paint(painting);
       });
+    }
+
+    /** In a page that stays open over the turn of the month, one that nobody has left goes on. */
+    function followMonth(): void {
+      const now = host.city.businessDate().slice(0, 7);
+      if (!state.dirMonth || state.dirMonth === runningMonth) state.dirMonth = now;
+      runningMonth = now;
     }
 
     function setDirView(view: DirectorView): Promise<unknown> {
@@ -104,7 +113,7 @@ export default defineScreen({
       open() {
         isOpen = true;
         state.dirView ??= storedDirView();
-        state.dirMonth ||= host.city.businessDate().slice(0, 7);
+        followMonth();
         renderDirBeta();
         return reads.loadDir();
       },

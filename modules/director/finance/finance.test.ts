@@ -86,6 +86,22 @@ test("an expense whose reply was lost is recorded once and shared out; voided, i
   expect(accrued()).toEqual([owner, zorvik]);
 });
 
+test("the entry form of a page that stayed open offers the new day, but keeps a begun entry's", async () => {
+  await openFinance();
+  const date = () => at("#dirExpenseDate")?.value;
+  const nextMorning = () => vi.setSystemTime(Date.now() + 86_400_000);
+  await press("[data-dirb-direxp-add]");
+  const days = [date()];
+  for (const typed of ["500", ""]) {
+    nextMorning();
+    await type("#dirExpenseAmount", typed);
+    days.push(date());
+  }
+  nextMorning();
+  await type("#dirExpenseAmount", "700");
+  expect([...days, date()]).toEqual(["2026-07-16", "2026-07-17", "2026-07-17", "2026-07-19"]);
+});
+
 test("a receipt that fails leaves the expense saved and is sent again, once, from its dialog", async () => {
   const { world, switches, lastToast } = await openFinance();
   await press("[data-dirb-direxp-add]");

@@ -10,6 +10,7 @@ import { segmentsHtml } from "../../../../lib/screen/look/controls";
 import { roubles } from "../../format";
 import { ddbtParseSigned } from "../amounts";
 import type { Finance } from "../context";
+import { offerRunningDay } from "../day-offer";
 import { createDebtCommands } from "./commands";
 import { type DebtsFilter, debtsFeedHtml, debtsFiltersHtml, debtsHeroHtml } from "./markup";
 
@@ -92,10 +93,9 @@ export function createDebtsPanel(finance: Finance) {
   }
 
   const { signal } = host;
-  const offerToday = () => {
-    elements.ddbtDate.value ||= host.city.businessDate();
-  };
-  elements.dirDebtsBoard.addEventListener("toggle", offerToday, { signal });
+  const { ddbtForm, ddbtDate, ddbtAmount, ddbtComment } = elements;
+  const offerDay = offerRunningDay(host, ddbtForm, ddbtDate, [ddbtAmount, ddbtComment]);
+  elements.dirDebtsBoard.addEventListener("toggle", offerDay, { signal });
   elements.ddbtForm.addEventListener("submit", submitDirDebt, { signal });
   bindActions(host, elements.dirDebtsBoard, {
     click: {

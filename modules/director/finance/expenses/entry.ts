@@ -10,6 +10,7 @@ import { askBeforeUnload } from "../../../../lib/screen/unload";
 import { READ_ONLY } from "../access";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
+import { offerRunningDay } from "../day-offer";
 import { dirReceiptChoose, MAX_RECEIPTS } from "../receipt-files";
 import { createPendingEntry, type ExpenseEntry } from "./pending-entry";
 import type { ExpenseReceipts } from "./receipts";
@@ -40,6 +41,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
   const { dirExpenseForm: form, dirExpenseAmount: amountField, dirExpenseComment: commentField } = elements;
   const create = createCommand(host, { failure: "Ошибка" });
   const pending = createPendingEntry();
+  const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField]);
   let chosen: File[] = [];
 
   function chooseReceipts(files: File[]): void {
@@ -115,7 +117,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     setOpen(isOpen: boolean): void {
       form.hidden = !isOpen;
       if (!isOpen) return;
-      elements.dirExpenseDate.value ||= host.city.businessDate();
+      offerDay();
       amountField.focus();
     },
     /** The expense is voided: entered anew, it must not be answered as a repeat of the one whose reply was lost. */
