@@ -261,6 +261,29 @@ test("yesterday's unconfirmed check does not pass for today's customer of an equ
   expect(await entered(server)).toEqual([700]);
 });
 
+test("a sum that was typed last night is entered on that day, after asking, and one typed anew today", async () => {
+  const { server } = await openChecks();
+  const [city] = server.world.cities;
+  const amountsOn = (date: string) =>
+    city
+      ? dayOf(city, date)
+          .checks.slice(-1)
+          .map(({ amount }) => amount)
+      : [];
+  await openDialog();
+  await userEvent.fill(dialog().checkAmountInput, "700");
+  vi.setSystemTime(Date.parse("2026-07-17T09:00:00+03:00"));
+  submit();
+  expect(textOf("#betaCheckError")).toContain("Сумма введена 16 июля");
+  submit();
+  await expect.poll(() => amountsOn(TEST_DATE)).toEqual([700]);
+
+  await openDialog();
+  await userEvent.fill(dialog().checkAmountInput, "300");
+  submit();
+  await expect.poll(() => amountsOn("2026-07-17")).toEqual([300]);
+});
+
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
   const { server, toasts, setOnline } = await openChecks();
   setOnline(false);

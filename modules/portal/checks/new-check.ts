@@ -28,6 +28,9 @@ const SAVED = "Чек сохранён";
 const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
 const ALREADY_WAITS = "Этот чек уже ждёт отправки. Если пробиваешь следующий, нажми «Другой новый чек».";
 
+const typedEarlier = (day: string) =>
+  `Сумма введена ${day}. Ещё раз «Пробить» запишет её в тот день. Для сегодняшнего чека введи её заново.`;
+
 interface NewCheckParts {
   dialog: CheckDialog;
   waiting: WaitingChecks;
@@ -46,12 +49,24 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
+  /** When an earlier day's sum was typed, once the person has been told so. */
+  let toldOf = 0;
 
   /** Of an earlier day it must not be taken for a check of today. */
   function restoredText(intent: PortalCheckEnvelope): string {
     const date = earlierDayOf(host, intent);
     if (!date) return RESTORED;
     return `Восстановлен неподтверждённый чек за ${dayAndMonth(date)}. Для сегодняшнего нажми «Другой новый чек».`;
+  }
+
+  /** A phone can wake in the morning with last night's sum still typed. It belongs to that day, if to any. */
+  function asksForItsDay(): boolean {
+    const typedAt = dialog.typedAt();
+    const date = shown ? undefined : earlierDayOf(host, { source_event_at: new Date(typedAt).toISOString() });
+    if (!date || toldOf === typedAt) return false;
+    toldOf = typedAt;
+    dialog.showError(typedEarlier(dayAndMonth(date)));
+    return true;
   }
 
   const storedIntent = () => checkIntent.read(portalWriteActor().expected_actor);
@@ -130,7 +145,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       client_key: newClientKey(),
       ...owner,
       expected_city: city,
-      source_event_at: new Date(serverNow()).toISOString(),
+      source_event_at: new Date(toldOf === dialog.typedAt() ? toldOf : serverNow()).toISOString(),
     };
   }
 
@@ -215,6 +230,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   }
 
   async function submitCheck(amount: number): Promise<void> {
+    if (asksForItsDay()) return;
     dialog.setBusy(true);
     const envelope = await prepare(amount);
     if (envelope) await send(envelope);

@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DEFAULT_MEMES } from "../../../lib/domain/leaderboard-memes";
+import { startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { press, textOf } from "../checks/checks.fixture";
 import { parseBoards, topBoardHtml } from "./top-board";
@@ -39,6 +40,14 @@ test("scope and metric switch without a read, also while the first one is on its
   server.switches.heal();
   press('[data-ptop-period="day"]');
   await shown("#portalTop").toContain("Пока нет данных за период");
+});
+
+test("at night the top still is of the day, and of the month, that the shift belongs to", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-08-01T01:00:00+03:00"), shouldAdvanceTime: true });
+  const { server } = await mountCabinet("top", "photographer", { server: startInProcess({ now: Date.now() }) });
+  await expect
+    .poll(() => server.switches.requests(TOP).at(-1)?.query)
+    .toContain("from=2026-07-01&to=2026-07-31&period=month");
 });
 
 test("the last place is added to a list of takings that stops before it, and to no list of quality", () => {

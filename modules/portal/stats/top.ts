@@ -20,7 +20,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import { leaderboardMemes } from "../../../lib/screen/memes/memes";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
-import { myUrl, portalTodayIso } from "../cabinet";
+import { myUrl } from "../cabinet";
 import { type Metric, parseBoards, topBoardHtml } from "./top-board";
 
 const LIMIT_MS = 15_000;
@@ -71,7 +71,7 @@ export function createTop(host: Host): PortalTab {
   let metric: Metric = "revenue";
 
   const top = createRead(host, {
-    url: () => myUrl("/api/my/leaderboard", { ...ptopRange(period(), portalTodayIso()), period: period() }),
+    url: () => myUrl("/api/my/leaderboard", { ...ptopRange(period(), host.city.businessDate()), period: period() }),
     parse: parseTop,
     paint: renderMyTop,
     onStatus: renderMyTop,
