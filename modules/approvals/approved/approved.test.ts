@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { enter, find, findAll, textOf } from "../approvals.fixture";
 
@@ -36,6 +36,17 @@ test("typing reads once, and the filter is remembered for its account alone", as
   expect([valueIn("from"), valueIn("search")]).toEqual(["2026-06-10", "нет такого "]);
   await mountScreen("approvals-approved", "observer", { server });
   expect([valueIn("from"), valueIn("search")]).toEqual(["2026-07-01", ""]);
+});
+
+test("a period that nobody has chosen goes on with the day, in an open page and after a reload", async () => {
+  const { open, server } = await mountScreen("approvals-approved", "owner");
+  enter("[data-approved-expenses-search]", "т", "input");
+  vi.setSystemTime(Date.parse("2026-08-01T12:00:00+03:00"));
+  await open("approvals-approved");
+  const periods = [[valueIn("from"), valueIn("to")]];
+  await mountScreen("approvals-approved", "owner", { server });
+  periods.push([valueIn("from"), valueIn("to")]);
+  expect(periods).toEqual(Array(2).fill(["2026-08-01", "2026-08-01"]));
 });
 
 test.each([

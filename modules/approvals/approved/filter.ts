@@ -1,6 +1,7 @@
 // The approved journal's filter, which the device remembers for each account. The server does all the filtering.
 import type { Host } from "../../../contracts/host";
 import type { SignedInProfile } from "../../../contracts/profile";
+import type { Period } from "../../../lib/domain/calendar";
 import { isCalendarDate } from "../../../lib/domain/dates";
 import { isAccountId, isUserId } from "../../../lib/domain/identity";
 import { withQuery } from "../../../lib/net/api";
@@ -31,15 +32,21 @@ function storageKey({ state }: Host): string {
   return account && `tq:approvals:approved:${account}`;
 }
 
+/** The running month up to today. */
+export function usualPeriod({ city }: Host): Period {
+  const to = city.businessDate();
+  return { from: `${to.slice(0, 7)}-01`, to };
+}
+
 export function rememberedFilter(host: Host): ApprovedFilter {
-  const today = host.city.businessDate();
+  const usual = usualPeriod(host);
   const stored = asRecord(storageKey(host) && readStoredJson(storageKey(host)));
   const text = (value: unknown) => asText(value).slice(0, LONGEST_TEXT);
-  const date = (value: unknown, usual: string) =>
-    value === "" || isCalendarDate(asText(value)) ? asText(value) : usual;
+  const date = (value: unknown, otherwise: string) =>
+    value === "" || isCalendarDate(asText(value)) ? asText(value) : otherwise;
   return {
-    from: date(stored.from, `${today.slice(0, 7)}-01`),
-    to: date(stored.to, today),
+    from: date(stored.from, usual.from),
+    to: date(stored.to, usual.to),
     // A city that was taken from this person since would be refused.
     city: host.state.cities.find(({ code }) => code === stored.city)?.code ?? "",
     kind: stored.kind === "expense" || stored.kind === "ad" ? stored.kind : "",
@@ -50,8 +57,11 @@ export function rememberedFilter(host: Host): ApprovedFilter {
   };
 }
 
-export function persistApprovedExpenseFilter(host: Host, filter: ApprovedFilter): void {
-  if (storageKey(host)) writeStoredJson(storageKey(host), filter);
+/** A period that nobody has chosen is left out: tomorrow's approvals would be missing under its last day. */
+export function persistApprovedExpenseFilter(host: Host, { from, to, ...others }: ApprovedFilter): void {
+  const usual = usualPeriod(host);
+  const period = from === usual.from && to === usual.to ? {} : { from, to };
+  if (storageKey(host)) writeStoredJson(storageKey(host), { ...period, ...others });
 }
 
 export function journalAddress(

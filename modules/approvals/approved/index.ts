@@ -6,7 +6,13 @@ import { withPeriodEnd } from "../../../lib/domain/calendar";
 import { bindActions } from "../../../lib/screen/actions";
 import { createRead } from "../../../lib/screen/read";
 import type { Approvals, View } from "../context";
-import { type ApprovedFilter, journalAddress, persistApprovedExpenseFilter, rememberedFilter } from "./filter";
+import {
+  type ApprovedFilter,
+  journalAddress,
+  persistApprovedExpenseFilter,
+  rememberedFilter,
+  usualPeriod,
+} from "./filter";
 import { joinPages, parseJournal } from "./reply";
 import { filtersHtml, listHtml, summaryHtml } from "./view";
 
@@ -20,6 +26,7 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
     approvedNotice: "element",
     approvedList: "element",
   });
+  let usual = usualPeriod(host);
   let filter = rememberedFilter(host);
   let typingTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -39,7 +46,15 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
     patch(elements.approvedList, listHtml(data, status, receipts));
   }
 
+  /** A page that stays open for days goes on with them, unless the person has chosen the period. */
+  function followDay(): void {
+    const before = usual;
+    usual = usualPeriod(host);
+    if (filter.from === before.from && filter.to === before.to) filter = { ...filter, ...usual };
+  }
+
   function refreshApprovedFilter(change: Partial<ApprovedFilter>, waitMs = 0): void {
+    followDay();
     filter = { ...filter, ...change };
     persistApprovedExpenseFilter(host, filter);
     clearTimeout(typingTimer);
@@ -64,5 +79,16 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
     },
   });
 
-  return { paint, load: journal.reload, refresh: journal.refresh, leave: () => clearTimeout(typingTimer) };
+  return {
+    paint,
+    load(visit) {
+      followDay();
+      return journal.reload(visit);
+    },
+    refresh(context) {
+      followDay();
+      return journal.refresh(context);
+    },
+    leave: () => clearTimeout(typingTimer),
+  };
 }

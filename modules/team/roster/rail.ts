@@ -4,7 +4,7 @@ import type { RailBlock } from "../../../contracts/layout";
 import type { AppState } from "../../../contracts/state";
 import type { RosterEmployee } from "../../../contracts/team";
 import { typed } from "../../../lib/dom/html";
-import { addDaysIso, formatDayShort } from "../../../lib/domain/dates";
+import { addDaysIso, formatDayShort, isCalendarDate } from "../../../lib/domain/dates";
 import { compactPersonName } from "../../../lib/domain/people";
 import { EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
 import { emptyBlock, listBlock, type Row } from "../../../lib/screen/rail-blocks";
@@ -55,11 +55,17 @@ function teamBlockTop({ top = [] }: BlockData): Html {
   return rows.length ? listBlock("Топ по сбору", undefined, rows) : emptyBlock("Топ по сбору", "Открой Топ фотографов");
 }
 
+/** Whoever was born on the 29th of February has it on the 1st of March in other years. */
+function isBirthday(birthDate: string, day: string): boolean {
+  const isMoved = birthDate.endsWith("-02-29") && !isCalendarDate(`${day.slice(0, 4)}-02-29`);
+  return (isMoved ? "03-01" : birthDate.slice(5)) === day.slice(5);
+}
+
 function teamBlockDates({ people, today }: BlockData): Html {
-  const days = Array.from({ length: BIRTHDAY_DAYS }, (_, ahead) => addDaysIso(today, ahead).slice(5));
+  const days = Array.from({ length: BIRTHDAY_DAYS }, (_, ahead) => addDaysIso(today, ahead));
   const rows = days.flatMap((day, ahead) =>
     people
-      .filter(({ birth_date }) => birth_date.slice(5) === day)
+      .filter(({ birth_date }) => isBirthday(birth_date, day))
       .map((person): Row => [nameOf(person), ahead ? `через ${ahead} дн` : "сегодня"]),
   );
   if (!rows.length) return emptyBlock("Дни рождения · 30 дней", "Нет ближайших");
