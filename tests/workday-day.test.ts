@@ -163,6 +163,12 @@ test.describe("the business date", () => {
     await expect(west.locator("#businessDate")).toHaveValue(YESTERDAY);
   });
 
+  test("goes on with the day in a page that was left open overnight", async ({ app }) => {
+    const page = await openWorkday(app, "manager");
+    await app.fastForward(17 * 3_600_000);
+    await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
+  });
+
   test("stays while saves are refused", async ({ app }) => {
     const page = await openWorkday(app, "manager");
     const toasts = await watchToasts(page);
