@@ -80,11 +80,11 @@ function hasTurned(): boolean {
  * yesterday; but never under somebody who still works on last night's.
  */
 async function followRunningDay(): Promise<void> {
-  if (!hasTurned() || Date.now() - touchedAt < LEFT_AFTER_MS) return;
+  // Under another screen a change of the date would end its reads. The way to the workday does it there.
+  if (!showsDate() || !hasTurned() || Date.now() - touchedAt < LEFT_AFTER_MS) return;
   if (globals.hasPendingWorkdayWrites() || document.querySelector("dialog[open]")) return;
-  const [today, isShown] = [runningDay(), showsDate()];
-  if ((await openBusinessDate(today)) && isShown)
-    globals.showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
+  const today = runningDay();
+  if (await openBusinessDate(today)) globals.showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
 }
 
 /** For another city, whose day may have begun earlier, or on the way to the workday. */
