@@ -166,7 +166,7 @@ test.describe("the business date", () => {
   test("goes on with the day in a page that was left open overnight", async ({ app }) => {
     const page = await openWorkday(app, "manager");
     await app.fastForward(17 * 3_600_000);
-    await page.locator("#workdayWeekday").click();
+    await page.dispatchEvent("body", "pointerdown");
     await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
   });
 
