@@ -1,7 +1,8 @@
 import type { ActionsSnapshot, ChainRow, OutboxEntry, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { recordKind } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord } from "../../../lib/parse";
+import { pwaChainedTo } from "../outbox/bodies";
 
 /**
  * Several commands may wait for one entity. They all carry the baseline from before the first, and each names the
@@ -33,6 +34,13 @@ export function isOfEntity(row: Row, command: WriteBody, scope: string | undefin
   );
 }
 
+/** Without the refused ones, and those stuck behind them, that a new command need not wait for. */
+export function rowsInTheWay(command: WriteBody, rows: OutboxEntry[]): OutboxEntry[] {
+  const refused = rows.filter(({ status }) => status !== "pending");
+  const stuck = new Set([...refused, ...refused.flatMap((row) => pwaChainedTo(row, rows))]);
+  return rows.filter((row) => !stuck.has(row) || !canDoWithout(row.body, command));
+}
+
 const startsFrom = (row: Row, baseline: unknown) => isCanonicallyEqual(row.body.expectedCurrent, baseline);
 
 /** The baseline of a new command, given what the screen shows and the entity's commands on this device. */
@@ -61,14 +69,13 @@ export function effectiveCurrent(
 
 export function chain(entry: OutboxEntry, rows: ChainRow[]): void {
   if (entry.meta.kind !== COMMAND_KIND) return;
+  const ofEntity = rows.filter(
+    (row) => row.actorRef === entry.actorRef && isOfEntity(row, entry.body, entry.meta.personalScope),
+  );
+  const entries = ofEntity.flatMap((row) => (isConfirmation(row) ? [] : row));
+  const waiting = rowsInTheWay(entry.body, entries).filter(({ status }) => status === "pending");
   const previous = newest(
-    rows.filter(
-      (row) =>
-        row.actorRef === entry.actorRef &&
-        (isConfirmation(row) || row.status === "pending") &&
-        isOfEntity(row, entry.body, entry.meta.personalScope) &&
-        startsFrom(row, entry.body.expectedCurrent),
-    ),
+    [...ofEntity.filter(isConfirmation), ...waiting].filter((row) => startsFrom(row, entry.body.expectedCurrent)),
   );
   entry.meta.operationSequence = Math.max(Date.now(), previous ? sequenceOf(previous) : 0) + 1;
   if (previous) entry.body.previousClientKey = previous.body.clientKey;

@@ -1,12 +1,12 @@
 import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
-import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { ActionsSnapshot, WriteBody } from "../../../contracts/outbox";
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
-import { canDoWithout, domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
+import { domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
 import { withQuery } from "../../../lib/net/api";
 import { isSensitive, loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText } from "../../../lib/parse";
 import { prepareFile, preparePhotos } from "./attachments";
-import { COMMAND_KIND, effectiveCurrent, isOfEntity, newest } from "./chain";
+import { COMMAND_KIND, effectiveCurrent, isOfEntity, newest, rowsInTheWay } from "./chain";
 import { withoutAttachments } from "./hooks";
 import { canWrite, demand, type Guard, guard, outbox, personalScope } from "./host";
 import { keyOfIntent, noteQueued } from "./intents";
@@ -66,12 +66,11 @@ async function findSource(proposal: Proposal) {
   throw new Error("Сначала загрузите исходные данные с интернетом. Форма сохранена");
 }
 
-/** Without the refused ones that the command need not wait for. */
 async function commandsOfEntity(command: WriteBody, scope: string): Promise<ActionsSnapshot> {
   const { pending, confirmed } = await outbox().pwaActionsSnapshot();
-  const isAhead = ({ status, body }: OutboxEntry) => status === "pending" || !canDoWithout(body, command);
+  const ofEntity = pending.filter((row) => isOfEntity(row, command, scope));
   return {
-    pending: pending.filter((row) => isAhead(row) && isOfEntity(row, command, scope)),
+    pending: rowsInTheWay(command, ofEntity),
     confirmed: confirmed.filter((row) => isOfEntity(row, command, scope)),
   };
 }

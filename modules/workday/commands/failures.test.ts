@@ -215,6 +215,38 @@ test("a refused correction and a refused shift hold back nothing else, and what 
   expect(left.map(({ status, body }) => [status, body.offlineOperation])).toEqual([["failed", "check.edit"]]);
 });
 
+test("behind a refused plan only the next plan waits, and a correction that is made later goes", async () => {
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  setOnline(false);
+  for (const plan of [61_000, 62_000]) {
+    const body = { day_id: state.dayId, plan, expectedRevision: state.dayRevision };
+    await engine.queueCommand({ path: "/api/work-day/plan", body, operation: "workday.plan", title: "План" });
+  }
+  server.switches.refuse({ method: "POST", path: "/api/work-day/plan" }, 422);
+  setOnline(true);
+  await outbox().pwaFlushQueue();
+  const left = async () => (await outbox().pwaQueueRecords()).map(({ status, body }) => [status, body.plan]);
+  await expect.poll(left).toEqual([
+    ["failed", 61_000],
+    ["pending", 62_000],
+  ]);
+
+  const check = activeChecks(day).at(-1) ?? expect.unreachable();
+  const amount = check.amount + 1;
+  await engine.queueCommand({
+    ...{ path: `/api/checks/${check.id}`, method: "PATCH", operation: "check.edit", title: "Правка чека" },
+    body: { amount, expected_amount_minor: check.amount * 100, check_id: check.id },
+  });
+  await expect.poll(() => check.amount).toBe(amount);
+  await expect.poll(left).toEqual([
+    ["failed", 61_000],
+    ["pending", 62_000],
+  ]);
+});
+
 const TURNS = [1, 2, 3, 4, 5, 6];
 
 test.each(Object.entries(FAILURES).flatMap(([name, fail]) => TURNS.map((nth) => ({ name, fail, nth }))))(
