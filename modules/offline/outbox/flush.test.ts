@@ -156,6 +156,8 @@ test("what is quick to send waits for no document, and for one at most when it i
   const personalScope = globalThis.TarkelOfflineResources?.scope();
   for (const clientKey of ["document-1", "document-2"])
     await pwa.pwaEnqueue("/api/documents", { clientKey }, { kind: "document-upload", personalScope });
+  const folder = await queueCommand("folder-gone");
+  await pwa.pwaQueuePut({ ...folder, path: "/api/document-folders/7/delete" });
   await queueCommand("command-1");
   far.meddle = async ({ body }, answer) => {
     if (body.clientKey === "document-1") {
@@ -166,7 +168,7 @@ test("what is quick to send waits for no document, and for one at most when it i
     return answer();
   };
   await flush();
-  expect(far.applied).toEqual(["command-1", "document-1", "command-2", "document-2"]);
+  expect(far.applied).toEqual(["command-1", "document-1", "command-2", "document-2", "folder-gone"]);
 });
 
 test("on a full device an old entry without an owner does not hold back the ones behind it", async () => {

@@ -1,5 +1,6 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { sleep, warnOnFailure } from "../../../lib/async";
+import { domain } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { awaitedKeys } from "./bodies";
 import { pwaTransact } from "./database";
@@ -79,12 +80,16 @@ async function leaveToOtherTabs(entries: OutboxEntry[]): Promise<void> {
 
 const isLongUpload = ({ meta }: OutboxEntry) => meta.kind === "document-upload";
 
-/** A document may take a quarter of an hour, and an evening's takings must not wait for it. What names it follows it. */
+/**
+ * A document may take a quarter of an hour, and an evening's takings must not wait for it. What names it follows it, as
+ * does all that is done with documents later: a folder must not be gone before the file that was put into it.
+ */
 function quickFirst(entries: OutboxEntry[]): OutboxEntry[] {
   const late = new Set<OutboxEntry>();
   const lateKeys = new Set<string>();
   for (const entry of entries) {
-    if (!isLongUpload(entry) && !awaitedKeys(entry).some((key) => lateKeys.has(key))) continue;
+    const isBehindUpload = late.size > 0 && domain(entry.path) === "documents";
+    if (!isLongUpload(entry) && !isBehindUpload && !awaitedKeys(entry).some((key) => lateKeys.has(key))) continue;
     late.add(entry);
     lateKeys.add(asText(entry.body.clientKey));
   }
