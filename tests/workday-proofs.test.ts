@@ -223,7 +223,7 @@ test("a manager's own check whose answer was lost is recorded once", async ({ ap
   await expect(page.getByText("Сумма чека — число больше нуля")).toBeVisible();
 
   const lost = app.switches.garbleReply({ path: "/api/photographer/check" });
-  await amount.fill("1 500");
+  await amount.fill("1\u200b 500");
   await amount.press("Enter");
   await saw(page, expect.stringContaining("Нет подтверждения сервера"));
   lost.off();

@@ -48,7 +48,8 @@ export function formatMinor(minor: number, currency: string, locale = "ru-RU"): 
 export function parseMoney(value: unknown): number {
   const digits = String(value ?? "")
     .replace(",", ".")
-    .replace(/[^\d.-]/g, "");
+    // With the full stop of «руб.», which is no second decimal point.
+    .replace(/\p{L}\.|[^\d.-]/gu, "");
   const amount = Math.round(Number(digits));
   // Adding zero turns the -0 of «-0,5» into 0.
   return Number.isFinite(amount) ? amount + 0 : 0;

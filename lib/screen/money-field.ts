@@ -24,7 +24,7 @@ export interface MoneyRules {
 export function readMoney(text: string, rules: MoneyRules = {}): { amount: number } | { problem: string } {
   // The app prints a true minus and phones offer dashes; dropping one would turn a refund into spending.
   const typed = text.replace(/[−–—]/g, "-");
-  const amount = parseMoney(typed.replace(/\.\s*$/, ""));
+  const amount = parseMoney(typed);
   if (!isMoneyText(typed) || !Number.isSafeInteger(amount * 100)) {
     return { problem: rules.invalid ?? "Введи сумму цифрами" };
   }

@@ -23,8 +23,8 @@ const RETRY_KEY_LIFE_MS = 240_000;
 /** Whole units; kopecks are dropped. */
 function typedAmount(fields: Fields): number {
   const typed = fields.text("amount");
-  // Without its blanks: «1 500» would be read as 1. So would «1.500», which may mean either.
-  const amount = isMoneyText(typed) ? Number.parseInt(typed.replace(/\s/g, ""), 10) : 0;
+  // Without its blanks and invisible marks: «1 500» would be read as 1. So would «1.500», which may mean either.
+  const amount = isMoneyText(typed) ? Number.parseInt(typed.replace(/[^\d.,-]/g, ""), 10) : 0;
   return amount > 0 ? amount : fields.refuse("Сумма чека — число больше нуля", "amount");
 }
 

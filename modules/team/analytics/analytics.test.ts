@@ -30,7 +30,7 @@ test.each([
 
 test("a proposal whose reply was lost stands once, and only somebody else approves it", async () => {
   const { server, city } = await openAnalytics("admin", 0);
-  await userEvent.fill(page.getByLabelText("Сумма бонуса"), "1000");
+  await userEvent.fill(page.getByLabelText("Сумма бонуса"), "999,50 ₽");
   server.switches.dropReply({ method: "POST", path: "/api/employee-bonuses", times: 1 });
   await button("Предложить").click();
   await expect.poll(() => text("#bonusProposeForm .field-error")).not.toBe("");

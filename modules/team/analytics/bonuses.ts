@@ -44,7 +44,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
   });
 
   const form = createForm(host, elements.bonusProposeForm, {
-    read: (fields) => ({ amount: fields.exact("amount"), reason: fields.exact("reason") }),
+    read: (fields) => ({ amount: String(fields.money("amount")), reason: fields.exact("reason") }),
     async send(typed) {
       const who = subject();
       const body = { employee: who?.id, city: who?.city, ...typed };

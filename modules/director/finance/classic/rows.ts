@@ -41,7 +41,7 @@ export function splitRowHtml(partner: DirectorPartner, entry: SettlementEntry | 
     <td class="amount">${formatNumber(entry?.paid)}</td>
     <td class="amount ${balanceClass(entry?.balance ?? 0)}">${formatNumber(entry?.balance)}</td>
     <td>
-      <input class="input" type="number" min="0" step="1" placeholder="+ доплата" aria-label="${`Доплатить ${label}`}"
+      <input class="input" type="text" inputmode="numeric" maxlength="20" autocomplete="off" placeholder="+ доплата" aria-label="${`Доплатить ${label}`}"
         title="Прибавится к «Отдано» за месяц" data-dir-settle-input="${key}">
       <input class="input" maxlength="500" placeholder="Комментарий" aria-label="${`Комментарий к выплате ${label}`}" data-dir-settle-comment="${key}">
       ${buttonHtml({ label: "Отдал", marks: { "data-dir-settle": key } })}
