@@ -227,6 +227,30 @@ test("an expense that fails after its form was closed is named, and stands in th
   expect(added()).toMatchObject([{ amount: 3400, files: ["1.pdf"] }]);
 });
 
+test.each([
+  ["#confirmOkBtn", [900]],
+  ["#confirmCancelBtn", [700, 900]],
+])(
+  "typed over an unconfirmed expense that had got in, the next one replaces it only if that is meant: %s",
+  async (...[choice, amounts]) => {
+    const { added, server, switches } = await mountDialogs();
+    await globals.openExpenseDialog();
+    type({ amount: "700" });
+    switches.dropReply({ ...CREATE, times: 1 });
+    await save();
+    await mountScreen("expenses.dialogs", "manager", { server });
+    await globals.openExpenseDialog();
+    expect(field("amount").value).toBe("700");
+    type({ amount: "900" });
+    drop(pdfs(1));
+    press();
+    await answer("уже сохранён", choice);
+    await expect.poll(() => isOpen()).toBe(false);
+    expect(added().map(({ amount }) => amount)).toEqual(amounts);
+    expect(added().at(-1)?.files).toEqual(["1.pdf"]);
+  },
+);
+
 test("a half-typed expense outlives the page that a phone ends for its camera, a saved one is not offered again", async () => {
   const { server, switches } = await mountDialogs();
   const typeSum = () => {

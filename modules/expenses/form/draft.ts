@@ -9,9 +9,9 @@ export interface Draft {
   readonly city: string;
   readonly kind: ExpenseKind;
   /** Stays through every attempt, so that one opening never makes two expenses. */
-  readonly clientKey: string;
+  clientKey: string;
   /** What an earlier form has left unsaved, where this one begins with it. */
-  readonly restored?: ExpenseFields;
+  restored?: ExpenseFields;
   /** The record that it corrects, or that it has made. Empty while there is none. */
   editId: string;
   /** As the form showed the record when it was opened. */
@@ -19,7 +19,7 @@ export interface Draft {
   /** The record was made by this opening. */
   isOwn?: boolean;
   /** What was sent and may have been applied. */
-  readonly unanswered: ExpenseFields[];
+  unanswered: ExpenseFields[];
   /** Something of this opening has reached the server. */
   hasWritten?: boolean;
   /** A press of «Сохранить» is not through yet. */

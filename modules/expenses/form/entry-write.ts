@@ -5,6 +5,7 @@ import type { Reply } from "../../../contracts/reply";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { newClientKey } from "../../../lib/net/client-key";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asText } from "../../../lib/parse";
@@ -60,12 +61,22 @@ export function createEntryWriter(host: Host) {
   }
 
   /** An attempt whose answer was lost did get in, and the form has changed since. Its repeat tells the record's id. */
-  async function findLostCreation(draft: Draft): Promise<boolean> {
+  async function findLostCreation(draft: Draft): Promise<ExpenseFields | undefined> {
     for (const values of draft.unanswered) {
       const outcome = await sendNew(draft, values);
-      if (outcome.kind === "accepted") return Boolean(settle(draft, values, outcome));
+      if (outcome.kind !== "accepted") continue;
+      settle(draft, values, outcome);
+      return values;
     }
-    return false;
+    return undefined;
+  }
+
+  /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
+  async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields): Promise<void> {
+    const question = `Расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже сохранён. Исправить его вместо создания второй записи?`;
+    if (await host.confirm(question, { okLabel: "Исправить прежний", cancelLabel: "Записать новый" })) return;
+    const anew = { clientKey: newClientKey(), editId: "", restored: undefined, unanswered: [], hasWritten: false };
+    Object.assign(draft, anew);
   }
 
   async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, { isCurrent, leaving }: Press) {
@@ -115,6 +126,9 @@ export function createEntryWriter(host: Host) {
     if (!(await press.leaving())) return undefined;
     const outcome = settle(draft, values, await sendNew(draft, values));
     const isKeyUsed = isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
-    return isKeyUsed && (await findLostCreation(draft)) ? writeEntry(draft, values, press) : outcome;
+    const arrived = isKeyUsed && (await findLostCreation(draft));
+    if (!arrived) return outcome;
+    if (draft.restored) await askWhichIsMeant(draft, arrived);
+    return writeEntry(draft, values, press);
   };
 }
