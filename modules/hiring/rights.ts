@@ -4,8 +4,10 @@ import { actingProfile } from "../../lib/acting-profile";
 
 export const CITY_CLOSED = "Город недоступен для записи";
 
-export function canWriteIn(_host: Pick<Host, "state">, city: string): boolean {
-  return globalThis.TarkelPWA?.pwaHiringCanWrite(actingProfile(), city) ?? false;
+export function canWriteIn({ state }: Pick<Host, "state">, city: string): boolean {
+  // The outbox would take a lead there, and the server refuse it later.
+  const isArchived = state.cities.some(({ code, is_active }) => code === city && is_active === false);
+  return !isArchived && (globalThis.TarkelPWA?.pwaHiringCanWrite(actingProfile(), city) ?? false);
 }
 
 /** Where the person may add leads and book interviews. */

@@ -7,6 +7,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { isMoneyText } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { readJson } from "../../lib/net/api";
@@ -94,10 +95,11 @@ function createQuickCheck(host: Host): () => void {
     closesWhileSending: true,
     staysOpen: () => true,
     fill() {
-      const current = host.city.code();
       photogCity.replaceChildren(
-        ...host.state.cities.map(({ code, title }) => new Option(title || code, code, false, code === current)),
+        ...citiesInUse(host.state.cities).map(({ code, title }) => new Option(title || code, code)),
       );
+      // Nothing is chosen in an archived city: a check must not land in another one unasked.
+      photogCity.value = host.city.code();
       showChosenCity();
     },
     read: (fields) => ({

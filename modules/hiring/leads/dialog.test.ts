@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { archiveCity } from "../../../server/cities/archive.fixture";
 import { leadsOf } from "../../../server/hiring/records";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -53,6 +54,18 @@ test("a lead for another city waits for that city's catalogue, and a failed one 
   type({ sourceCode: "avito" });
   submit();
   await expect.poll(async () => (await storedLeads(server, "aksai"))[0]?.name, SLOW).toBe("Ян Рой");
+});
+
+test("no lead is begun in an archived city, which would refuse it after the phone has taken it", async () => {
+  const server = startInProcess();
+  await archiveCity(server, "primorsk");
+  const { toasts, host } = await mountScreen("leads", "owner", { server, city: "primorsk" });
+  click("#addLeadButton");
+  await expect.poll(() => toasts.at(-1)).toBe("Город недоступен для записи");
+  expect(await host.city.select("severogorsk")).toBe(true);
+  await openNew();
+  const offered = [...document.querySelectorAll<HTMLOptionElement>("#leadForm [name=city] option")];
+  expect(offered.map(({ value }) => value)).toEqual(["severogorsk", "zarechye", "kedrovsk", "aksai"]);
 });
 
 test("an edit keeps a recruiter who has left, and another source needs a reason", async () => {
