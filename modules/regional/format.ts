@@ -27,6 +27,11 @@ export function payrollCityCaption({ payrollScope }: RegionalRecord, { cities }:
   return payrollScope?.includesHistoricalCities ? "Личный финансовый итог с историей" : citiesText(cities);
 }
 
+/** How many cities the region has: «Переводы» also lists those that have left it. */
+export function regionSize({ cities, cityCodes }: RegionalRecord): number {
+  return (cityCodes ?? cities).length;
+}
+
 /** What a shift without a plan is measured by. */
 export const USUAL_PLAN = 5000;
 

@@ -61,6 +61,20 @@ test("tenge and roubles have no common sum", async () => {
   expect(textOf(".ledger-drawer")).toMatch(/₽.*₸/);
 });
 
+test("a city that has left the region is listed among the payouts and not counted as one of its cities", async () => {
+  const { server, reload } = await openView("regional2", "transfers", ".region-city-head");
+  const listed = () => document.querySelectorAll("#regionalRoot [data-reg-salary-city]").length;
+  const before = listed();
+  const { id } = cityByCode(server.world, "primorsk");
+  await server.api("owner").send("PATCH", `/api/cities/${id}`, { regional_director_tg: "" });
+  await reload();
+  await expect.poll(() => textOf(".region-name + .note")).toContain(`${before - 1} города`);
+  expect(listed()).toBe(before);
+  server.switches.refuse(MONTH_READ, 500);
+  find("[data-reg-view=summary]").click();
+  await expect.poll(() => textOf(".ledger-total [data-col=cities]")).toBe(`Города${before - 1}`);
+});
+
 test("marks can be pressed again after every change of view and of day", async () => {
   const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
   const canPress = () => document.querySelectorAll("#regionalRoot .ledger-drawer [data-reg-ship-toggle]").length > 0;

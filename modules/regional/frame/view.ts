@@ -9,6 +9,7 @@ import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
+import { regionSize } from "../format";
 import type { MonthStatus } from "../month/read";
 import { loadingHtml } from "../month/view";
 import { REGION_VIEWS, type RegionView, type Selection } from "../selection";
@@ -42,14 +43,14 @@ function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: Regi
 
 export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, updated: string): Html {
   if (!month || readsByItself(view)) return html``;
-  const { displayName, fullName, avatar, cities, cityCodes = cities } = month.regional;
+  const { displayName, fullName, avatar } = month.regional;
   return html`<header class="region-identity">
     ${avatarHtml({ name: displayName || fullName || "Регион", photo: avatar })}
     <div class="region-name">
       <span class="note">Региональный штаб</span>
       <h2 class="title" data-i18n-skip>${displayName}</h2>
     </div>
-    <p class="note">${dotted([citiesText(cityCodes.length), "единые данные со Сводными и Дир", updated])}</p>
+    <p class="note">${dotted([citiesText(regionSize(month.regional)), "единые данные со Сводными и Дир", updated])}</p>
     ${personSwitchHtml(month)}
   </header>`;
 }

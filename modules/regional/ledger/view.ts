@@ -8,7 +8,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { currencySign } from "../../../lib/screen/money-field";
 import type { Region } from "../context";
-import { money, moneyOrDash } from "../format";
+import { money, moneyOrDash, regionSize } from "../format";
 import { regionalSalaryTotal } from "../payments/lookups";
 import { activeDays, ledgerCurrency } from "./days";
 import { drawerHtml } from "./drawer";
@@ -77,7 +77,7 @@ function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: s
     oborot: turnoverHtml(totals, currency),
     exits: totals.exits,
     ...Object.fromEntries(FIGURES.map(([key]) => [key, money(sums[key], currency)])),
-    cities: regional.cities.length,
+    cities: regionSize(regional),
   };
 }
 
