@@ -80,7 +80,12 @@ test("whoever signs out over a check that waits is told of it, and it leaves at 
   app.expectError(/400.*\/login/);
   await signIn();
   await expect(page.getByRole("alert")).toHaveText("Доступ закрыт. Обратись к руководителю");
-  await expect(page.getByRole("status")).toContainText(/650\s₽.*назови их менеджеру/s);
+  const unsent = page.getByRole("status");
+  await expect(unsent).toContainText("Не отправлено с этого устройства: 1 чек.");
+  await expect(unsent.getByText(/650\s₽/), "anybody may hold the phone").toBeHidden();
+  await unsent.getByText("Вход закрыт?").click();
+  await expect(unsent.getByText(/650\s₽/)).toBeVisible();
+  await expect(unsent).toContainText("Назови их менеджеру");
 
   account.isClosed = false;
   sick.off();

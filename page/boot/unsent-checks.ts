@@ -1,8 +1,9 @@
 // Stays Russian: the sign-in page loads no dictionary.
 // A check leaves only under the account that entered it. Whoever can no longer sign in must hear from this page that
-// their manager has to enter it, or it is never paid.
+// their manager has to enter it, or it is never paid. Anybody may hold the phone, so the sums show only when asked for.
 import { html } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
+import { checksText } from "../../lib/domain/counts";
 import { formatAmount } from "../../lib/domain/money";
 import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
 import { addsAccount } from "../../lib/net/account-change";
@@ -34,11 +35,18 @@ function saleText({ body, meta, createdAt }: Row): string {
 
 function show(rows: Row[]): void {
   const place = document.getElementById("unsentChecks");
-  const sales = rows.filter(({ meta }) => ["check", "addon-sale"].includes(asText(asRecord(meta).kind)));
+  const sales = rows.filter(
+    ({ meta, status }) => ["check", "addon-sale"].includes(asText(asRecord(meta).kind)) && status !== "quarantined",
+  );
   if (!place || !sales.length) return;
-  place.innerHTML = html`<p>С этого устройства не ушли чеки:</p>
-    <ul>${sales.map((row) => html`<li>${saleText(row)}</li>`)}</ul>
-    <p>Войди под тем аккаунтом, под которым их вносил, и они уйдут. Если вход закрыт, назови их менеджеру: он внесёт их сам.</p>`.markup;
+  // The answer to one that has arrived may have been lost, and entered again it would be paid twice.
+  place.innerHTML =
+    html`<p>Не отправлено с этого устройства: ${checksText(sales.length)}. Войди под тем аккаунтом, под которым их вносил, и они уйдут.</p>
+    <details>
+      <summary>Вход закрыт?</summary>
+      <p>Назови их менеджеру: он внесёт те, которых у него нет.</p>
+      <ul>${sales.map((row) => html`<li>${saleText(row)}</li>`)}</ul>
+    </details>`.markup;
   place.hidden = false;
 }
 
