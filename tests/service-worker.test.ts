@@ -186,6 +186,22 @@ test("until the new build is whole on the device, the earlier one starts without
   await expect(page.locator("html")).toHaveAttribute("data-build", "next");
 });
 
+test("a browser that does not tell which page it opens never runs the kept page with a new build's files", async ({
+  app,
+  deployed,
+}) => {
+  const page = await openUnderWorker(app);
+  const [worker] = page.context().serviceWorkers();
+  await worker?.evaluate("Object.defineProperty(FetchEvent.prototype, 'resultingClientId', { value: undefined })");
+  deployed.renew();
+  await page.reload();
+  await app.booted(page);
+
+  app.switches.refuse({ path: "/" }, 503);
+  app.expectError(/503/);
+  expect((await page.reload())?.status()).toBe(503);
+});
+
 test("the kept page never stands in for the sign-in", async ({ app }) => {
   const page = await openUnderWorker(app);
   app.expectError(/401/);

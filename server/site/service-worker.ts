@@ -157,6 +157,8 @@ async function notePage(response: Response, pageId: string | undefined): Promise
     const noted = openPages.then((pages) => noteOwnPages(pages.map(({ id }) => id)));
     // Otherwise the next start of this worker would hand its files to the new page.
     await noted.catch(() => caches.delete(cacheName));
+    // In a browser that does not tell which page it opens, the kept one would run with the other build's files.
+    if (!pageId) await caches.delete(cacheName);
   }
 }
 
