@@ -171,6 +171,15 @@ test("what is quick to send waits for no document, and for one at most when it i
   expect(far.applied).toEqual(["command-1", "document-1", "command-2", "document-2", "folder-gone"]);
 });
 
+test("takings do not wait for the file of an earlier receipt", async () => {
+  const { far, flush } = await openDevice();
+  const file = { file: new Blob(["%PDF"]), name: "чек.pdf", type: "application/pdf", clientKey: "receipt-0001" };
+  await pwa.pwaEnqueue("/api/expenses/1/files", file, { kind: "expense-file", expenseId: "1" });
+  await queueCommand("command-1");
+  await flush();
+  expect(far.applied).toEqual(["command-1", "receipt-0001"]);
+});
+
 test("on a full device an old entry without an owner does not hold back the ones behind it", async () => {
   const { far, flush } = await openDevice();
   const comment = await queueComment("comment-1");

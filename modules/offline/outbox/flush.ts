@@ -78,20 +78,22 @@ async function leaveToOtherTabs(entries: OutboxEntry[]): Promise<void> {
   }
 }
 
-const isLongUpload = ({ meta }: OutboxEntry) => meta.kind === "document-upload";
+const isLongUpload = ({ meta }: OutboxEntry) => meta.kind === "document-upload" || meta.kind === "expense-file";
 
 /**
- * A document may take a quarter of an hour, and an evening's takings must not wait for it. What names it follows it, as
- * does all that is done with documents later: a folder must not be gone before the file that was put into it.
+ * A file may take a quarter of an hour, and an evening's takings must not wait for it. What names it follows it, as does
+ * all that is done in its domain later: a folder must not be gone before the document that was put into it.
  */
 function quickFirst(entries: OutboxEntry[]): OutboxEntry[] {
   const late = new Set<OutboxEntry>();
   const lateKeys = new Set<string>();
+  const lateDomains = new Set<string | undefined>();
   for (const entry of entries) {
-    const isBehindUpload = late.size > 0 && domain(entry.path) === "documents";
-    if (!isLongUpload(entry) && !isBehindUpload && !awaitedKeys(entry).some((key) => lateKeys.has(key))) continue;
+    const isBehindUpload = lateDomains.has(domain(entry.path)) || awaitedKeys(entry).some((key) => lateKeys.has(key));
+    if (!isLongUpload(entry) && !isBehindUpload) continue;
     late.add(entry);
     lateKeys.add(asText(entry.body.clientKey));
+    if (isLongUpload(entry)) lateDomains.add(domain(entry.path));
   }
   return late.size ? [...entries.filter((entry) => !late.has(entry)), ...late] : entries;
 }
@@ -183,7 +185,7 @@ function planNextPass(record: PassRecord): void {
   }
 }
 
-/** One pass over the acting person's due entries, oldest first and documents last. It never rejects, and during a pass it returns at once. */
+/** One pass over the acting person's due entries, oldest first and long uploads last. It never rejects, and during a pass it returns at once. */
 export async function pwaFlushQueue(): Promise<void> {
   isAskedAgain = PWA.syncing;
   const fence = pwaFence();
