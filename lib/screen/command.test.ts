@@ -46,9 +46,12 @@ test("a key outlives a reload, but not other values, another person or its time"
   const keys = [first, await afterReload(600), await afterReload(123456789)];
   host.state.profile = { role: "manager", id: 8 };
   keys.push(await afterReload(123456789));
-  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 61_000);
-  keys.push(await afterReload(123456789));
-  expect(new Set(keys).size).toBe(5);
+  const clock = vi.spyOn(Date, "now");
+  for (const later of [61_000, -3_600_000]) {
+    clock.mockReturnValue(Date.now() + later);
+    keys.push(await afterReload(123456789));
+  }
+  expect(new Set(keys).size).toBe(6);
 });
 
 test("a second press does nothing; other values wait their turn, other records do not", async () => {

@@ -53,7 +53,8 @@ export function createIntentKeys({ keepAs, keyLifeMs = DAY_MS }: KeyOptions) {
   return {
     keyFor(slot: string, fingerprint: string): string {
       const known = intentOf(slot);
-      const isAlive = known.clientKey && Date.now() - known.createdAt < keyLifeMs;
+      // A clock that was set back must not make a key live longer.
+      const isAlive = known.clientKey && Math.abs(Date.now() - known.createdAt) < keyLifeMs;
       if (isAlive && known.fingerprint === fingerprint) return known.clientKey;
       const clientKey = newClientKey();
       remember(slot, { clientKey, fingerprint, createdAt: Date.now() });
