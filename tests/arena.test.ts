@@ -1,6 +1,7 @@
 // The arena in the whole app: beside the workday, in two browsers, and without a network.
 import type { Page } from "@playwright/test";
 import { expect, TEST_DATE, test } from "./support/app";
+import { openWorkday } from "./support/business-day";
 import { saw } from "./support/messages";
 
 const CREATE = { method: "POST", path: "/api/work-day/duels" };
@@ -32,6 +33,19 @@ test("a duel made in the arena shows on a colleague's workday, and both hear of 
   await banner.getByRole("button").first().click();
   await expect(workday.locator("[data-duels-filter][aria-pressed=true]")).toContainText("Фотографы");
   await expect(workday.locator("[data-workday-duel-count]")).toHaveText("6");
+});
+
+test("on a repeat visit the day's duels have their room before the server names them", async ({ app }) => {
+  const page = await openWorkday(app, "manager", { phone: true });
+  const banner = page.locator("#workdayDuelBanner");
+  await expect(banner).toContainText("Зарубы рабочего дня");
+  const day = app.switches.hold({ path: /^\/api\/work-day\?/ });
+  await page.reload();
+  await expect(page.locator(".beta-row").first()).toBeVisible();
+  await expect(banner).toBeVisible();
+  await expect(banner).toBeEmpty();
+  day.off();
+  await expect(banner).toContainText("Зарубы рабочего дня");
 });
 
 test("a duel made on a phone without a network starts once when it is back", async ({ app }) => {

@@ -61,6 +61,16 @@ test("a draft loaded at start-up is never stored under the city chosen afterward
   expect(page.screen.hasStoredDraft()).toBe(false);
 });
 
+test("a day whose first paint waits for its read is read without waiting for that paint", async () => {
+  const { open, clock } = startEvening();
+  const first = await open();
+  first.close();
+  const page = await open({ device: first.device, unloaded: true });
+  Object.assign(page.context.bridge, { isDayNear: () => true, nextPaint: () => new Promise(() => {}) });
+  expect(page.screen.hasStoredDraft()).toBe(true);
+  expect(await clock.until(page.screen.loadWorkDay(), 5000)).toBe(true);
+});
+
 test("a cold start is tried three more times, then the operator is asked", async () => {
   const { open, clock } = startEvening();
   const page = await open({ unloaded: true });

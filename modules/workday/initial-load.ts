@@ -117,8 +117,9 @@ function create(context: WorkdayContext): InitialLoadOwner {
   }
 
   async function readDayAndAsides(scope: WorkdayScope): Promise<boolean> {
-    // A slow phone needs longer to send the requests than to draw a few cards.
-    if (owners.drafts.hasStoredDraft(scope)) await bridge.nextPaint();
+    // A slow phone needs longer to send the requests than to draw a few cards. A first paint that waits for the day
+    // itself must not be waited for.
+    if (!bridge.isDayNear() && owners.drafts.hasStoredDraft(scope)) await bridge.nextPaint();
     if (context.currentWorkdayScope() !== scope) return false;
     const merged = owners.merge.mergeServerShifts(true);
     // A forced read leaves a moment later. It must not queue behind the others for one of the browser's connections.
