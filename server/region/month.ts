@@ -150,31 +150,27 @@ export function salaryTransfer(city: City, day: ShareDay, kind: RegionalRole): R
 
 /**
  * The regional payouts of every city, whoever gets them: its days show them as made or not. A director's payouts are
- * shown only to the city's director, and while it has none to whoever else holds it, or nobody would see what is still
- * owed. One that goes to somebody else, as from before the city changed hands, names them.
+ * shown to whom they are owed and to the city's director, and while it has none to whoever else holds it, or nobody would
+ * see what is still owed. One that goes to somebody else, as from before the city changed hands, names them.
  */
 export function salaryTransfers(region: RegionMonth, subject: Account): RegionalSalaryTransfer[] {
-  function payoutsOn(city: City, day: ShareDay, kind: RegionalRole): RegionalSalaryTransfer[] {
-    const payout = salaryTransfer(city, day, kind);
-    if (!payout) return [];
-    const { account, username } = earnerOn(workOn(city, day.date), kind);
-    return [account === subject ? payout : { ...payout, recipient: account?.fullName ?? (username && `@${username}`) }];
-  }
   return region.flatMap(({ city, days }) => {
-    const isShown = (kind: RegionalRole) =>
+    const seesAll = (kind: RegionalRole) =>
       kind === "regional" || holdsCity(subject, city, kind) || !holderOf(city, kind).account;
-    return days.flatMap((day) => REGIONAL_ROLES.filter(isShown).flatMap((kind) => payoutsOn(city, day, kind)));
+    const seen = REGIONAL_ROLES.filter(seesAll);
+    return days.flatMap((day) =>
+      REGIONAL_ROLES.flatMap((kind) => {
+        const payout = salaryTransfer(city, day, kind);
+        if (!payout) return [];
+        const { account, username } = earnerOn(workOn(city, day.date), kind);
+        if (account === subject) return payout;
+        return seen.includes(kind) ? { ...payout, recipient: account?.fullName ?? (username && `@${username}`) } : [];
+      }),
+    );
   });
 }
 
 /** Of cities that have left the region: the subject's own, whose sum the salary holds. */
 export function ownSalaryTransfers(elsewhere: RegionMonth, subject: Account): RegionalSalaryTransfer[] {
-  return elsewhere.flatMap(({ city, days }) =>
-    days.flatMap((day) =>
-      REGIONAL_ROLES.flatMap((kind) => {
-        const payout = earnerOn(workOn(city, day.date), kind).account === subject && salaryTransfer(city, day, kind);
-        return payout || [];
-      }),
-    ),
-  );
+  return salaryTransfers(elsewhere, subject).filter(({ recipient }) => recipient === undefined);
 }

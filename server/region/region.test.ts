@@ -242,6 +242,17 @@ test("what a former regional director is still owed stays in sight of whoever pa
   expect((await payoutsIn(month)).find(({ date }) => date === payout.date)).toMatchObject({ paid: true });
 });
 
+test("who turns from a city's director into its regional manager still sees every payout that their salary holds", async () => {
+  const { server, month } = openRegion("regional2");
+  const { id } = cityByCode(server.world, "primorsk");
+  const change = { regional_tg: "regional2", regional_director_tg: "regional" };
+  expect((await server.api("owner").send("PATCH", `/api/cities/${id}`, change)).status).toBe(200);
+  const { salaryTransfers = [], cities } = (await month("detail=transfers")).regional;
+  const own = salaryTransfers.filter((row) => row.city === "primorsk" && row.recipient === undefined);
+  expect(new Set(own.map(({ kind }) => kind))).toEqual(new Set(["regional", "director"]));
+  expect(sumOf(own, ({ amount }) => amount)).toBe(cities.find(({ code }) => code === "primorsk")?.salary);
+});
+
 test("a manager who changes their login keeps the region and what it has brought", async () => {
   const { server, month, api } = openRegion("regional");
   const shown = async () => {
