@@ -4,7 +4,7 @@ import { sumOf } from "./money";
 
 /** By this the analysis groups people and points, which the shifts know by their typed names. */
 export function analysisKey(name: string | null | undefined): string {
-  return nameKey(name).replace(/\s+/g, " ") || "-";
+  return nameKey(name) || "-";
 }
 
 /** The row of the exits whose point nobody has named. It has no place on a map. */

@@ -46,7 +46,7 @@ export const newDriveId = () => randomHex(16);
 
 export const cityCode = (city: City | null) => city?.code ?? "";
 
-/** An archived city takes no changes, and no screen knows its name: its files come back with it. */
+/** An archived city takes no changes: its files come back with it. */
 export function isVisible(account: Account, { city }: { city: City | null }): boolean {
   return !city || (!city.isArchived && seesCity(account, city));
 }
