@@ -187,7 +187,7 @@ export interface DraftPlanOwner {
   takePlanReceipt(command: WriteBody, receipt: Reply): void;
   takePlanRemoval(): void;
   /** Answers whether the plan has something new to say. */
-  showPlanCommand(entry: OutboxEntry): boolean;
+  showPlanCommand(entry: OutboxEntry, isStuck: boolean): boolean;
   /** What stands under the plan's field; nothing while the plan is confirmed or simply on its way. */
   planNote(): SaveNote | undefined;
   /** The amount on screen, unless an older version's draft shows it and nobody has edited it. */

@@ -215,15 +215,16 @@ test("a refused correction and a refused shift hold back nothing else, and what 
   expect(left.map(({ status, body }) => [status, body.offlineOperation])).toEqual([["failed", "check.edit"]]);
 });
 
-test("behind a refused plan only the next plan waits, and a correction that is made later goes", async () => {
+test("behind a refused plan only the next plan waits, which says so, and a correction that is made later goes", async () => {
   const server = startInProcess();
   server.switches.usePlainPlan();
   const { setOnline } = await mountScreen("today", "manager", { server });
   const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
   setOnline(false);
-  for (const plan of [61_000, 62_000]) {
-    const body = { day_id: state.dayId, plan, expectedRevision: state.dayRevision };
-    await engine.queueCommand({ path: "/api/work-day/plan", body, operation: "workday.plan", title: "План" });
+  for (const plan of ["61000", "62000"]) {
+    state.plan = plan;
+    engine.schedulePlanSave();
+    await engine.flushWorkdayPending();
   }
   server.switches.refuse({ method: "POST", path: "/api/work-day/plan" }, 422);
   setOnline(true);
@@ -233,6 +234,7 @@ test("behind a refused plan only the next plan waits, and a correction that is m
     ["failed", 61_000],
     ["pending", 62_000],
   ]);
+  await expect.poll(() => engine.planNote()?.waitsFor).toBe("queue");
 
   const check = activeChecks(day).at(-1) ?? expect.unreachable();
   const amount = check.amount + 1;

@@ -61,9 +61,9 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     context.showSaveState("draft-saved");
   }
 
-  function showStanding(key: string, entry: OutboxEntry): void {
+  function showStanding(key: string, entry: OutboxEntry, isStuck: boolean): void {
     const row = rowAwaiting(key);
-    if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry))) return;
+    if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry, isStuck))) return;
     if (row && hasBeenRefused(entry) && isTypedSince(row)) owners.rowCommands.saveAnew(row);
     showNews();
     context.showSaveState("draft-saved");
@@ -79,10 +79,11 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     const ended = keys.every(entryOf) ? undefined : await globalThis.TarkelPWA?.pwaActionsSnapshot();
     // A closed outbox shows nothing, which does not mean that its commands are gone.
     if (!waiting || !globalThis.TarkelOfflineResources?.scope() || !isCurrent() || !isOnScreen()) return;
+    const going = stillGoing(waiting);
     for (const key of keys.filter((each) => awaitedKeys().includes(each))) {
       const entry = entryOf(key);
       const confirmation = ended?.confirmed.find(({ body }) => body.clientKey === key);
-      if (entry) showStanding(key, entry);
+      if (entry) showStanding(key, entry, !going.includes(entry));
       else if (confirmation) takeConfirmation(confirmation.body, confirmation.receipt);
       else takeRemoval(key);
     }

@@ -222,9 +222,11 @@ export function createPlanAutosave(context: WorkdayContext) {
     void owners.merge.compareWithServer().then(retryPlan);
   }
 
-  function showPlanCommand(entry: OutboxEntry): boolean {
+  /** Behind a refused plan it is stuck until somebody has taken that one out. */
+  function showPlanCommand(entry: OutboxEntry, isStuck: boolean): boolean {
     const before = trouble?.kind;
-    if (hasBeenRefused(entry) && before !== "transient") trouble = { kind: "failed", message: refusalOf(entry) };
+    const message = hasBeenRefused(entry) ? refusalOf(entry) : BEHIND_REFUSED;
+    if (isStuck && before !== "transient") trouble = { kind: "failed", message };
     else if (isQueued()) trouble = { kind: entry.attempts ? "delayed" : "queued", message: QUEUED_ON_DEVICE };
     return trouble?.kind !== before;
   }
