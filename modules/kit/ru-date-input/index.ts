@@ -1,3 +1,4 @@
+import { isBooting, nextPaint } from "../../../lib/dom/first-frame";
 import { expose } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
 import { DateField } from "./field";
@@ -5,6 +6,8 @@ import { ruDateFormat, ruDateToIso } from "./mask";
 import { wrapDateInput } from "./parts";
 import { listenToTyping } from "./typing";
 
+/** Those of the first screen are plain fields until they have been enhanced. */
+const DATE_FIELD = "input:is([type=date], [data-late-date]):not([data-rudate])";
 const WATCHED = ["disabled", "readonly", "required", "min", "max", "step", "value", "aria-label", "aria-describedby"];
 
 const fields = new WeakMap<Element, DateField>();
@@ -66,8 +69,20 @@ function replaceValidationBubble(field: DateField): void {
   }
 }
 
+/**
+ * With the first date field the browser reads its calendar's texts, which takes a slow phone a twentieth of a second of
+ * its start. Our text lies over the native field, so those of the first screen become date fields after its first frame.
+ */
+function bringCalendar(native: HTMLInputElement): void {
+  if (native.type === "date") return;
+  const bring = () => Object.assign(native, { type: "date" });
+  if (isBooting()) void nextPaint().then(bring);
+  else bring();
+}
+
 function enhanceDateInput(input: Element | null | undefined): void {
-  if (!(input instanceof HTMLInputElement) || input.type !== "date" || input.dataset.rudate) return;
+  if (!(input instanceof HTMLInputElement) || !input.matches(DATE_FIELD)) return;
+  bringCalendar(input);
   const field = new DateField(wrapDateInput(input));
   fields.set(input, field);
   listenToTyping(field);
@@ -80,7 +95,7 @@ function enhanceDateInput(input: Element | null | undefined): void {
 }
 
 function enhanceDateInputs(root?: ParentNode | null): void {
-  (root ?? document).querySelectorAll("input[type=date]:not([data-rudate])").forEach(enhanceDateInput);
+  (root ?? document).querySelectorAll(DATE_FIELD).forEach(enhanceDateInput);
 }
 
 function initRuDates(): void {
