@@ -64,14 +64,16 @@ async function typeTakings({ send, ask }: Tab, card: number, amount: number): Pr
   await Promise.all(presses);
 }
 
-export async function open(device: Device, fragment: string) {
+/** `prepare` runs in the empty tab. */
+export async function open(device: Device, fragment: string, prepare?: (tab: Tab) => Promise<void>) {
   const tab = await device.openTab();
   await sleep(REST_MS);
+  await prepare?.(tab);
   await tab.send("Page.navigate", { url: `${device.line.url}/${fragment}` });
   const { startedAt, editableMs, confirmedMs } = await tab.ask("opened");
   const { paths, bytes, files } = device.line.traffic(startedAt, startedAt + editableMs);
   await sleep(REST_MS);
-  return { tab, editableMs, confirmedMs, requests: paths.length, kilobytes: bytes / 1000, files };
+  return { tab, beganAt: startedAt, editableMs, confirmedMs, requests: paths.length, kilobytes: bytes / 1000, files };
 }
 
 /** Opens the workday in a new tab, and makes sure that it works by typing there and finding the sum saved. */
