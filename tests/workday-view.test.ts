@@ -11,6 +11,7 @@ async function openDay(app: App, login = "manager", phone = false): Promise<Page
   const page = await app.open(login, { route: "today", phone });
   await expect(page.locator(".beta-checks-summary")).toContainText("чек");
   await expect(page.locator("[data-workday-read-status]")).toBeHidden();
+  await expect(page.locator(".beta-row-place")).toHaveCount(0);
   return page;
 }
 
