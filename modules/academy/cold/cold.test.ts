@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { AcademyOverview } from "../../../contracts/academy";
 import type { OfflineIdentity } from "../../../contracts/outbox";
 import { globals } from "../../../lib/globals";
@@ -39,6 +39,8 @@ async function prepare() {
     const address = `/api/academy/${path}`;
     await mounted.host.transport.request(address);
     await globalThis.TarkelOfflineOperations?.whenReadSaved(address);
+    // The clock here moves in steps: what was saved within one would have no order.
+    vi.setSystemTime(Date.now() + 1000);
   }
   await globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => true);
   mounted.setOnline(false);
