@@ -153,6 +153,18 @@ export function endDuelsOfDay(author: Author, { city, date }: Day): void {
   }
 }
 
+/**
+ * Nobody closes a day in an archived city or decides a tie there, and a duel that never ends holds back the salary of the
+ * rival city's leader. Where the city's own day is closed, the rival's closing still brings the final.
+ */
+export function cancelDuelsOf(author: Author, city: City): void {
+  for (const duel of duelsOf(author.world)) {
+    const own = duel.sides.filter((side) => side.city === city);
+    if (!own.length || !isLive(duel) || (isRunning(duel) && own.every(isClosed))) continue;
+    cancelDuel(author, duel, "Город отправлен в архив");
+  }
+}
+
 /** Runs before every request, so nothing that happens after a window's end can reach its final. */
 export const windowEnds: DueWork = {
   name: "duel windows",

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { CityDuelsReply, DuelCandidatesReply } from "../../contracts/arena";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { archiveCity, settleCity } from "../cities/archive.fixture";
 import { leadershipOf } from "../cities/leaders";
 import { lockMonth } from "../closure/closure.fixture";
 import { auditLog } from "../ground/audit";
@@ -194,6 +195,19 @@ test("a duel of cities ends with the leadership of whoever staked on it", async 
   });
   for (const code of [HOME, "primorsk"]) await closeDay(code);
   expect(cityDuelAdjustment(city(), TODAY)).toBe(0);
+});
+
+test("an archived city's duel is called off, so that it does not hold back the rival leader's salary", async () => {
+  const { server, post, get, city } = openArena();
+  await settleCity(server, "primorsk");
+  // Nobody has worked there today, so no day stands in the archive's way, and none is ever closed.
+  Object.assign(dayOf(city("primorsk"), TEST_DATE), { shifts: [], closedWith: undefined });
+  const terms = { ...CHALLENGE, stakeAmount: 500, activateDirect: true };
+  const { id, status } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  expect(status).toBe("active");
+  expect((await archiveCity(server, "primorsk")).status).toBe(200);
+  const { items } = await get<CityDuelsReply>("owner", `/api/work-day/city-duels?city=${HOME}&date=${TEST_DATE}`);
+  expect(items.find((duel) => duel.id === id)).toMatchObject({ status: "cancelled" });
 });
 
 test("a day that has passed but was left open takes no new duel: its takings are known", async () => {

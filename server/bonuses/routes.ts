@@ -68,6 +68,7 @@ export const routes = [
   write("POST /api/employee-bonuses/:id/decide", {
     who: decidesBonuses,
     find: (call) => recordById(call, bonusesOf, "Бонус не найден"),
+    settlesDebts: true,
     apply(call, found) {
       const { city, record } = found;
       const status = readChoice(call.input.status, "Решение", ["approved", "rejected"]);

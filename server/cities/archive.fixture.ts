@@ -3,17 +3,18 @@ import { openDaysUntil } from "../home/alerts";
 import type { InProcessServer } from "../in-process";
 import { businessDate } from "../workday/days";
 
-export async function closeOpenDays(server: InProcessServer, code: string): Promise<void> {
+/** As the owner does it: the days that are still open, and the expenses that wait for a decision. */
+export async function settleCity(server: InProcessServer, code: string): Promise<void> {
   const city = cityByCode(server.world, code);
   for (const { date, plan } of openDaysUntil(city, businessDate(city)))
     await server
       .api("owner")
       .post("/api/work-day/commit", { city: code, date, plan: plan || 50_000, status: "closed" });
+  await server.api("owner").post("/api/expenses/approve-all", { city: code });
 }
 
-/** As the owner does it: first the days that are still open, then the city. */
 export async function archiveCity(server: InProcessServer, code: string) {
-  await closeOpenDays(server, code);
+  await settleCity(server, code);
   const { id } = cityByCode(server.world, code);
   return server.api("owner").post<{ error?: string }>(`/api/cities/${id}/archive`);
 }

@@ -9,10 +9,12 @@ import type {
 import type { CityRecord } from "../../contracts/city";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { PayrollReport } from "../../contracts/payroll";
+import type { RosterEmployee } from "../../contracts/team";
 import { payrollRange } from "../../lib/domain/calendar";
 import { ROUTES } from "../domains";
+import { profileOf } from "../ground/profile";
 import { startInProcess, TEST_DATE } from "../in-process";
-import { archiveCity } from "./archive.fixture";
+import { archiveCity, settleCity } from "./archive.fixture";
 
 const NEW = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
 
@@ -162,6 +164,62 @@ test("a city with an open day is not archived, for nobody would be owed what was
   const refused = await owner.post<{ error: string }>(`/api/cities/${id}/archive`);
   expect([refused.status, refused.body.error]).toEqual([422, expect.stringMatching(/: 24\.06, 16\.07$/)]);
   expect([is_active, (await rowOf("zarechye")).is_active]).toEqual([true, true]);
+});
+
+test("a city whose expenses wait for a decision is not archived, for nobody could take it any more", async () => {
+  const { server, owner, rowOf } = setUp();
+  await settleCity(server, "primorsk");
+  const { id } = await rowOf("primorsk");
+  const spent = { city: "primorsk", date: TEST_DATE, kind: "expense", amount: 700, category: "Прочее" };
+  expect((await owner.post("/api/expenses", spent)).status).toBe(200);
+  const refused = await owner.post<{ error: string }>(`/api/cities/${id}/archive`);
+  expect([refused.status, refused.body.error]).toEqual([422, expect.stringMatching(/: 1$/)]);
+  await owner.post("/api/expenses/approve-all", { city: "primorsk" });
+  expect((await owner.post(`/api/cities/${id}/archive`)).status).toBe(200);
+});
+
+test("the people of an archived city can be moved on or let go, and it takes no new ones", async () => {
+  const { server, owner } = setUp();
+  await archiveCity(server, "primorsk");
+  const roster = async (city: string) =>
+    (await owner.get<{ employees: RosterEmployee[] }>(`/api/employees?city=${city}`)).body.employees;
+  const [moved, leaving] = (await roster("primorsk")).filter(({ status }) => status === "active");
+  const save = async (card: object) => (await owner.post("/api/employees", card)).status;
+  expect([
+    await save({ ...moved, phone: "+79005550000" }),
+    await save({ city: "primorsk", full_name: "Новый Фотограф", status: "active" }),
+    await save({ ...moved, city: "severogorsk" }),
+    await save({ ...leaving, status: "fired" }),
+  ]).toEqual([409, 409, 200, 200]);
+  expect((await roster("severogorsk")).some(({ id }) => id === moved?.id)).toBe(true);
+  expect((await roster("primorsk")).find(({ id }) => id === leaving?.id)?.status).toBe("fired");
+});
+
+test("a photographer of an archived city keeps their cabinet's city and money", async () => {
+  const { server } = setUp();
+  const profile = async () => {
+    const { city, timezone, currency_code } = profileOf(server.world, server.account("photographer"));
+    return { city, timezone, currency_code };
+  };
+  const before = await profile();
+  expect(before.city).toBe("severogorsk");
+  expect((await archiveCity(server, "severogorsk")).status).toBe(200);
+  expect(await profile()).toEqual(before);
+});
+
+test("days that were closed without a leader are paid once an archived city has one", async () => {
+  const { server, owner } = setUp();
+  await archiveCity(server, "kedrovsk");
+  const [city, date] = ["kedrovsk", "2026-07-15"];
+  const dayOfPay = async () => {
+    const { byCity } = (await owner.get<DirectorPayrollReply>("/api/dir-payroll?month=2026-07")).body;
+    return byCity.find((row) => row.city === city)?.leaderSalaryDays.find((day) => day.date === date);
+  };
+  expect((await dayOfPay())?.blockedReason).toBe("captain_missing");
+  const leader = { city, tgId: String(server.account("manager2").id) };
+  expect((await owner.post("/api/director/city-leader", leader)).status).toBe(200);
+  const payment = { city, date, paid: true, expectedAmountMinor: (await dayOfPay())?.salaryMinor };
+  expect((await owner.post("/api/director/city-leader-salary/mark", payment)).status).toBe(200);
 });
 
 test("an archived city still takes the payments of what it owes", async () => {

@@ -4,6 +4,8 @@ import { COUNTRY_CODES } from "../../lib/domain/countries";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { asRecord, asText } from "../../lib/parse";
+import { cancelDuelsOf } from "../arena/course";
+import { listedExpenses } from "../expenses/records";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { decimalOf, readText } from "../ground/fields";
@@ -28,6 +30,7 @@ import type { City } from "../ground/world";
 import { openDaysUntil } from "../home/alerts";
 import { owesSalaries } from "../payroll/report";
 import { seesRates } from "../rates/rights";
+import { isMoneyLocked } from "../summary/money-guard";
 import { businessDate } from "../workday/days";
 import { adminRow, cityBaseline, cityRecord, cityReply, citySettings } from "./admin-row";
 import { createCity, isZone, preflight } from "./creation";
@@ -149,9 +152,20 @@ function demandClosedDays(city: City): void {
   throw new Refusal(422, `Сначала закрой дни города, иначе за них никто не получит зарплату: ${dates.join(", ")}`);
 }
 
+/** What waits in a closed month was left undecided when that was closed. */
+function demandDecidedExpenses(city: City): void {
+  const waiting = listedExpenses(city).filter(
+    ({ approval, date }) => approval === "pending" && !isMoneyLocked(city, date),
+  );
+  if (!waiting.length) return;
+  throw new Refusal(422, `Сначала одобри или отклони расходы города, которые ждут решения: ${waiting.length}`);
+}
+
 function archive(call: Call, { city }: { city: City }) {
   if (citiesInUse(call.world).length === 1) throw new Refusal(422, "Последний город архивировать нельзя");
   demandClosedDays(city);
+  demandDecidedExpenses(city);
+  cancelDuelsOf(call, city);
   cityTrail.changed(call, city, { action: "city.archive" }, () => {
     city.isArchived = true;
   });

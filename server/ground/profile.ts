@@ -31,7 +31,8 @@ export function chatActorIdOf({ employeeId, id }: Account): string {
 export function profileOf(world: World, account: Account): SignedInProfile {
   const cities = visibleCities(world, account);
   const codes = cities.map((city) => city.code);
-  const [home] = cities;
+  // Also an archived one: its photographers still look up in the cabinet what they are owed, in its money.
+  const home = world.cities.find((city) => account.cities.includes(city.code));
   const temporary = temporaryCitiesOf(world, account);
   return {
     id: account.id,

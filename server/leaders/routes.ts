@@ -75,7 +75,8 @@ function markPaid(call: Call, { city }: { city: City }) {
 
 export const routes = [
   monthRead<DirectorPayrollReply>("GET /api/dir-payroll", directorPayroll),
-  directorWrite("POST /api/director/city-leader", { find: namedCity, apply: assignLeader }),
+  // Days that were closed without a leader wait for one, also in a city that is archived by now.
+  directorWrite("POST /api/director/city-leader", { find: namedCity, settlesDebts: true, apply: assignLeader }),
   directorWrite("POST /api/director/city-leader-salary/mark", {
     find: namedCity,
     settlesDebts: true,

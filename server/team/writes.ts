@@ -86,7 +86,8 @@ function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Ca
   const { employee } = card;
   const next = readCardFields(call.input);
   const city = ownCity(call, call.input.city ?? card.city.code);
-  demandInUse(city);
+  // Whoever is still in an archived city can be moved on or let go, and nothing else.
+  if (city !== card.city || next.status === "active") demandInUse(city);
   demandBonusesCanFollow(card, city);
   employeeTrail.changed(call, card, { action: city === card.city ? "employee.update" : "employee.move" }, () => {
     rename(card, next.fullName);
@@ -116,12 +117,14 @@ export const cardWrites = [
     who: isManagement,
     find: (call): Target => (call.input.id ? namedCard(call) : namedCity(call)),
     offline: OFFLINE,
+    settlesDebts: true,
     guard({ input: { expectedCurrent } }, target) {
       if (!target.employee || !expectedCurrent || isCanonicallyEqual(expectedCurrent, baselineOfTarget(target))) return;
       throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true, code: CONFLICT });
     },
     prepare: ({ input: { photos } }) => readCardPhoto(photos),
     apply(call, { city, employee }, picture) {
+      if (!employee) demandInUse(city);
       const interview = call.input.interviewId ? interviewToHire(call, call.input.interviewId) : undefined;
       const card = employee
         ? updateEmployee(call, { city, employee }, picture)
@@ -146,6 +149,7 @@ export const cardWrites = [
   write("POST /api/employees/:id/revoke-access", {
     who: isManagement,
     find: namedCard,
+    settlesDebts: true,
     apply(call, card) {
       employeeTrail.changed(call, card, { action: "employee.revoke_access" }, () => setAccess(card, "closed"));
       return { ok: true };

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Reply } from "../../../../contracts/reply";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
-import { closeOpenDays } from "../../../../server/cities/archive.fixture";
+import { settleCity } from "../../../../server/cities/archive.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../../server/in-process";
 import { mountScreen } from "../../../../tests/support/mount-screen";
 
@@ -218,7 +218,7 @@ const PROPOSALS: Readonly<Record<string, Proposal>> = {
   },
   "a city's archiving": {
     login: "owner",
-    before: (server) => closeOpenDays(server, CITY),
+    before: (server) => settleCity(server, CITY),
     reads: [CITIES],
     section: "Города",
     form: "Предложить архивацию города",
