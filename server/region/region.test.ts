@@ -6,7 +6,7 @@ import type { NetworkCityRow, NetworkToday, RegionalDirectory } from "../../cont
 import type { RegionalAuditsOverview, RegionalSummary } from "../../contracts/regional";
 import type { SummaryMonthPayload, SummaryTargetRecord } from "../../contracts/summary";
 import { sumOf } from "../../lib/domain/money";
-import { archiveCity } from "../cities/archive.fixture";
+import { archiveCity, settleCity } from "../cities/archive.fixture";
 import { profileOf } from "../ground/profile";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
@@ -176,6 +176,27 @@ test("a manager keeps what an archived city had brought them, as on the director
   expect(before).toMatchObject({ told: before.own, history: false, cities: 3 });
   expect((await archiveCity(server, "primorsk")).status).toBe(200);
   expect(await earned()).toEqual({ ...before, history: true, cities: 2 });
+});
+
+test("whoever holds no city any more still sees what theirs have brought, and is found by whoever pays it", async () => {
+  const { server, month, api } = openRegion("regional2");
+  const owner = openRegion("owner", server);
+  for (const code of ["primorsk", "kedrovsk", "aksai"]) await settleCity(server, code);
+  const earned = async (read: typeof month, query = "") => {
+    const { currencyBuckets = [], salaryTransfers = [] } = (await read(`detail=transfers&${query}`)).regional;
+    return currencyBuckets.map(({ currencyCode, salary }) => {
+      const own = salaryTransfers.filter((row) => row.recipient === undefined && row.currencyCode === currencyCode);
+      return [currencyCode, salary, sumOf(own, ({ amount }) => amount)];
+    });
+  };
+  const before = await earned(month);
+  expect(before.map(([, salary, listed]) => salary === listed && Number(salary) > 0)).toEqual([true, true]);
+  for (const code of ["primorsk", "kedrovsk", "aksai"]) expect((await archiveCity(server, code)).status).toBe(200);
+
+  expect((await month()).regional).toMatchObject({ cityCodes: [], selectedDate: TEST_DATE });
+  expect([await earned(month), await earned(owner.month, "view_uid=9")]).toEqual([before, before]);
+  expect((await owner.month()).regionalOptions.map(({ uid }) => uid)).toEqual([4, 9]);
+  expect((await api.get(`/api/reg-summary?month=${MONTH}&detail=analysis`)).status).toBe(200);
 });
 
 test("a city that changes hands takes no earnings along, and names whose each payout is", async () => {

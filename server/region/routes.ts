@@ -29,7 +29,7 @@ import {
 } from "./month";
 import { networkToday } from "./network-today";
 import { regionPlans } from "./plans";
-import { choosesManager, monthRegion, type Region, readsRegion, regionalOptions } from "./scope";
+import { choosesManager, formerManagers, monthRegion, type Region, readsRegion, regionalOptions } from "./scope";
 import { cityTeam } from "./team";
 import { regionalWorkday } from "./workdays";
 
@@ -91,7 +91,7 @@ function sectionsOf(call: RequestCall, region: Region, selectedDate: string) {
 function regionalSummary(call: RequestCall): RegionalSummary | RegionAnalysis {
   const { input } = call;
   const region = monthRegion(call);
-  const [first] = region.cities;
+  const [first] = [...region.cities, ...call.world.cities];
   // The device's month is not asked: on the first of a month the cities' day may still be the last one's.
   const selectedDate = input.date || !first ? readDate(input.date) : businessDate(first);
   const month = selectedDate.slice(0, 7);
@@ -103,6 +103,14 @@ function regionalSummary(call: RequestCall): RegionalSummary | RegionAnalysis {
   return { ...frameOf(call, month, loaded), regional };
 }
 
+/** Whoever pays them would not find them among those who hold a city now. */
+function owedManagers(call: RequestCall, month: string) {
+  if (!choosesManager(call.account)) return [];
+  return formerManagers(call)
+    .filter((region) => earnedElsewhere(call, region, month).length > 0)
+    .map(({ subject: { id, fullName } }) => ({ uid: id, displayName: fullName }));
+}
+
 function frameOf(call: RequestCall, month: string, loaded: RegionalSection[]): Omit<RegionalSummary, "regional"> {
   const { canMark, canDelete } = payoutAccess(call.account);
   const ready: RegionalSectionState = { state: "ready" };
@@ -112,7 +120,7 @@ function frameOf(call: RequestCall, month: string, loaded: RegionalSection[]): O
     loadedSections: loaded,
     sectionState: Object.fromEntries(loaded.map((section) => [section, ready])),
     readBoundary: readBoundary(call),
-    regionalOptions: regionalOptions(call).map(({ uid, displayName }) => ({ uid, displayName })),
+    regionalOptions: [...regionalOptions(call), ...owedManagers(call, month)],
     canSelectRegional: choosesManager(call.account),
     canMarkShipment: canMark,
     canMarkRegionalSalary: canMark,

@@ -3,9 +3,10 @@
 import type { RegionalOption, RegionalRole } from "../../contracts/network-today";
 import { asText } from "../../lib/parse";
 import { holdsCity } from "../cities/holders";
+import { mayHaveEarned } from "../cities/regionals";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
-import { demand, isApprover, isManagement, type Right, visibleCities } from "../ground/rights";
+import { demand, isApprover, isManagement, type Right, seesCity, visibleCities } from "../ground/rights";
 import type { Account, City } from "../ground/world";
 
 /** These look at every manager, and at all cities that they see. */
@@ -70,13 +71,30 @@ function askedManager({ world, account, input }: Call): Account {
   return manager;
 }
 
-/** For the month. Whoever may choose and has no region of their own gets the first manager's. */
+/** Whether any city may ever have brought them something: their own, or one that the caller sees. */
+function hasEverEarned({ world, account }: Call, subject: Account): boolean {
+  return world.cities.some((city) => (subject === account || seesCity(account, city)) && mayHaveEarned(subject, city));
+}
+
+/** Those who hold no city any more and may still be owed for earlier days. Their regions are empty. */
+export function formerManagers(call: Call): Region[] {
+  return call.world.accounts
+    .filter((account) => !account.employeeId && hasEverEarned(call, account))
+    .map((account) => regionOf(call, account))
+    .filter(({ cities }) => !cities.length);
+}
+
+/**
+ * For the month. Whoever may choose and has no region of their own gets the first manager's. All cities of a manager may
+ * have been archived or have changed hands: what these have brought is still theirs to see.
+ */
 export function monthRegion(call: Call): Region {
   const asked = regionOf(call, askedManager(call));
   if (asked.cities.length) return asked;
   const [first] = asked.subject === call.account && choosesManager(call.account) ? managers(call) : [];
-  if (!first) throw notAssigned();
-  return first;
+  if (first) return first;
+  if (!hasEverEarned(call, asked.subject)) throw notAssigned();
+  return asked;
 }
 
 /** For the running day: without a subject, every city that the caller sees. */
