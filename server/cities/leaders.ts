@@ -1,6 +1,6 @@
 // A city's leader is paid its administrator's share, and answers for it in duels of cities.
 import { cityRecords } from "../ground/records";
-import { isManagement, seesCity } from "../ground/rights";
+import { isManagement } from "../ground/rights";
 import type { Account, Actor, City } from "../ground/world";
 
 /** Sign-ins by the city's place. The fourth city has two administrators, and neither was named. */
@@ -10,10 +10,10 @@ export const leadershipOf = cityRecords(({ world, seed }): { accountId?: number 
   accountId: world.accounts.find(({ login }) => login === SEEDED_LEADERS[seed.index])?.id,
 }));
 
-/** Somebody who has lost the city no longer leads it. */
+/** Somebody who has lost the city, or only looks on or hires there by now, no longer leads it. */
 export function leaderOf(city: City): Account | undefined {
   const { accountId } = leadershipOf(city);
-  return city.world.accounts.find((account) => account.id === accountId && seesCity(account, city));
+  return administratorsOf(city).find(({ id }) => id === accountId);
 }
 
 /** A copy, for a day or a payment to keep. */

@@ -80,6 +80,21 @@ test("a day is paid once, for the confirmed amount, also in a closed month; a la
   expect((await pay(YESTERDAY, 60_000)).status).toBe(200);
 });
 
+test("whoever only looks on or hires by now no longer leads the city, nor gets its administrator's share", async () => {
+  const { row, server, owner } = openPayroll("severogorsk");
+  const { accountId } = server.account("manager");
+  const change = {
+    action: "save",
+    role: "recruiter",
+    cities: ["severogorsk"],
+    expectedRevision: 0,
+    expectedActorId: 1,
+  };
+  expect(await row()).toMatchObject({ leaderSalaryLeader: { name: "Ольга Громова" } });
+  const answer = await owner.post("/api/admin/account-access", { ...change, targetRef: `a:${accountId}` });
+  expect([answer.status, (await row())?.leaderSalaryResolved]).toEqual([200, false]);
+});
+
 test("a closed day keeps its recipient, and one that had none waits for a leader", async () => {
   const home = openPayroll("severogorsk");
   await home.name("admin");
