@@ -13,18 +13,21 @@ import { monthSelectHtml, monthStepperHtml } from "../../lib/screen/look/view-ba
 import { skeletonHtml } from "../../lib/screen/placeholders";
 import type { ReadStatus } from "../../lib/screen/read-notice";
 import type { Part, Summary } from "./context";
-import { wasWorked } from "./month/model";
+import { LACKS_PAYOUTS, type Month, wasWorked } from "./month/model";
 
 function retryHtml(isSmall = false): Html {
   return buttonHtml({ label: "Повторить", icon: "refresh-cw", isSmall, marks: { "data-error-retry": true } });
 }
 
+function alertHtml(text: string): Html {
+  return html`<p class="read-notice is-error" role="alert">${icon("cloud-off")}<span>${text}</span>${retryHtml(true)}</p>`;
+}
+
 /** What stays true of the figures on screen between two reads. */
-function warningHtml({ hasData, failure, savedAt }: ReadStatus): Html | false {
+function warningHtml({ hasData, failure, savedAt }: ReadStatus, data: Month | undefined): Html | false {
   if (!hasData) return false;
-  if (failure) {
-    return html`<p class="read-notice is-error" role="alert">${icon("cloud-off")}<span>Обновление не подтверждено — показаны предыдущие данные</span>${retryHtml(true)}</p>`;
-  }
+  if (failure) return alertHtml("Обновление не подтверждено — показаны предыдущие данные");
+  if (data?.lacksPayouts) return alertHtml(LACKS_PAYOUTS);
   return (
     savedAt !== undefined &&
     html`<p class="read-notice" role="status">${icon("cloud-off")}<span>Сохранённые данные · требуется связь для денежных действий</span></p>`
@@ -93,7 +96,7 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
     elements.summaryBackup.toggleAttribute("hidden", !host.state.profile?.is_owner);
     paintText(elements.summarySyncState, syncText(status));
     elements.summarySyncState.classList.toggle("is-error", Boolean(status.failure && !status.loading));
-    show(elements.summaryWarning, warningHtml(status));
+    show(elements.summaryWarning, warningHtml(status, summary.data()));
     show(elements.summaryEmpty, emptyStateHtml(summary));
     elements.summaryEmpty.classList.toggle("is-error", Boolean(status.failure));
   }

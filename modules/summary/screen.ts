@@ -14,7 +14,7 @@ import { downloadBackup, downloadSummaryCsv, downloadSummaryXlsx } from "./downl
 import { createFrame } from "./frame";
 import { createMarks } from "./marks";
 import { createCityMonths } from "./month/cities";
-import type { Month } from "./month/model";
+import { LACKS_PAYOUTS, type Month } from "./month/model";
 import { createObzvonRead } from "./month/obzvon";
 import { createMonthRead } from "./month/read";
 import { createNotes } from "./notes";
@@ -121,6 +121,7 @@ export default defineScreen({
       if (own !== newestLoad || visit.signal.aborted) return;
       const { failure, hasData } = read.status;
       if (failure) host.toast(failure.message, "error");
+      else if (read.data?.lacksPayouts) host.toast(LACKS_PAYOUTS, "warn");
       if (!hasData) return painter.settle();
       await Promise.all([...beside, ...parts.map((part) => part.load?.(visit))]);
       painter.settle();
@@ -185,7 +186,7 @@ export default defineScreen({
       },
       cityChanged: (visit) => show(visit, month()),
       // The move of the cursor may have been a colleague's mark: it is not shown until the marks are read too.
-      reload: async (context) => (await refresh(context)) && !marks.hasReadFailed(),
+      reload: async (context) => (await refresh(context)) && !marks.hasReadFailed() && !read.data?.lacksPayouts,
       edits: "#summaryPage :is(input, textarea)",
       isEditing: () => parts.some((part) => part.isEditing?.()),
       mayLeave: notes.settle,

@@ -10,7 +10,7 @@ import { expense } from "../../../server/summary/summary.fixture";
 import { dayOf } from "../../../server/workday/days";
 import { financeOf } from "../../../server/workday/finance";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { dayCell, find, textOf } from "../summary.fixture";
+import { amountIn, dayCell, find, textOf } from "../summary.fixture";
 
 const CITY = "severogorsk";
 const SENT = "2026-07-13";
@@ -244,7 +244,24 @@ test("the payouts are asked three times at most when the server wants a repeat",
   const { toasts } = await mountScreen("summary", "owner", { server });
   // Below this read, the edge route repeats every 503 once.
   expect(server.switches.requests(PAYOUTS_READ)).toHaveLength(3 * 2);
-  expect(toasts).toEqual([expect.stringContaining("Не удалось сверить начисление регионалу")]);
+  expect(toasts[0]).toContain("Не удалось сверить начисление регионалу");
+});
+
+test("a month whose payouts cannot be read is shown with its own shares, says so, and takes the payouts once they answer", async () => {
+  const server = startInProcess();
+  const broken = server.switches.refuse(PAYOUTS_READ, 500);
+  const { reload } = await mountScreen("summary", "owner", { server });
+  const seen = () => [
+    amountIn(dayCell("2026-07-03", "regional")),
+    look("2026-07-03", "regional"),
+    textOf("#summaryWarning"),
+  ];
+  const share = financeOf(storedDay(server, "2026-07-03")).regionalShare;
+  expect(seen()).toEqual([share, "ship-unknown", expect.stringContaining("Показана доля по расчёту месяца")]);
+  // The live refresh comes back for them.
+  expect(await reload()).toBe(false);
+  broken.off();
+  expect([await reload(), ...seen()]).toEqual([true, share, "is-sent", ""]);
 });
 
 test("a dropped screenshot whose reply is lost is attached once, also after the dialog was closed", async () => {

@@ -25,9 +25,12 @@ export interface Month {
   today: { exits: number; levels: Record<string, number> };
   days: Day[];
   totals: Record<keyof SummaryTotals, Figures>;
+  /** The payouts could not be read: `regional` is the month's own share on every day. */
+  lacksPayouts?: true;
 }
 
 export const UNAVAILABLE = "Сводная недоступна";
+export const LACKS_PAYOUTS = "Не удалось сверить начисление регионалу. Показана доля по расчёту месяца.";
 
 export const DECADES = [
   { number: 1, key: "decade1", label: "Декада 01", hint: "1–10" },
@@ -136,5 +139,6 @@ export function parseMonth(reply: Reply, city: string, month: string): Month {
     today: { exits: asNumber(today.exits), levels: Object.fromEntries(levels) },
     days,
     totals: parseTotals(asRecord(reply.totals), days, activeDayCount),
+    ...(reply.lacksPayouts === true && { lacksPayouts: true }),
   };
 }

@@ -2,6 +2,7 @@ import type { Host } from "../../../contracts/host";
 import type { ByDate } from "../../../contracts/receipts";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
+import { withinLimit } from "../../../lib/net/request";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
 
@@ -33,6 +34,8 @@ interface MonthReadOptions {
 }
 
 export const MONTH_LIMIT_MS = 20_000;
+/** Shorter, so that payouts which never answer do not take the month with them. */
+const PAYOUTS_LIMIT_MS = 15_000;
 
 export function monthUrl(city: string, month: string): string {
   return withQuery("/api/summary", { city, month });
@@ -46,8 +49,8 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
   const { month, onAsk, pair, readAhead, onData, onNews } = options;
   /** They leave together with the month, and are waited for only where its reply is the server's. */
   const payouts = new WeakMap<AbortSignal, Promise<Pairing | undefined>>();
-  const ask = (signal: AbortSignal, isSaved: boolean) =>
-    pair({ city: host.city.code(), month: month(), isSaved, signal });
+  const ask = (whole: AbortSignal, isSaved: boolean) =>
+    withinLimit(PAYOUTS_LIMIT_MS, whole, (signal) => pair({ city: host.city.code(), month: month(), isSaved, signal }));
 
   /** Figures of two different moments are never mixed: a copy beside a fresh reply keeps the month's own shares. */
   async function withPayouts(reply: Reply, signal: AbortSignal): Promise<Reply> {
@@ -57,13 +60,17 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
     const pairing = await (isSaved ? ask(signal, true) : payouts.get(signal));
     signal.throwIfAborted();
     if (isSaved) return pairing?.savedAt ? { ...reply, regionalAmounts: pairing.amounts } : reply;
-    if (!pairing) throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
+    if (!pairing) {
+      // Without a month on screen nothing contradicts the new one: its own shares are better than an empty page.
+      if (!read.data || read.data.lacksPayouts) return { ...reply, lacksPayouts: true };
+      throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
+    }
     return pairing.savedAt
       ? { ...reply, offlineSavedAt: pairing.savedAt }
       : { ...reply, regionalAmounts: pairing.amounts };
   }
 
-  return createRead(host, {
+  const read: Read<Month> = createRead(host, {
     url: () => (host.state.summaryCity ? monthUrl(host.city.code(), month()) : undefined),
     async alongside(signal) {
       onAsk();
@@ -79,4 +86,5 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
     limitMs: MONTH_LIMIT_MS,
     timeoutText: "Месяц не ответил за 20 секунд. Повтори загрузку.",
   });
+  return read;
 }
