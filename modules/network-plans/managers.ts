@@ -2,6 +2,9 @@ import type { Host } from "../../contracts/host";
 import { accepted, exchange } from "../../lib/net/api";
 import { type Managers, parseManagers } from "./reply";
 
+/** The cities wait for the list, but not for one that never comes. */
+const LIST_LIMIT_MS = 8000;
+
 /** Whose cities may be chosen. It is read once, and both panels go by it. */
 export function createDirectory({ state, transport }: Pick<Host, "state" | "transport">) {
   let managers: Managers | undefined;
@@ -9,7 +12,7 @@ export function createDirectory({ state, transport }: Pick<Host, "state" | "tran
 
   async function read(): Promise<void> {
     try {
-      const answer = await exchange(transport, "/api/reg-directory", { cache: "no-store" });
+      const answer = await exchange(transport, "/api/reg-directory", { cache: "no-store" }, LIST_LIMIT_MS);
       managers = parseManagers(accepted(answer, "Ошибка"));
     } catch {
       // The choice stays away, and the next opening asks again.

@@ -94,14 +94,13 @@ test("a failed read leaves the figures and says so; a withdrawn right leaves non
   expect(amounts(PLACE)).toEqual([]);
 });
 
-test("the cities come as soon as the list of managers does, which failed at first", async () => {
+test("without the list of managers the cities come all the same, and bring the choice along", async () => {
   const server = startInProcess();
-  const fault = server.switches.refuse({ path: "/api/reg-directory" }, 500, { ok: false });
+  server.switches.refuse({ path: "/api/reg-directory" }, 500, { ok: false });
   const { reload } = await mountScreen("dir", "owner", { server });
-  await expect.poll(() => textOf(PLACE)).toContain("Выберите регион");
-  fault.off();
+  await expect.poll(() => amounts(FIGURES)).toHaveLength(2);
+  expect(find<HTMLSelectElement>(`${PLACE} [data-network-region]`).value).toBe("all");
   expect(await reload()).toBe(true);
-  expect(amounts(FIGURES)).toHaveLength(2);
 });
 
 test.each<[string, (reply: NetworkToday) => unknown]>([

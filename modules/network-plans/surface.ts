@@ -45,6 +45,8 @@ export function createSurface(
   let order: string[] = [];
   let openKey = "";
   let isRenewing = false;
+  /** Every city is shown although the list of managers has not come: it is still asked for. */
+  let lacksManagers = false;
   let seen: Network | undefined;
   let afterSave: ReturnType<typeof setTimeout> | undefined;
   const details = new Map<string, HeldDetail>();
@@ -144,20 +146,33 @@ export function createSurface(
     preview.show(owner, { card, detail: details.get(card.code), weather, generatedAt: network.generatedAt });
   }
 
-  /** Whoever may choose sees every city at first. Asked before each read: the list may have failed the last time. */
-  async function settleManager(): Promise<void> {
-    if (view.manager) return;
-    await directory.ready();
-    if (view.manager || !directory.known()?.canSelect) return;
+  function showEveryCity(): void {
     view.manager = "all";
     title = "Все руководители";
+  }
+
+  /** Whoever may choose sees every city at first. Asked before each read: the list may have failed the last time. */
+  async function settleManager(): Promise<void> {
+    if (view.manager && !lacksManagers) return;
+    await directory.ready();
+    lacksManagers &&= !directory.known();
+    if (!view.manager && directory.known()?.canSelect) showEveryCity();
+  }
+
+  /** Without the list, it is the refusal that tells who may choose. */
+  async function readCities(canContinue?: StillCurrent): Promise<boolean> {
+    const isFresh = await read.renew(canContinue);
+    if (isFresh || view.manager || read.refusalCode() !== "REGIONAL_SELECTION_REQUIRED") return isFresh;
+    lacksManagers = true;
+    showEveryCity();
+    return read.renew(canContinue);
   }
 
   async function renew(): Promise<void> {
     isRenewing = true;
     repaint();
     await settleManager();
-    await read.renew();
+    await readCities();
     isRenewing = false;
     repaint();
   }
@@ -303,7 +318,7 @@ export function createSurface(
     isSameVisit = isHere;
     repaint();
     await settleManager();
-    if (isHere()) await read.renew();
+    if (isHere()) await readCities(isHere);
   }
 
   /** The editor announces every saved command; a row of quick ones causes one read. */
@@ -340,7 +355,7 @@ export function createSurface(
     /** True only when every figure on screen is of one fresh observation. */
     async refresh(canContinue?: StillCurrent): Promise<boolean> {
       await settleManager();
-      if (!place?.isConnected || !(await read.renew(canContinue))) return false;
+      if (!place?.isConnected || !(await readCities(canContinue))) return false;
       const network = read.data();
       if (!network || !confirmedReadBoundary(network)) return false;
       const detail = details.get(openCard()?.code ?? "");
