@@ -119,6 +119,21 @@ test("the keys walk round the matches, Enter runs one, and the focus goes back",
   ]);
 });
 
+test("neither the palette nor the list of hotkeys stays open over another screen", () => {
+  const shown = () => ["#cmdkOverlay", "#hotkeysOverlay"].map((overlay) => !find(overlay).hidden);
+  palette.open();
+  const before = shown();
+  dispatchEvent(new HashChangeEvent("hashchange"));
+  const after = shown();
+  palette.openHotkeysHelp();
+  dispatchEvent(new HashChangeEvent("hashchange"));
+  expect([before, after, shown()]).toEqual([
+    [true, false],
+    [false, false],
+    [false, false],
+  ]);
+});
+
 test("a command that fails says so", async () => {
   bridge.setCurrentCity.mockRejectedValue(new Error("broken"));
   type("primorsk");

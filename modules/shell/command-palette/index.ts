@@ -153,6 +153,11 @@ function setup(): boolean {
   byId("cmdkClose")?.addEventListener("click", close);
   byId("hotkeysClose")?.addEventListener("click", closeHotkeysHelp);
   bridge.getDocument?.().addEventListener("keydown", (event) => handleGlobalHotkeys(event, OVERLAYS), true);
+  // «Назад» and a notification open another screen under them.
+  addEventListener("hashchange", () => {
+    close();
+    closeHotkeysHelp();
+  });
   return true;
 }
 
