@@ -88,6 +88,7 @@ export function cityRow({ city, date, status, revenue, plan, percentToPlan, exit
 
 /** The caller's cities on one date. */
 export interface NetworkDay {
+  /** That of the first city, where each has its own. */
   date: string;
   days: CityDay[];
   /** That of the caller's first city. */
@@ -96,15 +97,16 @@ export interface NetworkDay {
   counted: CityDay[];
 }
 
-/** For the `date` of the call, else for the running day of the caller's first city. */
+/** For the `date` of the call, else for each city's running day: at 08:00 in one, another's may be two hours old. */
 export function networkDayOf({ world, account, input }: Call): NetworkDay {
   const cities = visibleCities(world, account);
   const [first] = cities;
   if (!first) throw new Refusal(404, "Город не найден");
-  const date = input.date ? readDate(input.date) : businessDate(first);
-  const days = cities.map((city) => cityDayOf(city, date));
+  const asked = input.date ? readDate(input.date) : undefined;
+  const days = cities.map((city) => cityDayOf(city, asked ?? businessDate(city)));
   const { currencyCode } = first;
-  return { date, days, currencyCode, counted: days.filter(({ city }) => city.currencyCode === currencyCode) };
+  const counted = days.filter(({ city }) => city.currencyCode === currencyCode);
+  return { date: asked ?? businessDate(first), days, currencyCode, counted };
 }
 
 /** Give it days of one currency. */

@@ -2,9 +2,10 @@ import { expect, test } from "vitest";
 import type { HomeDashboardReply } from "../../contracts/home";
 import type { InsightsReply } from "../../contracts/home-notes";
 import type { LiveBoardReply } from "../../contracts/live-board";
+import { dottedDate } from "../../lib/domain/dates";
 import { cityByCode } from "../ground/rights";
 import { startInProcess } from "../in-process";
-import { dayOf } from "../workday/days";
+import { businessDate, dayOf } from "../workday/days";
 import { deliveriesOf } from "../workday/delivery-inbox";
 import { remindersReply } from "./reminders";
 
@@ -30,6 +31,15 @@ test("early in the day the live board forecasts nothing", async () => {
   const server = startInProcess({ now: Date.parse("2026-07-16T08:05:00+03:00") });
   const { cities } = (await server.api("admin").get<LiveBoardReply>("/api/live-board")).body;
   expect(cities[0]).toMatchObject({ forecast_total: null, forecast_gap: null, risk_level: null });
+});
+
+test("before 08:00 in one city, the live board has already gone on to the day that runs in another", async () => {
+  const server = startInProcess({ now: Date.parse("2026-07-16T07:30:00+03:00") });
+  const { cities } = (await server.api("observer").get<LiveBoardReply>("/api/live-board")).body;
+  const dates = Object.fromEntries(cities.map(({ key, local_date }) => [key, local_date]));
+  const running = server.world.cities.map((city) => [city.code, dottedDate(businessDate(city))]);
+  expect(new Set(Object.values(dates)).size).toBe(2);
+  expect(running).toEqual(expect.arrayContaining(Object.entries(dates)));
 });
 
 test.each(["/api/live-board", "/api/insights?city=severogorsk", "/api/hr/reminders?city=severogorsk&days=30"])(

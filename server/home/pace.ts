@@ -6,7 +6,7 @@ import type { Call } from "../ground/call";
 import { readChoice, readWhole } from "../ground/fields";
 import { citiesInUse } from "../ground/rights";
 import type { City, World } from "../ground/world";
-import { cityTime } from "../workday/days";
+import { businessDate, cityTime } from "../workday/days";
 import { type CityDay, networkDayOf } from "./city-day";
 import { opsSettingsOf, setsOperations } from "./ops-settings";
 import { type History, SAMPLE_TARGET, USUAL_HISTORY, type UsualTakings, usualTakings } from "./usual";
@@ -23,9 +23,9 @@ export function hoursLeft({ minute, isClosed }: CityDay, usual: UsualTakings): n
 }
 
 /** Among all rouble cities, whoever asks. The running sum is rounded, so the parts add up to the target exactly. */
-function splitTarget(world: World, date: string, history: History, target: number): Map<City, number> {
+function splitTarget(world: World, history: History, target: number): Map<City, number> {
   const cities = target ? citiesInUse(world).filter(({ currencyCode }) => currencyCode === TARGET_CURRENCY) : [];
-  const weighed = cities.map((city) => ({ city, weight: usualTakings(city, date, history).final }));
+  const weighed = cities.map((city) => ({ city, weight: usualTakings(city, businessDate(city), history).final }));
   const whole = sumOf(weighed, ({ weight }) => weight);
   const parts = new Map<City, number>();
   let [weighedSoFar, given] = [0, 0];
@@ -98,10 +98,10 @@ export function cashPaceReply(call: Call): CashPaceReply {
   const shared = opsSettingsOf(world).cashPaceTargetMinor;
   // The analysis tries a target out without setting it.
   const targetMinor = input.targetMinor ? readWhole(input.targetMinor, "Цель сети", 0, MAX_TARGET_MINOR) : shared;
-  const targets = splitTarget(world, date, history, targetMinor / 100);
+  const targets = splitTarget(world, history, targetMinor / 100);
   const paces = counted.map((day) => ({
     day,
-    usual: usualTakings(day.city, date, history),
+    usual: usualTakings(day.city, day.date, history),
     target: targets.get(day.city),
   }));
   const cities = paces.map(paceCity);
