@@ -6,7 +6,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { createRead, type Read } from "../../../lib/screen/read";
-import { cabinetHost, myUrl, portalTodayIso } from "../cabinet";
+import { cabinetHost, myUrl } from "../cabinet";
 import { ownPay, parseEarnings, showBlock } from "../figures";
 import { askGame } from "../game-feedback";
 import { animateMoney, restartMark } from "../motion";
@@ -91,7 +91,7 @@ export default defineEntry({
     }
 
     const { earnLiveCard, leaderMeCard, challengesWrap, arenaWrap, monthEarnChip } = blocks;
-    const payslipUrl = () => myUrl("/api/my/payslip", { month: portalTodayIso().slice(0, 7) });
+    const payslipUrl = () => myUrl("/api/my/payslip", { month: host.city.businessDate().slice(0, 7) });
     const earnings = blockRead(earnLiveCard, () => myUrl("/api/my/earnings-live"), parseEarnings, renderEarningsLive);
     const others = [
       blockRead(

@@ -32,8 +32,9 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
 
   /** A phone keeps the cabinet open for weeks, so periods that nobody has moved go on with the day. */
   function fillPeriods(): void {
-    const today = portalTodayIso();
-    const [month, decade, week] = [today.slice(0, 7), portalCurrentDecade(today), mondayOf(today)];
+    // The money of a night shift is still in the period of its day.
+    const day = host.city.businessDate();
+    const [month, decade, week] = [day.slice(0, 7), portalCurrentDecade(day), mondayOf(portalTodayIso())];
     const { portalMonth, portalDecade, portalWeek, portalAvailWeek } = state;
     const isFilled = portalMonth === filled.month && portalDecade === filled.decade;
     if (!portalMonth || isFilled) state.portalMonth = month;

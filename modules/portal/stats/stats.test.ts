@@ -52,6 +52,15 @@ test("at night the top still is of the day, and of the month, that the shift bel
     .toContain("from=2026-07-01&to=2026-07-31&period=month");
 });
 
+test("at night the stats and the month's pay still are of the month that the shift belongs to", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-08-01T01:00:00+03:00"), shouldAdvanceTime: true });
+  const { server } = await mountCabinet("stats", "photographer", { server: startInProcess({ now: Date.now() }) });
+  const asked = (path: string) => server.switches.requests({ path }).at(-1)?.query;
+  await expect.poll(() => asked("/api/my/stats")).toBe("?from=2026-07-21&to=2026-07-31");
+  await globals.setPortalTab("checks");
+  await expect.poll(() => asked("/api/my/payslip")).toBe("?month=2026-07");
+});
+
 test("the last place is added to a list of takings that stops before it, and to no list of quality", () => {
   const [first, last] = [
     { rank: 1, name: "Первая" },

@@ -5,7 +5,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { globals } from "../../../lib/globals";
 import { createRead } from "../../../lib/screen/read";
-import { myUrl, onShiftMoneyChanged, portalTodayIso } from "../cabinet";
+import { myUrl, onShiftMoneyChanged } from "../cabinet";
 import { parseEarnings, parseMentees, parseStats, showBlock } from "../figures";
 import { portalRange } from "../periods";
 import { createGear } from "./gear";
@@ -33,7 +33,7 @@ export function createDashboard(host: Host): PortalTab {
     failure,
   });
   const stats = createRead(host, {
-    url: () => myUrl("/api/my/stats", { ...portalRange(portalTodayIso().slice(0, 7), "month") }),
+    url: () => myUrl("/api/my/stats", { ...portalRange(host.city.businessDate().slice(0, 7), "month") }),
     parse: parseStats,
     paint: renderToday,
     failure,

@@ -70,7 +70,8 @@ export function payHtml(live: PortalEarningsLive, commissionMinor = 0): Html {
       <p><span class="caption">Уровень</span><b>${level}</b></p>
     </div>
     ${isFirstDay && html`<p class="note">Стажировщику с твоего сбора · ${fmtRub(live.rate.trainee)} (не входит в твою ЗП)</p>`}
-    <p class="portal-line today-due"><span>К выплате за смену</span><b id="todayDue">${total}</b></p>`;
+    <p class="portal-line today-due"><span>К выплате за смену</span><b id="todayDue">${total}</b></p>
+    <p class="note">Без бонусов, стажёров и рефералов: полная сумма — в статистике, когда день закроют</p>`;
 }
 
 export function lastExitsHtml(stats: PortalStatsReply | undefined): Html {

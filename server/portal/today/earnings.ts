@@ -15,8 +15,9 @@ import { ownShifts, receiptAudio } from "../own-day";
 /** The receipt sounds refuse a longer feed. */
 const SOUNDED_CHECKS = 5;
 
+/** Yesterday may not be closed yet, and its takings are a record all the same. */
 function recordProgress({ city, date }: Day, employee: Employee, takings: number) {
-  const earlier = daysInEveryCity({ city, employee }, ptopRange("all", addDaysIso(date, -1)));
+  const earlier = daysInEveryCity({ city, employee }, ptopRange("all", addDaysIso(date, -1)), { withOpenDays: true });
   const best = Math.max(0, ...earlier.map(({ revenue }) => revenue));
   return { bestShiftRevenue: best, isRecord: best > 0 && takings > best, toRecord: Math.max(0, best - takings) };
 }

@@ -5,7 +5,7 @@ import { cabinetRead, cabinetWrite } from "../photographer";
 import { earningsLive } from "./earnings";
 import { saveGear } from "./gear";
 import { homeReply } from "./home";
-import { goalsOf } from "./records";
+import { ownGoals } from "./records";
 import { gearOf, menteesOf, presentDay } from "./shift";
 import { weekStats } from "./week";
 
@@ -29,8 +29,8 @@ export const todayRoutes = [
   write("POST /api/my/goal", {
     ...cabinetWrite,
     apply({ input }, { city, employee }) {
-      if (input.monthly === null) goalsOf(city).delete(employee.id);
-      else goalsOf(city).set(employee.id, readWhole(input.monthly, "Цель месяца", 1));
+      if (input.monthly === null) ownGoals(city, employee.id).delete(employee.id);
+      else ownGoals(city, employee.id).set(employee.id, readWhole(input.monthly, "Цель месяца", 1));
       return { ok: true, goal: weekStats(city, employee).goal };
     },
   }),

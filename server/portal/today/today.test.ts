@@ -87,6 +87,28 @@ test("a check moves the board's revision, the week and the goal; the passing of 
   expect((after.week.goal?.doneMonth ?? 0) - (before.week.goal?.doneMonth ?? 0)).toBe(250);
 });
 
+test("the month counts an award that is dated its last day, and the record a day that is not closed yet", async () => {
+  const { api, own, server } = start();
+  const read = async () => {
+    const { earnings, week } = (await own.get<Home>("/api/my/home")).body;
+    const { gross } = (await own.get<{ gross: { total: number } }>("/api/my/payslip?month=2026-07")).body;
+    return {
+      best: earnings.progress.bestShiftRevenue,
+      sums: [gross.total, week.month?.earned ?? 0, week.goal?.doneMonth ?? 0, week.forecast?.earned ?? 0],
+    };
+  };
+  const before = await read();
+  const [city] = server.world.cities;
+  if (city) awardsOf(city).push({ employeeId: "101", name: "", date: "2026-07-31", amount: 900, source: "goals" });
+  const after = await read();
+  expect(after.sums.map((sum, place) => sum - (before.sums[place] ?? 0))).toEqual([900, 900, 900, 900]);
+
+  const yesterday = { city: "severogorsk", date: "2026-07-15" };
+  await server.api("owner").post("/api/work-day/reopen", { ...yesterday, reason: "сверка" });
+  await api.post("/api/work-day/shift", { ...yesterday, employee_id: "101", level_code: "PRO", revenue: 90_000 });
+  expect((await read()).best).toBeGreaterThanOrEqual(90_000);
+});
+
 test("a saved camera stands on the manager's card and raises the cursor; a preview saves nothing", async () => {
   const { own, api, server, shiftOf } = start();
   const cursor = server.world.cursor;

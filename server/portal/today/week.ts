@@ -1,6 +1,6 @@
 // The week, the month and the goal. They count the running day too: every check brings the goal nearer.
 import type { PortalMonthlyGoal, PortalWeekStats } from "../../../contracts/portal-today";
-import { datesOfMonth, mondayOf, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { datesOfMonth, mondayOf, payrollRange, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { ptopRange } from "../../../lib/domain/top-periods";
@@ -8,17 +8,21 @@ import type { City, Employee } from "../../ground/world";
 import { totalOf } from "../../pay/payout";
 import { daysInEveryCity } from "../../pay/people";
 import { businessDate } from "../../workday/days";
-import { goalsOf } from "./records";
+import { ownGoals } from "./records";
 
 const WITH_OPEN_DAYS = { withOpenDays: true };
 
 function monthSoFar(city: City, employee: Employee, today: string) {
-  const { revenue, payout, exits } = totalOf(
-    daysInEveryCity({ city, employee }, ptopRange("month", today), WITH_OPEN_DAYS),
-  );
+  const card = { city, employee };
+  const soFar = totalOf(daysInEveryCity(card, ptopRange("month", today), WITH_OPEN_DAYS));
+  // The award for a month's goals is dated its last day, and owed at once.
+  const toCome = { from: addDaysIso(today, 1), to: payrollRange(today.slice(0, 7), "month").to };
+  const awarded = totalOf(daysInEveryCity(card, toCome)).payout;
+  const { revenue, exits } = soFar;
+  const payout = soFar.payout + awarded;
   const [dayOfMonth, length] = [Number(today.slice(8)), datesOfMonth(today.slice(0, 7)).length];
-  const forecast = Math.round((payout * length) / dayOfMonth);
-  const monthly = goalsOf(city).get(employee.id) ?? null;
+  const forecast = Math.round((soFar.payout * length) / dayOfMonth) + awarded;
+  const monthly = ownGoals(city, employee.id).get(employee.id) ?? null;
   const perDay = Math.ceil(Math.max(0, (monthly ?? 0) - payout) / (length - dayOfMonth + 1));
   const goal: PortalMonthlyGoal = {
     monthly,
