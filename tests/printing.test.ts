@@ -1,0 +1,29 @@
+import type { Page } from "@playwright/test";
+import { decodePDFRawStream, PDFDocument, PDFRawStream } from "pdf-lib";
+import { expect, test } from "./support/app";
+
+/** How many pieces of text stand on each page. */
+async function textsPerPage(page: Page): Promise<number[]> {
+  const pdf = await PDFDocument.load(await page.pdf({ format: "A4" }));
+  return pdf.getPages().map(({ node }) => {
+    const drawing = node.Contents();
+    const commands = drawing instanceof PDFRawStream ? decodePDFRawStream(drawing).decode() : new Uint8Array();
+    return new TextDecoder().decode(commands).match(/\bTj\b/gi)?.length ?? 0;
+  });
+}
+
+test("the printed month has all its days, and a payslip begins on the first page", async ({ app }) => {
+  const page = await app.open("manager", { route: "summary" });
+  const days = page.locator("#summaryTable .table-wrap");
+  const cutOff = () => days.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  await expect.poll(cutOff).toBeGreaterThan(100);
+  await page.emulateMedia({ media: "print" });
+  await expect.poll(cutOff).toBe(0);
+
+  await page.emulateMedia({ media: null });
+  await page.goto("/#payroll");
+  await page.locator("[data-payslip-emp]").first().click();
+  await expect(page.locator(".payslip-print-foot")).toBeAttached();
+  const [first = 0] = await textsPerPage(page);
+  expect(first).toBeGreaterThan(20);
+});
