@@ -3,7 +3,7 @@
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { isInNetworkCurrency } from "../../lib/domain/director";
 import { groupedBy } from "../../lib/grouped";
-import { bookedOf, expensesOf } from "../expenses/records";
+import { bookedOf, expensesOf, listedExpenses } from "../expenses/records";
 import type { City, World } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
 import { workOn } from "../summary/periods";
@@ -16,9 +16,9 @@ export interface CityDay extends DayMoney {
   checkCount: number;
 }
 
-/** An archived city keeps its place in the months in which it worked. */
+/** An archived city keeps its place in the months in which it worked, or in which money was spent on it. */
 export function citiesOfMonths(world: World): City[] {
-  return world.cities.filter((city) => !city.isArchived || hasWorked(city));
+  return world.cities.filter((city) => !city.isArchived || hasWorked(city) || listedExpenses(city).length > 0);
 }
 
 /** The cities whose money is added up. */

@@ -47,6 +47,15 @@ test("a city that was archived stays in its past days, and in the list of what e
   expect(JSON.stringify(await get("/api/dashboard?date=2026-07-15"))).not.toContain(city);
 });
 
+test("what was spent on a city that never opened is still the network's money once it is archived", async () => {
+  const { world, summary } = openBoard();
+  const unopened = world.cities.find(({ isArchived }) => isArchived);
+  if (!unopened) throw new Error("the world has no archived city");
+  const { transfer } = (await summary()).totals;
+  expensesOf(unopened).push(expense("2026-07-02", 5000, { kind: "ad" }));
+  expect((await summary()).totals.transfer).toBe(transfer - 5000);
+});
+
 describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
   const { world, get, summary } = openBoard();
   const ofCity = (city: string) => get<SummaryMonthPayload>(`/api/summary?city=${city}&month=${month}`);

@@ -2,12 +2,12 @@ import type { CityDayFinance } from "../../contracts/director";
 import type { CurrencyBucket, HomeDashboardCity, HomeDashboardReply } from "../../contracts/home";
 import { sumOf } from "../../lib/domain/money";
 import { expensesThatAre } from "../approvals/queue";
+import { citiesOfMonths } from "../director/city-month";
 import type { RequestCall } from "../ground/call";
 import { readBoundary } from "../ground/read-boundary";
 import { seesCity } from "../ground/rights";
 import { newLeadCount } from "../hiring/records";
 import { freePlaceCount } from "../shifts/places";
-import { hasWorked } from "../workday/days";
 import { type CityDay, cityDayOf, cityRow, networkDayOf, totalsOf } from "./city-day";
 
 function dayFinance({ money }: CityDay): CityDayFinance {
@@ -37,8 +37,8 @@ function bucketOf(days: readonly CityDay[], currencyCode: string): CurrencyBucke
 
 /** Archived cities are in no figure of Home, but the director's day adds them up and lists what each brought. */
 function archivedDays({ world, account }: RequestCall, date: string): CityDay[] {
-  return world.cities
-    .filter((city) => city.isArchived && hasWorked(city) && seesCity(account, city))
+  return citiesOfMonths(world)
+    .filter((city) => city.isArchived && seesCity(account, city))
     .map((city) => cityDayOf(city, date));
 }
 
