@@ -8,6 +8,7 @@ import { monthSummary } from "./month";
 import { notesOf } from "./notes";
 import { workOn } from "./periods";
 
+/** Unlike the table's, these columns hold every part of the net and of the transfer, so that a row adds up. */
 const COLUMNS: readonly (readonly [heading: string, figure: keyof MoneyFigures])[] = [
   ["Оборот", "sum"],
   ["Допродажи", "addonSales"],
@@ -17,12 +18,14 @@ const COLUMNS: readonly (readonly [heading: string, figure: keyof MoneyFigures])
   ["ЗП фото", "photoSalary"],
   ["ЗП стаж", "traineeSalary"],
   ["Агронабор", "referralBonus"],
+  ["Бонус", "bonus"],
   ["Расход", "expense"],
   ["Расход Ад", "adExpense"],
   ["Чистая", "net"],
   ["Админ Состав", "adminShare"],
   ["Регионал", "regionalShare"],
   ["Рег дир", "regionalDirectorShare"],
+  ["Штраф", "penalty"],
   ["Отправка", "transfer"],
 ];
 

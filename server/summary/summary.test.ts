@@ -196,6 +196,15 @@ describe("exports", () => {
       expect(column(heading)).toEqual(figures.map((row) => row[figure]));
     }
     expect(head.includes("Рег дир")).toBe(code === "primorsk");
+
+    const less = (from: string, ...parts: string[]) =>
+      column(from).map((amount, place) => amount - sumOf(parts, (part) => column(part)[place] || 0));
+    // The average is rounded figure by figure.
+    const sums = (amounts: number[]) => amounts.slice(0, -1);
+    const net = less("Оборот", "ЗП фото", "ЗП стаж", "Агронабор", "Бонус", "Расход");
+    expect(sums(net)).toEqual(sums(column("Чистая")));
+    const kept = less("Чистая", "Админ Состав", "Регионал", "Рег дир", "Расход Ад");
+    expect(sums(kept)).toEqual(sums(less("Отправка", "Штраф")));
   });
 
   test("a tick that is older than the sum beside it names what was sent", async () => {
