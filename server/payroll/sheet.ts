@@ -2,9 +2,9 @@
 import type { PayrollRow } from "../../contracts/payroll";
 import type { Period } from "../../lib/domain/calendar";
 import { dottedDate } from "../../lib/domain/dates";
-import { sumOf } from "../../lib/domain/money";
 import type { Sheet } from "../ground/sheets";
 import type { City } from "../ground/world";
+import { totalPaid } from "./records";
 import { payrollOf } from "./report";
 
 /** Unlike the screen's, these columns hold every part of the pay, so that a row adds up. */
@@ -26,7 +26,7 @@ const COLUMNS: readonly (readonly [heading: string, figure: keyof PayrollRow])[]
 export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, totals } = payrollOf(city, period);
   const line = (row: PayrollRow) => [row.employee || "—", ...COLUMNS.map(([, figure]) => row[figure])];
-  const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
+  const paidOverlapping = totalPaid(rows.map((row) => ({ amount: row.paidOverlapping })));
   return {
     title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,
     head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading)],
