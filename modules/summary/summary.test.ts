@@ -81,6 +81,20 @@ it("a month that is held for 20 seconds fails, and the retry brings it", async (
   await expect.poll(() => shownDates()[0]).toBe("2026-06-01");
 });
 
+it("payouts that never answer do not keep the month away", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: TEST_NOW, shouldAdvanceTime: true });
+  const { server } = await mountScreen("summary", "manager");
+  const held = server.switches.hold({ method: "GET", path: "/api/regional-salary-marks" });
+  const answered = () => server.switches.requests(JUNE_READ).filter(({ status }) => status).length;
+  stepTo("2026-06");
+  await held.hit;
+  await expect.poll(answered).toBe(1);
+  await vi.advanceTimersByTimeAsync(8000);
+  await expect.poll(() => shownDates()[0]).toBe("2026-06-01");
+  expect(textOf("#summaryWarning")).toContain("Показана доля по расчёту месяца");
+  held.off();
+});
+
 it("a late reply for the month that was left changes nothing", async () => {
   const { server } = await mountScreen("summary", "manager");
   const late = server.switches.holdReply(JUNE_READ);

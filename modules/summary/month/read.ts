@@ -1,8 +1,8 @@
 import type { Host } from "../../../contracts/host";
 import type { ByDate } from "../../../contracts/receipts";
 import type { Reply } from "../../../contracts/reply";
+import { waitAtMost } from "../../../lib/async";
 import { withQuery } from "../../../lib/net/api";
-import { withinLimit } from "../../../lib/net/request";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
 
@@ -34,8 +34,8 @@ interface MonthReadOptions {
 }
 
 export const MONTH_LIMIT_MS = 20_000;
-/** Shorter, so that payouts which never answer do not take the month with them. */
-const PAYOUTS_LIMIT_MS = 15_000;
+/** How long an empty screen waits for the payouts once its month has come. */
+const PAYOUTS_WAIT_MS = 8000;
 
 export function monthUrl(city: string, month: string): string {
   return withQuery("/api/summary", { city, month });
@@ -49,22 +49,22 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
   const { month, onAsk, pair, readAhead, onData, onNews } = options;
   /** They leave together with the month, and are waited for only where its reply is the server's. */
   const payouts = new WeakMap<AbortSignal, Promise<Pairing | undefined>>();
-  const ask = (whole: AbortSignal, isSaved: boolean) =>
-    withinLimit(PAYOUTS_LIMIT_MS, whole, (signal) => pair({ city: host.city.code(), month: month(), isSaved, signal }));
+  const ask = (signal: AbortSignal, isSaved: boolean) =>
+    pair({ city: host.city.code(), month: month(), isSaved, signal });
+  /** Nothing on screen contradicts a month without them: its own shares are better than an empty page. */
+  const canLackPayouts = () => !read.data || read.data.lacksPayouts === true;
 
   /** Figures of two different moments are never mixed: a copy beside a fresh reply keeps the month's own shares. */
   async function withPayouts(reply: Reply, signal: AbortSignal): Promise<Reply> {
     const isSaved = "offlineSavedAt" in reply;
     if (isSaved && !isPastMoment(reply.offlineSavedAt)) throw new Error("Некорректная дата сохранённой сводной");
     signal.throwIfAborted();
-    const pairing = await (isSaved ? ask(signal, true) : payouts.get(signal));
+    const asked = isSaved ? ask(signal, true) : payouts.get(signal);
+    const pairing = await (canLackPayouts() ? waitAtMost(asked, PAYOUTS_WAIT_MS) : asked);
     signal.throwIfAborted();
     if (isSaved) return pairing?.savedAt ? { ...reply, regionalAmounts: pairing.amounts } : reply;
-    if (!pairing) {
-      // Without a month on screen nothing contradicts the new one: its own shares are better than an empty page.
-      if (!read.data || read.data.lacksPayouts) return { ...reply, lacksPayouts: true };
-      throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
-    }
+    if (!pairing && canLackPayouts()) return { ...reply, lacksPayouts: true };
+    if (!pairing) throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
     return pairing.savedAt
       ? { ...reply, offlineSavedAt: pairing.savedAt }
       : { ...reply, regionalAmounts: pairing.amounts };
