@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { shortTenure, tmbFmtK } from "./format";
 import { agreeTo, at, cardsNamed, click, textOf, type } from "./team.fixture";
@@ -43,6 +44,18 @@ test("a quiet reload keeps the page, its cards and an open menu; a filter starts
   click("[data-tmb-reset]");
   await userEvent.selectOptions(at("#tmbSort") ?? document.body, "new");
   expect([textOf("#tmbCount"), names()[0]]).toEqual(["18 человек", "Борис Шилов"]);
+});
+
+test("takings that a broken server kept away come with the next refresh of the roster", async () => {
+  const server = startInProcess();
+  const broken = server.switches.refuse({ method: "GET", path: "/api/analytics/leaderboard" }, 500);
+  const { reload } = await mountScreen("team", "admin", { server });
+  const hasTakings = () => textOf("#tmbList")?.includes("₽/час");
+  await expect.poll(() => names().length).toBeGreaterThan(0);
+  expect(hasTakings()).toBe(false);
+  broken.off();
+  await reload();
+  await expect.poll(hasTakings).toBe(true);
 });
 
 test.each([

@@ -56,7 +56,8 @@ export function createReads({ host, repaint }: Team) {
     /** The figures are those of closed days, so they are asked for again only when no answer came. */
     refresh(context: LiveReloadContext): Promise<boolean> {
       if (!seasonal.status.loading) void seasonal.refresh(context);
-      if (figures.status.failure?.status === 0) void figures.refresh(context);
+      const { failure } = figures.status;
+      if (failure && (failure.status === 0 || failure.status >= 500)) void figures.refresh(context);
       return roster.refresh(context);
     },
     /** Nothing until the answers have come. Somebody whom they do not name has not answered. */
