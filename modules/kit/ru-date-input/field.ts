@@ -58,7 +58,7 @@ export class DateField {
 
   markEdited(): void {
     this.unfinished = true;
-    this.setNativeValue((!this.composing && ruDateToIso(this.parts.text.value)) || "");
+    this.setNativeValue((!this.composing && this.typedDate()) || "");
     this.validate(true);
   }
 
@@ -110,11 +110,17 @@ export class DateField {
     if (calendarButton) calendarButton.disabled = this.blocked;
   }
 
+  /** A slip must not open the year 202, but a date of birth has a `min` before 2000. */
+  private typedDate(): string | null {
+    const { native, text } = this.parts;
+    return ruDateToIso(text.value, Math.min(2000, Number.parseInt(native.min, 10) || 2000));
+  }
+
   private problem(): string {
     const { native } = this.parts;
     const typed = this.parts.text.value;
     if (this.composing) return "Завершите ввод даты";
-    if (this.unfinished && typed && !ruDateToIso(typed)) {
+    if (this.unfinished && typed && !this.typedDate()) {
       return typed.includes("_") ? "Введите дату полностью: дд.мм.гггг" : "Укажите существующую дату: дд.мм.гггг";
     }
     if (native.validity.rangeUnderflow) return `Дата не раньше ${ruDateFormat(native.min)}`;

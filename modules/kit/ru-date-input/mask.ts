@@ -21,11 +21,11 @@ export function ruDateFormat(iso: unknown): string {
   return typeof iso === "string" && ISO_DATE.test(iso) ? iso.replace(ISO_DATE, "$3.$2.$1") : "";
 }
 
-/** Null unless the text is a whole date that exists, from 2000 to 2100. */
-export function ruDateToIso(text: unknown): string | null {
-  const [, day, month, year] = /^(\d{2})\.(\d{2})\.(20\d{2}|2100)$/.exec(String(text).trim()) ?? [];
+/** Null unless the text is a whole date that exists, from `firstYear` to 2100. */
+export function ruDateToIso(text: unknown, firstYear = 2000): string | null {
+  const [, day, month, year] = /^(\d{2})\.(\d{2})\.(\d{4})$/.exec(String(text).trim()) ?? [];
   const iso = `${year}-${month}-${day}`;
-  return isCalendarDate(iso) ? iso : null;
+  return Number(year) >= firstYear && Number(year) <= 2100 && isCalendarDate(iso) ? iso : null;
 }
 
 export function maskText(slots: Slots): string {

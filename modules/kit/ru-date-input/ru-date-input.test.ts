@@ -93,6 +93,12 @@ test.each([
   expect(native.value).not.toBe("2026-07-01");
 });
 
+test("a date of birth before 2000 can be typed", async () => {
+  const { native, shown } = await dateForm('min="1900-01-01"');
+  await userEvent.keyboard("29021996{Enter}");
+  expect([native.value, shown()]).toEqual(["1996-02-29", ""]);
+});
+
 test("a submit commits the typed date before the form's own handlers", async () => {
   const { form, heard } = await dateForm();
   await userEvent.keyboard("14072026");
