@@ -53,6 +53,16 @@ test("a wrong sum is named under its field; a refusal keeps what was typed; a su
   expect([amount.value, problem()]).toEqual(["", ""]);
 });
 
+test("a half typed time is named, not saved as none", async () => {
+  const { dialog, element, problem, requests } = setUp({ read: (fields) => ({ time: fields.text("time") }) });
+  const time = Object.assign(document.createElement("input"), { type: "time", name: "time" });
+  element.querySelector("textarea")?.before(time);
+  time.focus();
+  await userEvent.keyboard("1");
+  expect(await dialog.submit()).toBe(false);
+  expect([problem(), requests]).toEqual(["Заполни поле до конца или очисти его", []]);
+});
+
 test.each(["in a field", "nowhere"])(
   "no number of Escapes closes it while it sends, the focus being %s",
   async (focus) => {

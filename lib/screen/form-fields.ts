@@ -1,4 +1,5 @@
 /** A form's fields by name: reading them, and saying what is wrong with one. */
+import { isRendered } from "../dom/dom";
 import { paintText } from "../dom/paint";
 import { type MoneyRules, readMoney } from "./money-field";
 
@@ -69,6 +70,14 @@ export function fieldsOf(form: HTMLFormElement): Fields {
     list,
     refuse,
   };
+}
+
+/** A half typed time or number reads as an empty field, and would be saved as none. */
+export function demandFinished(form: HTMLFormElement): void {
+  const field = [...form.elements].filter(isField).find((each) => each.validity.badInput && isRendered(each));
+  if (!field) return;
+  const message = field.type === "number" ? "Введи число цифрами" : "Заполни поле до конца или очисти его";
+  throw new FieldProblem(message, field.name);
 }
 
 function problemLine(form: HTMLFormElement): Element {

@@ -13,7 +13,16 @@
 import type { Host } from "../../contracts/host";
 import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
-import { clearProblem, type Field, FieldProblem, type Fields, fieldsOf, isField, showProblem } from "./form-fields";
+import {
+  clearProblem,
+  demandFinished,
+  type Field,
+  FieldProblem,
+  type Fields,
+  fieldsOf,
+  isField,
+  showProblem,
+} from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
@@ -87,6 +96,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     let outcome: Outcome | undefined;
     const sent = contents();
     try {
+      demandFinished(element);
       values = options.read(fieldsOf(element));
       setSending(true);
       outcome = await options.send(values);

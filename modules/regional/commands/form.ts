@@ -1,5 +1,6 @@
 import { closest } from "../../../lib/dom/dom";
 import { errorMessage } from "../../../lib/parse";
+import { demandFinished } from "../../../lib/screen/form-fields";
 import type { Region } from "../context";
 
 /** Runs one save of a form at a time. What it throws is for the person, and `tell` may say it beside the form as well. */
@@ -16,6 +17,7 @@ export function onSubmit(
     if (form.ariaBusy === "true") return;
     form.ariaBusy = "true";
     try {
+      demandFinished(form);
       tell(form, "Сохраняю…");
       await save(form);
       tell(form, "");
