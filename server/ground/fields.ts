@@ -44,6 +44,11 @@ export function readWhole(value: unknown, label: string, least = 0, most = MAX_A
   throw new Refusal(400, `${label}: нужно целое число от ${least} до ${most.toLocaleString("ru-RU")}`);
 }
 
+/** Whole units of a sum that may come with its small coins. */
+export function readRounded(value: unknown, label: string): number {
+  return readWhole(Math.round(decimalOf(value)), label);
+}
+
 /** Not trimmed: after a lost reply the client recognises its own write by comparing the texts. */
 export function readText(value: unknown, label: string, maxLength = 200): string {
   const text = asText(value);

@@ -11,7 +11,7 @@ import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
-import { demandRevision, readReason, readRecords, readRevision, readWhole } from "../ground/fields";
+import { demandRevision, readReason, readRecords, readRevision, readRounded, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
@@ -58,7 +58,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
 function demandPlanUnchanged({ input: body, chain }: RequestCall, day: Day): void {
   demandOpen(day);
   // The same amount again is no conflict: it is the repeat of a write whose reply was lost.
-  if (readWhole(body.plan, "План") === day.plan) return;
+  if (readRounded(body.plan, "План") === day.plan) return;
   if (day.managedPlanMinor !== undefined) {
     throw new Refusal(409, "План города задан в плане дня. Измени его там.", {
       code: "WORK_DAY_PLAN_MANAGED",
@@ -77,7 +77,7 @@ function demandPlanUnchanged({ input: body, chain }: RequestCall, day: Day): voi
 
 export function savePlan(author: Author, day: Day, body: Body): void {
   demandOpen(day);
-  const plan = readWhole(body.plan, "План");
+  const plan = readRounded(body.plan, "План");
   if (plan === day.plan) return;
   const summary = `план дня ${money(day, day.plan)} → ${money(day, plan)}`;
   businessDayTrail.changed(author, { day }, { action: "work_day.plan_edit", summary }, () => {

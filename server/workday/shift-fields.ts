@@ -3,7 +3,7 @@ import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { asRecords, asText } from "../../lib/parse";
-import { readText, readTime, readWhole } from "../ground/fields";
+import { readRounded, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { City, Employee } from "../ground/world";
 import { mainCardOf, mainIdOf } from "../team/aliases";
@@ -69,7 +69,7 @@ export function readShiftFields(city: City, body: Body, stored: WorkShiftFields)
     return id;
   }
   const text = (label: string) => (value: unknown) => readText(value, label);
-  const amount = (label: string) => (value: unknown) => readWhole(value || 0, label);
+  const amount = (label: string) => (value: unknown) => readRounded(value || 0, label);
 
   const level = field("level_code", readLevel);
   const referrer = field("referrer_employee_id", employeeId);

@@ -68,6 +68,14 @@ test("saving one field leaves the pay, the level and everything else as it was",
   expect(after.finance).toEqual(before.finance);
 });
 
+test("takings with kopecks, as the form's own example has them, are saved in whole units", async () => {
+  const { server, toasts } = await openDay();
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), "81 234,56");
+  await shift.save();
+  expect([toasts.at(-1), (await shiftOf(server, "Тимур Садыков")).revenue]).toEqual(["Выход сохранён", 81_235]);
+});
+
 test("what is typed outlives another editor, a new shift, a failed read and a change of view", async () => {
   const { server, reload, toasts } = await openDay();
   const shift = openShift("Тимур Садыков");
