@@ -37,7 +37,10 @@ export interface ExpenseListReply {
   rejectedTotal: number;
 }
 
-/** What a new expense is made of. An update takes any part of it, with a `reason` when it lowers the amount. */
+/**
+ * What an expense is made of. An update sends it whole, with a `reason` when it lowers the amount, and in `before` what the
+ * person had on screen of the fields that they have changed.
+ */
 export type ExpenseFields = Pick<
   ExpenseRecord,
   "date" | "amount" | "comment" | "category" | "hiringSourceCode" | "hiringCampaign"

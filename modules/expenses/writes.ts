@@ -9,6 +9,7 @@ import { asRecord, asRecords } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
+import { fieldsOf } from "./form/draft";
 import { isRowList } from "./read/contract";
 import { withTexts } from "./read/model";
 
@@ -56,6 +57,10 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
     return outcome;
   }
 
+  function newest(record: ExpenseRecord): ExpenseRecord {
+    return book.data()?.[record.kind].items.find(({ id }) => id === record.id) ?? record;
+  }
+
   async function approveAll(allCities: boolean): Promise<Outcome> {
     const [city, data] = [host.city.code(), book.data()];
     const outcome = await send(
@@ -77,8 +82,8 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
   return {
     inFlight: () => inFlight,
     /**
-     * Only what the person changed is sent, with what they had seen there: the rest may be older than a colleague's
-     * correction, and nobody's newer value is replaced unseen.
+     * The record goes whole, as it was read last. `before` names what the person has changed, with what they had seen there:
+     * the rest may be older than a colleague's correction, and nobody's newer value is replaced unseen.
      */
     update: (
       record: ExpenseRecord,
@@ -89,7 +94,7 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
       change("update", record, {
         path: pathOf(record),
         method: "PATCH",
-        body: { city: record.city, ...fields, before, ...why },
+        body: { city: record.city, kind: record.kind, ...fieldsOf(newest(record)), ...fields, before, ...why },
       }),
     remove: (record: ExpenseRecord, decision: DangerDecision) => {
       const { amount, date } = record;

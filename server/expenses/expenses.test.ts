@@ -97,7 +97,7 @@ test("nobody corrects, deletes or decides an expense that a colleague has change
     await change("DELETE", id, { ...REASON, ...stale }),
     // The first answer was lost, or the correction is of another field.
     await change("PATCH", id, { amount: 1500, ...stale }),
-    await change("PATCH", id, { comment: "Чехол", before: { comment: "Штатив" } }),
+    await change("PATCH", id, { amount: 1000, comment: "Чехол", before: { comment: "Штатив" } }),
     await decide("rejected", "pending"),
     await decide("approved", "pending"),
     await decide("rejected", "pending"),

@@ -54,6 +54,12 @@ function demandAsShown(before: unknown, record: Expense, wanted: Partial<Expense
   });
 }
 
+/** A client may send the whole record. Of one that names in `before` what the person has changed, the rest is no change. */
+function correctionIn(input: Body): Body {
+  const { before } = input;
+  return isRecord(before) ? Object.fromEntries(Object.entries(input).filter(([name]) => name in before)) : input;
+}
+
 /** An approval was given for a sum on a date. A rejection is answered by any correction. */
 function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
   const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
@@ -104,7 +110,7 @@ export const writeRoutes = [
     ignoresKey: true,
     apply(call, found) {
       const before = { ...found.record };
-      const next = readFields({ ...before, ...call.input }, before.kind);
+      const next = readFields({ ...before, ...correctionIn(call.input) }, before.kind);
       demandAsShown(call.input.before, before, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       changeExpense(

@@ -287,9 +287,9 @@ test("a rejected expense needs a change, and lowering it a reason", async () => 
 });
 
 test("a correction leaves a colleague's newer comment, and replaces their newer sum only when it is pressed again", async () => {
-  const { rejected, city, toasts } = await mountDialogs();
+  const { rejected, city, toasts, switches } = await mountDialogs();
   await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
-  const { amount } = rejected;
+  const { amount, date, kind } = rejected;
   Object.assign(rejected, { amount: amount + 10, comment: "Уточнили" });
   type({ amount: String(amount + 50) });
   await save();
@@ -299,6 +299,8 @@ test("a correction leaves a colleague's newer comment, and replaces their newer 
   ]);
   await save();
   expect([rejected.amount, rejected.comment, isOpen()]).toEqual([amount + 50, "Уточнили", false]);
+  const whole = { city: city.code, kind, date, comment: "Уточнили", amount: amount + 50 };
+  expect(switches.requests({ method: "PATCH" }).at(-1)?.body).toMatchObject(whole);
 });
 
 test("a new expense like a rejected one may correct that instead, and a receipt is correction enough", async () => {

@@ -98,7 +98,8 @@ export function createEntryWriter(host: Host) {
         : {};
     if (!grounds || !isCurrent() || !(await leaving())) return undefined;
     const path = `/api/expenses/${encodeURIComponent(record.id)}`;
-    const body = { ...changes, before, ...grounds };
+    // Whole, as it was read just now. By `before` the server knows what of it the person has changed.
+    const body = { city: draft.city, kind: draft.kind, ...fieldsOf(record), ...changes, before, ...grounds };
     const outcome = await updateExpense.send({ path, method: "PATCH", body, proves });
     if (outcome.kind === "accepted") draft.shown = values;
     // The refusal has told of the colleague's values, and the next press is about those.
