@@ -212,7 +212,10 @@ test("a draft across cities keeps its participants until the candidates have com
 test("a template keeps the conditions and not the people", async () => {
   const { hears } = await mountArena();
   await fillPair(ANNA, TIMUR);
-  await enter("[data-duel-stake]", "2500000");
+  await enter("[data-duel-stake]", "1.500");
+  await hears("Введи сумму цифрами");
+  expect(valueIn("[data-duel-stake]")).toBe("500");
+  await enter("[data-duel-stake]", "2 500 000,50 ₽");
   expect(valueIn("[data-duel-stake]")).toBe("1000000");
   await press('[data-duel-template-save="photo"]');
   await answerPrompt("Ва-банк");

@@ -25,11 +25,11 @@ test("a share whose reply is lost is applied once and shown once confirmed", asy
   const { server, stored } = await openCities();
   const lost = server.switches.dropReply({ method: "PATCH", path: "/api/cities/1" });
   void lost.hit.then(lost.off);
-  await userEvent.fill(row(1, ".city-admin-input"), "40");
+  await userEvent.fill(row(1, ".city-admin-input"), "12,5");
   row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
-  await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.4);
+  await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.125);
   const writes = () => server.switches.requests({ method: "PATCH", path: "/api/cities/1" }).length;
-  await expect.poll(() => row(1, ".city-admin-input").value).toBe("40");
+  await expect.poll(() => row(1, ".city-admin-input").value).toBe("12,5");
   expect(writes()).toBeLessThanOrEqual(2);
 });
 
@@ -66,6 +66,8 @@ test("of two windows that change one rent the second is told and keeps its value
   expect(row(2, ".city-rent-amount").value).toBe("61000");
   await userEvent.fill(row(2, ".city-rent-amount"), "62000");
   await expect.poll(async () => (await stored(2)).rent_amount).toBe(62_000);
+  await userEvent.fill(row(2, ".city-rent-amount"), "30.000");
+  await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Сумма аренды должна быть больше 0");
   await userEvent.fill(row(2, ".city-rent-day"), "32");
   await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Число оплаты — от 1 до 31");
 });

@@ -64,9 +64,8 @@ const DIRECTOR: Shareholder = {
 const RENT_FIELDS = ".city-rent-on, .city-rent-day, .city-rent-amount, .city-rent-address, .city-rent-deposit";
 
 /** From 0 to 100; an empty field is 0, and text that is no number is nothing. */
-function percentIn({ value, validity }: HTMLInputElement): number | undefined {
-  // A number field reads as empty while it holds something else.
-  const percent = validity.badInput ? Number.NaN : Number(value.replace(",", ".").replace(/%\s*$/, ""));
+function percentIn({ value }: HTMLInputElement): number | undefined {
+  const percent = Number(value.replace(",", ".").replace(/%\s*$/, ""));
   return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : undefined;
 }
 

@@ -72,7 +72,7 @@ function shareHtml({ id, label, input, value, isOff, toggle, hint }: ShareField,
         ? html`<label class="choice">${label}<input class="switch ${toggle}" type="checkbox" data-id="${id}"${marksHtml({ checked: !isOff, disabled: isLocked })}></label>`
         : html`<span class="field-label">${label}</span>`
     }
-    <span class="city-percent"><input class="input ${input}" type="number" min="0" max="100" step="0.5" value="${value}" data-id="${id}" aria-label="${`Доля, %: ${label}`}"${marksHtml({ disabled: isLocked || isOff })}><span class="note">%</span></span>
+    <span class="city-percent"><input class="input ${input}" type="text" inputmode="decimal" maxlength="10" autocomplete="off" value="${value}" data-id="${id}" aria-label="${`Доля, %: ${label}`}"${marksHtml({ disabled: isLocked || isOff })}><span class="note">%</span></span>
   </div>`;
 }
 

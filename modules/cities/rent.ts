@@ -3,6 +3,7 @@ import type { AdminCity, OfficeRent } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import { paintText } from "../../lib/dom/paint";
 import { asNumber, asRecord } from "../../lib/parse";
+import { readMoney } from "../../lib/screen/money-field";
 import { isFailed } from "../../lib/screen/outcome";
 import { parseConnection } from "./record";
 import type { CityWrites } from "./writes";
@@ -24,9 +25,12 @@ interface Job {
 
 const fieldIn = (row: HTMLElement, name: string) => row.querySelector<HTMLInputElement>(`.city-rent-${name}`);
 
+/** Null for an empty field, NaN for a text that is no sum. */
 function amountIn(row: HTMLElement, name: string): number | null {
-  const text = fieldIn(row, name)?.value.replace(/\s/g, "").replace(",", ".") ?? "";
-  return text ? Math.round(Number(text)) : null;
+  const text = fieldIn(row, name)?.value ?? "";
+  if (!text.trim()) return null;
+  const typed = readMoney(text);
+  return "amount" in typed ? typed.amount : Number.NaN;
 }
 
 function snapshotOf(row: HTMLElement): Omit<OfficeRent, "revision"> | string {

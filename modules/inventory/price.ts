@@ -7,11 +7,12 @@ export function priceText(price: number, { city }: Pick<Host, "city">): string {
   return formatMinor(Math.round(price * 100), city.currency(), city.locale());
 }
 
-/** As typed: "1 500,5". Null for an empty field, nothing for a text that is no price. */
+/** As typed: "1 500,5". Null for an empty field, nothing for a text that is no price or may mean two, as «1.500» does. */
 export function readPrice(text: string): number | null | undefined {
   const typed = text.replace(/\s/g, "").replace(",", ".");
   if (!typed) return null;
-  return /^\d+(\.\d*)?$|^\.\d+$/.test(typed) ? Number(typed) : undefined;
+  const isThousands = /^\d{1,3}\.\d{3}$/.test(typed);
+  return !isThousands && /^\d+(\.\d*)?$|^\.\d+$/.test(typed) ? Number(typed) : undefined;
 }
 
 export function priceProvenance({ priceSource, priceUpdatedAt }: InventoryItem): string {

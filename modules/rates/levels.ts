@@ -78,8 +78,11 @@ function readPercent(fields: Fields, name: string, held: number): number {
   return percent;
 }
 
+/** The labels beside the fields write «50 000», so people do, too. */
+export const withoutBlanks = (text: string) => text.replace(/\s/g, "");
+
 function readBound(fields: Fields, name: string, sign: string): number {
-  const text = fields.text(name);
+  const text = withoutBlanks(fields.text(name));
   if (!/^\d+$/.test(text)) fields.refuse(`Границы должны быть целым числом (${sign})`, name);
   const bound = Number(text);
   if (bound < BOUNDS.least || bound > BOUNDS.most) {
@@ -112,7 +115,7 @@ export function readRates(fields: Fields, held: RateValues, sign: string): RateV
 export function relabelBands(form: HTMLFormElement, field: HTMLInputElement, sign: string): void {
   const level = field.name.split("-")[1] ?? "";
   const boundOf = (place: number) =>
-    Number((form.elements.namedItem(`bound-${level}-${place}`) as HTMLInputElement).value);
+    Number(withoutBlanks((form.elements.namedItem(`bound-${level}-${place}`) as HTMLInputElement).value));
   const [lower, upper] = [boundOf(0), boundOf(1)];
   if (!(lower > 0 && upper > 0)) return;
   for (const [place, label] of rateBandLabels(lower, upper, sign).entries()) {

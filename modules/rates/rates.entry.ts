@@ -8,7 +8,7 @@ import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createRead } from "../../lib/screen/read";
-import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
+import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands, withoutBlanks } from "./levels";
 import { OPERATION_FIELDS, operationsHtml } from "./operations";
 import { createSharedForm, mayEdit } from "./shared-form";
 
@@ -89,7 +89,7 @@ export default defineEntry({
       read: (fields) =>
         Object.fromEntries(
           OPERATION_FIELDS.map((name) => {
-            const text = fields.text(name);
+            const text = withoutBlanks(fields.text(name));
             if (text && !/^\d+$/.test(text)) fields.refuse("Нужно целое число", name);
             return [name, text ? Number(text) : null];
           }),

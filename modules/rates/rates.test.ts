@@ -19,7 +19,7 @@ async function openRates(login = "owner") {
 
 test("a fraction of a percent is kept, and bounds name their bands while they are typed", async () => {
   const { toasts, stored } = await openRates();
-  await userEvent.fill(field("bound-Н-0"), "7000");
+  await userEvent.fill(field("bound-Н-0"), "7 000");
   expect(find("#ratesGrid [data-rate-label='tier-Н-0']").textContent).toMatch(/^до 7\s000 ₽$/);
   await userEvent.fill(field("tier-Н-0"), "32,5");
   find("#ratesSaveButton").click();

@@ -4,6 +4,7 @@ import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { asNumber } from "../../../lib/parse";
 import { type Actions, bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
+import { readMoney } from "../../../lib/screen/money-field";
 import type { Arena } from "../context";
 import {
   type CommonDraft,
@@ -27,21 +28,37 @@ const isTicked = (field: Field) => field.matches(":checked");
 const toggled = (keys: readonly string[], key: string, isOn: boolean) =>
   isOn ? [...keys, key] : keys.filter((each) => each !== key);
 
-/** A number is taken as it is typed, and is brought within its bounds only when the field is left. */
-function typeStake({ edit, composition }: Editor, kind: DuelSideKind, field: Field, event: Event): void {
+/** By field, while somebody types in it: its stake from before, and what is wrong with the text. */
+const typings = new WeakMap<Field, { before: number; problem: string }>();
+
+/**
+ * A stake is taken as it is typed, and is brought within its bounds only when the field is left. A text that is no sum
+ * brings back the stake from before. The field may show that already when the page hears that it was left.
+ */
+function typeStake(
+  { host }: Arena,
+  { edit, composition }: Editor,
+  kind: DuelSideKind,
+  field: Field,
+  event: Event,
+): void {
   const draft = composition()[kind];
-  const isDone = event.type === "change";
-  edit(
-    kind,
-    withStake(
-      draft.stakeMode,
-      isDone ? normalizeDuelStakeValue(draft.stakeMode, field.value, stakeOf(draft)) : wholeOf(field),
-    ),
-  );
-  if (isDone) showDrawnValue(field);
+  const { stakeMode } = draft;
+  const typed = readMoney(field.value.replace("%", ""));
+  const [amount, problem] = "amount" in typed ? [typed.amount, ""] : [Number.NaN, typed.problem];
+  const typing = typings.get(field) ?? { before: stakeOf(draft), problem: "" };
+  if (event.type !== "change") {
+    typings.set(field, { ...typing, problem });
+    edit(kind, withStake(stakeMode, problem ? typing.before : amount));
+    return;
+  }
+  typings.delete(field);
+  edit(kind, withStake(stakeMode, normalizeDuelStakeValue(stakeMode, amount, typing.before)));
+  showDrawnValue(field);
+  if (problem || typing.problem) host.toast(problem || typing.problem, "error");
 }
 
-function photoControls(editor: Editor, { reads }: Arena): Actions {
+function photoControls(editor: Editor, arena: Arena): Actions {
   const edit = editor.edit<"photo">;
   const draft = () => editor.composition().photo;
   const tick = (id: string, isOn: boolean) =>
@@ -50,7 +67,7 @@ function photoControls(editor: Editor, { reads }: Arena): Actions {
   function switchCrossCity(crossCity: boolean): unknown {
     if (!editor.composition().mayCrossCities) return undefined;
     edit("photo", { crossCity, ...withPhotographers([]), startLocal: "", endLocal: "" });
-    return crossCity && reads.reloadOne("candidates");
+    return crossCity && arena.reads.reloadOne("candidates");
   }
 
   function setFormat(format: CommonDraft["format"]): void {
@@ -58,7 +75,7 @@ function photoControls(editor: Editor, { reads }: Arena): Actions {
   }
 
   const typing: Actions["input"] = {
-    "duel-stake": (_, field, event) => typeStake(editor, "photo", field, event),
+    "duel-stake": (_, field, event) => typeStake(arena, editor, "photo", field, event),
     "duel-duration": (_, field) => edit("photo", { durationMinutes: wholeOf(field) }),
     "duel-start": (_, field) => edit("photo", { startLocal: field.value }),
     "duel-end": (_, field) => edit("photo", { endLocal: field.value }),
@@ -86,7 +103,7 @@ function photoControls(editor: Editor, { reads }: Arena): Actions {
   };
 }
 
-function cityControls(editor: Editor): Actions {
+function cityControls(editor: Editor, arena: Arena): Actions {
   const edit = editor.edit<"city">;
   const draft = () => editor.composition().city;
   const tick = (code: string, isOn: boolean) =>
@@ -101,7 +118,7 @@ function cityControls(editor: Editor): Actions {
     else if (name === "opponentCity") edit("city", withCities([draft().challengerCity, field.value]));
     else if (name === "durationMinutes") edit("city", { durationMinutes: wholeOf(field) });
     else if (name === "wagerComment") edit("city", { wagerComment: commentOf(field) });
-    else typeStake(editor, "city", field, event);
+    else typeStake(arena, editor, "city", field, event);
   }
 
   return {
@@ -143,7 +160,7 @@ function applyTemplate({ model, choose }: Arena, editor: Editor, id: string): un
 export function bindComposerControls(arena: Arena, editor: Editor): void {
   const { host, page } = arena;
   bindActions(host, page, photoControls(editor, arena));
-  bindActions(host, page, cityControls(editor));
+  bindActions(host, page, cityControls(editor, arena));
   bindActions(host, page, { click: { "duel-template-apply": (id) => applyTemplate(arena, editor, id) } });
 
   // On a phone a tapped button leaves the focus in the field, which the painter then would not change.

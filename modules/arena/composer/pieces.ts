@@ -9,7 +9,7 @@ import { buttonHtml, iconButtonHtml, pillsHtml } from "../../../lib/screen/look/
 import { avatarHtml, personHtml } from "../../../lib/screen/look/person";
 import type { ArenaModel } from "../model";
 import { currencySign, duelMoney } from "../views/money";
-import { type CommonDraft, HIGHEST_STAKE, LONGEST_COMMENT, MINUTES, normalizeDuelStakeValue, stakeOf } from "./drafts";
+import { type CommonDraft, LONGEST_COMMENT, MINUTES, normalizeDuelStakeValue, stakeOf } from "./drafts";
 
 type Prefix = "duel" | "city-duel";
 
@@ -100,8 +100,8 @@ export function stakeFieldHtml({ prefix, draft, currency, label, marks, summary 
   }));
   return html`<div class="duel-stake" data-key="${stakeMode}">
       <div class="input-wrap">
-        <input class="input" type="number" inputmode="numeric" min="1" max="${HIGHEST_STAKE[stakeMode]}" step="${isPercent ? 1 : 50}"
-          aria-label="${label}" value="${stakeOf(draft) || ""}"${marksHtml(marks)}>
+        <input class="input" type="text" inputmode="numeric" maxlength="20" autocomplete="off" aria-label="${label}"
+          value="${stakeOf(draft) || ""}"${marksHtml(marks)}>
         <span class="input-unit">${isPercent ? "%" : currencySign(currency)}</span>
       </div>
       ${pillsHtml({ label: "Быстрый выбор ставки", mark: `data-${prefix}-stake-preset`, chosen: String(stakeOf(draft)), choices: presets })}

@@ -78,4 +78,5 @@ test.each([
   ["0", 0],
   ["-5", undefined],
   ["5о0", undefined],
+  ["1.500", undefined],
 ])("the price «%s» is read as %s", (text, price) => expect(readPrice(text)).toBe(price));

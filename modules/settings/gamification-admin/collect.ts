@@ -12,9 +12,12 @@ function text(within: Element, name: string): string {
   return within.querySelector<HTMLInputElement>(`[data-gamif-field="${name}"]`)?.value.trim() ?? "";
 }
 
-function whole(within: Element, name: string): number {
-  return Math.round(asNumber(text(within, name)));
+/** 0 for a text that is no number. */
+function numberIn(within: Element, name: string): number {
+  return asNumber(text(within, name).replace(/\s/g, "").replace(",", "."));
 }
+
+const whole = (within: Element, name: string) => Math.round(numberIn(within, name));
 
 function slugCode(label: string): string {
   return label
@@ -27,7 +30,7 @@ function slugCode(label: string): string {
 function rankOf(row: Element): Rank {
   const label = text(row, "label");
   const code = label.toLowerCase().replace(/\s+/g, "_").slice(0, 16);
-  return [Math.round(asNumber(text(row, "threshold")) * 100), code, label, text(row, "emoji")];
+  return [Math.round(numberIn(row, "threshold") * 100), code, label, text(row, "emoji")];
 }
 
 function levelOf(row: Element): Level {
@@ -80,7 +83,7 @@ export function collectGamif(grid: Element): GamifConfig {
     emotions: Object.fromEntries(GAMIF_EMO_EVENTS.map(({ key }) => [key, lines(`emotion-${key}`)])),
     xp: {
       perCheck: whole(grid, "perCheck"),
-      perRub: asNumber(text(grid, "perRub")),
+      perRub: numberIn(grid, "perRub"),
       milestoneBonus: whole(grid, "milestoneBonus"),
       rankUpBonus: whole(grid, "rankUpBonus"),
       recordBonus: whole(grid, "recordBonus"),

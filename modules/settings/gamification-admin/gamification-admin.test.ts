@@ -54,7 +54,7 @@ test("an untouched form gives the record back, also the values that the lists la
 
 test("what is typed becomes the record by the rules of each row", async () => {
   await open();
-  addRow("rank", { label: " Золотой  Час ", threshold: "1500.5" });
+  addRow("rank", { label: " Золотой  Час ", threshold: "1 500,5" });
   addRow("rank", { threshold: "9000" });
   for (const label of ["Лучший день!", "Лучший день!", "Ёлка", "!!!", ""]) addRow("achievement", { label });
   addRow("regional", { label: "Ноль", value: "0" });
@@ -73,7 +73,7 @@ test("what is typed becomes the record by the rules of each row", async () => {
   fill({
     milestones: "3000, 5000 8000,-5, 0, abc",
     "emotion-record": " Ура \n\nЕщё",
-    perRub: "0.125",
+    perRub: "0,125",
     freezeAllowed: "-2",
   });
 

@@ -65,7 +65,7 @@ function progressPane({ ranks, milestones, xp, levels, streakRewards }: GamifCon
       "очки за чек и разовые бонусы",
       html`<div class="form-row">
         ${numberField("perCheck", "База за чек", xp.perCheck)}
-        ${numberField("perRub", "За каждый ₽ суммы", xp.perRub, { step: 0.01 })}
+        ${numberField("perRub", "За каждый ₽ суммы", xp.perRub)}
         ${numberField("milestoneBonus", "Бонус за милстоун", xp.milestoneBonus)}
         ${numberField("rankUpBonus", "Бонус за новый ранг", xp.rankUpBonus)}
         ${numberField("recordBonus", "Бонус за рекорд смены", xp.recordBonus)}

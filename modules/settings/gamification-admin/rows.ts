@@ -14,9 +14,7 @@ import {
 
 export type RowKind = "rank" | "level" | "streak" | "achievement" | RoleScope | "egg";
 
-interface NumberRules {
-  step?: number;
-  min?: number;
+interface NumberHints {
   title?: string;
   placeholder?: string;
 }
@@ -34,9 +32,9 @@ function emojiField(value: string, placeholder: string): Html {
   return textField("emoji", "Эмодзи", value, GAMIF_LENGTHS.emoji, placeholder);
 }
 
-export function numberField(name: string, label: string, value: number, rules: NumberRules = {}): Html {
-  const { step = 1, min = 0, title = label, placeholder } = rules;
-  const input = html`<input class="input" type="number" inputmode="decimal" data-gamif-field="${name}" value="${value}" min="${min}" step="${step}" title="${title}" placeholder="${placeholder}">`;
+export function numberField(name: string, label: string, value: number, hints: NumberHints = {}): Html {
+  const { title = label, placeholder } = hints;
+  const input = html`<input class="input" type="text" inputmode="decimal" maxlength="20" autocomplete="off" data-gamif-field="${name}" value="${value}" title="${title}" placeholder="${placeholder}">`;
   return field(name, label, input);
 }
 
@@ -58,7 +56,7 @@ function row(kind: RowKind, fields: Html[], code = ""): Html {
 
 export function rankRow([thresholdMinor, , label, emoji]: Rank): Html {
   return row("rank", [
-    numberField("threshold", "Порог, ₽", Math.round(thresholdMinor / 100), { step: 500, title: "порог ₽ за смену" }),
+    numberField("threshold", "Порог, ₽", Math.round(thresholdMinor / 100), { title: "порог ₽ за смену" }),
     textField("label", "Название", label, GAMIF_LENGTHS.title, "Название"),
     emojiField(emoji, "эмодзи"),
   ]);
@@ -66,7 +64,7 @@ export function rankRow([thresholdMinor, , label, emoji]: Rank): Html {
 
 export function levelRow([threshold, title, emoji]: Level): Html {
   return row("level", [
-    numberField("threshold", "Порог, XP", threshold, { step: 100, title: "порог XP" }),
+    numberField("threshold", "Порог, XP", threshold, { title: "порог XP" }),
     textField("label", "Название", title, GAMIF_LENGTHS.title, "Название"),
     emojiField(emoji, "эмодзи"),
   ]);
@@ -74,9 +72,9 @@ export function levelRow([threshold, title, emoji]: Level): Html {
 
 export function streakRow(day: number, bonus: number): Html {
   return row("streak", [
-    numberField("day", "День серии", day, { min: 1, title: "день серии" }),
+    numberField("day", "День серии", day, { title: "день серии" }),
     html`<span class="gamif-sign">${icon("arrow-right")}</span>`,
-    numberField("bonus", "Бонус", bonus, { step: 10, title: "бонус XP" }),
+    numberField("bonus", "Бонус", bonus, { title: "бонус XP" }),
     html`<span class="gamif-sign">XP</span>`,
   ]);
 }
@@ -98,7 +96,7 @@ export function roleAchievementRow(scope: RoleScope, { code, label, emoji, desc,
     textField("label", "Название", label, GAMIF_LENGTHS.label, "Название достижения"),
     textField("desc", "Как получить", desc, GAMIF_LENGTHS.roleDesc, "Как получить"),
     selectField("type", "Условие", GAMIF_ROLE_ACH_TYPES[scope], rule.type),
-    numberField("value", "Порог", rule.value || 1, { min: 1, title: "порог" }),
+    numberField("value", "Порог", rule.value || 1, { title: "порог" }),
   ];
   return row(scope, fields, code);
 }
@@ -110,7 +108,7 @@ export function eggRow({ trigger, text, emoji, tone, value, min_len }: Egg): Htm
     textField("label", "Подпись", text, GAMIF_LENGTHS.eggText, "Подпись (напр. «Красивое число»)"),
     selectField("tone", "Оттенок", GAMIF_EGG_TONES, tone),
     selectField("type", "Условие", GAMIF_EGG_TRIGGERS, trigger),
-    numberField("value", "Цифр или ₽", value ?? min_len ?? 4, { min: 1, title, placeholder: "число" }),
+    numberField("value", "Цифр или ₽", value ?? min_len ?? 4, { title, placeholder: "число" }),
   ]);
 }
 

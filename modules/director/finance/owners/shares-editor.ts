@@ -17,7 +17,7 @@ function rowHtml({ label, pctWhole }: PartnerDraftRow, index: number): Html {
   return html`<div class="dirb-pedit-row">
     <input class="input" maxlength="60" autocomplete="off" placeholder="Имя" aria-label="Имя" value="${label}" data-dirb-pedit-label="${index}">
     <span class="input-wrap">
-      <input class="input" type="number" inputmode="decimal" step="0.5" min="0" max="100" aria-label="Доля %" value="${pctWhole}" data-dirb-pedit-pct="${index}">
+      <input class="input" type="text" inputmode="decimal" maxlength="10" autocomplete="off" aria-label="Доля %" value="${pctWhole}" data-dirb-pedit-pct="${index}">
       <span class="input-unit" aria-hidden="true">%</span>
     </span>
     ${rowButtonHtml("Убрать из дележа", "trash-2", { "data-dirb-pedit-del": index })}

@@ -105,7 +105,7 @@ export function createSmsEditor(host: Host, saved: (reply: Reply) => void) {
         enabled: fields.checked("enabled"),
         notifyOwner: fields.checked("notifyOwner"),
         naming: fields.text("naming"),
-        lowBalanceRub: Number(fields.text("lowBalanceRub")),
+        lowBalanceRub: fields.money("lowBalanceRub"),
         token: fields.text("token"),
         city: { ...cityValues(fields), code: city?.code ?? fields.refuse("Выбери город") },
       },
