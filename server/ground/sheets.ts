@@ -35,6 +35,12 @@ export function csvResponse(name: string, { head, rows, totals }: Sheet): Respon
   return fileResponse({ name: `${name}.csv`, type: "text/csv; charset=utf-8", content });
 }
 
+/** Two characters that XML does not allow: with one of them a spreadsheet calls the whole workbook damaged. */
+function workbookCell(cell: Cell): Cell | Date {
+  if (typeof cell !== "string") return cell;
+  return isCalendarDate(cell) ? new Date(cell) : cell.replace(/[\ufffe\uffff]/g, "");
+}
+
 /** A text goes into a text cell, which no spreadsheet runs, so it needs no defusing here. */
 export async function workbookResponse(name: string, { title, head, rows, totals }: Sheet): Promise<Response> {
   const { default: excel } = await import("exceljs");
@@ -50,9 +56,7 @@ export async function workbookResponse(name: string, { title, head, rows, totals
   page.addRow([title]).font = { bold: true, size: 13 };
   page.addRow([...head]).font = { bold: true };
   for (const row of [...rows, ...totals]) {
-    const line = page.addRow(
-      row.map((cell) => (typeof cell === "string" && isCalendarDate(cell) ? new Date(cell) : cell)),
-    );
+    const line = page.addRow(row.map(workbookCell));
     if (totals.includes(row)) line.font = { bold: true };
     line.eachCell((cell) => {
       if (cell.value instanceof Date) cell.numFmt = "dd.mm.yyyy";

@@ -1,4 +1,5 @@
 import excel from "exceljs";
+import { strFromU8, unzipSync } from "fflate";
 import { decodePDFRawStream, PDFArray, PDFDocument, PDFRawStream } from "pdf-lib";
 import { expect, test } from "vitest";
 import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
@@ -114,6 +115,14 @@ test("the three files hold the screen's numbers, and a name is never a formula",
 
   const texts = await textsOfPdf(await (await file(`/api/export/payroll.pdf?${query(JUNE)}`)).arrayBuffer());
   expect(texts).toEqual(expect.arrayContaining(["ИТОГО", "К выплате", rows[1]?.employee, ...owed.map(formatNumber)]));
+});
+
+test("a pasted character that XML does not allow leaves the workbook readable", async () => {
+  const { city, file, query } = openPayroll();
+  Object.assign(city.employees[0] ?? {}, { fullName: "Анна\uffff Ветрова" });
+  const workbook = await (await file(`/api/export/payroll.xlsx?${query(JUNE)}`)).arrayBuffer();
+  const texts = strFromU8(unzipSync(new Uint8Array(workbook))["xl/sharedStrings.xml"] ?? new Uint8Array());
+  expect(texts).toContain("<t>Анна Ветрова</t>");
 });
 
 test("the summary's workbook ends in the month's sums", async () => {
