@@ -8,7 +8,9 @@ export function describeRequest(input: RequestInfo | URL, init?: RequestInit) {
     method: (init?.method ?? request?.method ?? "GET").toUpperCase(),
     signal: init?.signal ?? request?.signal,
     /** Only an address on the page's own origin; nothing for any other, or for one that does not parse. */
-    ownUrl: ownUrl(request?.url ?? String(input)),
+    get ownUrl() {
+      return ownUrl(request?.url ?? String(input));
+    },
   };
 }
 

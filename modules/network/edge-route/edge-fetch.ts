@@ -1,7 +1,7 @@
 import { sleep } from "../../../lib/async";
 import { later } from "../../../lib/net/later";
 import { noteWrite } from "../../../lib/net/own-writes";
-import { peekText } from "../../../lib/net/reply-text";
+import { peekText, wholeReply } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
 import { hearServerClock } from "../../../lib/net/server-clock";
 import { refuseForeignRequest } from "./account-fence";
@@ -61,8 +61,7 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
         // would be dated years or hours back.
         const isPrompt = Date.now() - sentAt <= READ_LIMIT_MS;
         if (isServers && isPrompt && init?.cache === "no-store") hearServerClock(response);
-        if (isServers && response.body) await waitForBody(response);
-        return response;
+        return isServers && response.body ? wholeReply(response) : response;
       });
     try {
       const response = await attempt();

@@ -88,8 +88,8 @@ export function hasCheckWithoutShift(items: readonly CheckItem[], rows: readonly
   const names = namesOf(rows);
   const unboundNames = namesOf(rows.filter((row) => !row.employee_id.trim()));
   return items.some(({ voided, employeeId, employeeName }) => {
+    if (voided || (employeeId && ids.has(employeeId))) return false;
     const name = nameKey(employeeName);
-    if (voided) return false;
-    return employeeId ? !ids.has(employeeId) && !unboundNames.has(name) : name !== "" && !names.has(name);
+    return employeeId ? !unboundNames.has(name) : name !== "" && !names.has(name);
   });
 }

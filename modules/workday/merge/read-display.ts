@@ -1,7 +1,10 @@
 import type { DayFinance, ReadContext, WorkdayReadStatus } from "../../../contracts/workday";
 import { showsOneDay } from "../../../lib/domain/workday-row";
+import { forTheSame } from "../../../lib/once";
 import type { WorkdayContext } from "../context";
 import { rowFingerprint } from "../row-codec/compare";
+
+const describePerson = forTheSame((...person: unknown[]) => JSON.stringify(person));
 
 /** Tells the screen whether it shows a preview or confirmed facts, and whether the day's finance still fits them. */
 export function createReadDisplay(context: WorkdayContext) {
@@ -10,7 +13,8 @@ export function createReadDisplay(context: WorkdayContext) {
   function describeReader(): string {
     const { profile, cities, portalMode, portalAs, route } = state;
     const scopes = [context.currentWorkdayScope(), context.getActiveWorkdayScope()];
-    return JSON.stringify([scopes, route, context.canWriteWorkday("saveRow"), profile, cities, portalMode, portalAs]);
+    const mayWrite = context.canWriteWorkday("saveRow");
+    return JSON.stringify([scopes, route, mayWrite, describePerson(profile, cities, portalMode, portalAs)]);
   }
 
   /** Without the live tick's signal: a read for a write's sake must not end with the tick that happened to run. */
