@@ -21,6 +21,15 @@ test("a live reload reads the day's checks before its shifts", async () => {
   expect(dayReads()).toBe(before + 1);
 });
 
+test("a bot's check that could not be recorded shows on the open day, although no other check has come", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  const guardReads = () => server.switches.requests({ path: "/api/check-guard/events" });
+  await expect.poll(() => guardReads().filter(({ status }) => status)).toHaveLength(1);
+  server.switches.failDelivery({ employee: "Вера Зимина", amount: 4321 });
+  await reload();
+  await expect.poll(() => textOf("#checkDeliveryAttention")).toContain("4 321");
+});
+
 test("a closed day keeps the pay and the shares by which it was closed, also when it cannot be read again", async () => {
   const server = startInProcess();
   const owner = server.api("owner");

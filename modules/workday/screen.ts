@@ -23,6 +23,10 @@ import { restartWeatherLine } from "./view/weather-line";
 /** Every check and every sum moves the cursor, and the history comes whole: a busy evening shares one read. */
 const HISTORY_GAP_MS = 5000;
 
+/** The board of the day's checks reads the stuck ones too, but only when it is painted: one more of them changes no check. */
+const INBOX_GAP_MS = 15_000;
+
+const inbox = { readAt: 0, isDue: false };
 const history = { readAt: 0, isOutdated: false, isDue: false };
 
 function showChanges(): void {
@@ -41,6 +45,17 @@ async function showChangesSoon(): Promise<void> {
   if (state.route !== "today") return;
   history.readAt = Date.now();
   showChanges();
+}
+
+async function showStuckChecksSoon(): Promise<void> {
+  if (inbox.isDue) return;
+  inbox.isDue = true;
+  await sleep(inbox.readAt + INBOX_GAP_MS - Date.now());
+  await typingPause();
+  inbox.isDue = false;
+  if (state.route !== "today") return;
+  inbox.readAt = Date.now();
+  void engine.loadCheckDeliveryInbox(true);
 }
 
 async function load(): Promise<void> {
@@ -66,6 +81,7 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
   if (!applied || !canContinue()) return false;
   history.isOutdated ||= moved;
   if (moved || cursorPrimed) void showChangesSoon();
+  if (moved) void showStuckChecksSoon();
   refreshPlanCard(canContinue);
   return true;
 }
