@@ -197,6 +197,10 @@ test("whoever holds no city any more still sees what theirs have brought, and is
   expect([await earned(month), await earned(owner.month, "view_uid=9")]).toEqual([before, before]);
   expect((await owner.month()).regionalOptions.map(({ uid }) => uid)).toEqual([4, 9]);
   expect((await api.get(`/api/reg-summary?month=${MONTH}&detail=analysis`)).status).toBe(200);
+
+  for (const { id, isArchived } of server.world.cities)
+    if (!isArchived) await owner.api.send("PATCH", `/api/cities/${id}`, { regional_tg: "" });
+  expect((await owner.month()).regionalOptions.map(({ uid }) => uid)).toEqual([4, 9]);
 });
 
 test("a city that changes hands takes no earnings along, and names whose each payout is", async () => {

@@ -91,7 +91,8 @@ export function formerManagers(call: Call): Region[] {
 export function monthRegion(call: Call): Region {
   const asked = regionOf(call, askedManager(call));
   if (asked.cities.length) return asked;
-  const [first] = asked.subject === call.account && choosesManager(call.account) ? managers(call) : [];
+  const mayChoose = asked.subject === call.account && choosesManager(call.account);
+  const [first] = mayChoose ? [...managers(call), ...formerManagers(call)] : [];
   if (first) return first;
   if (!hasEverEarned(call, asked.subject)) throw notAssigned();
   return asked;
