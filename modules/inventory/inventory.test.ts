@@ -128,6 +128,26 @@ test("a new position whose reply was lost is there once", async () => {
   expect(await stock.only(BAG)).toMatchObject({ qty: 2, price: 1500.5 });
 });
 
+test("what lost its answer with the network and is pressed again without it is not refused later, nor what follows", async () => {
+  const { server, stock, item, id, toasts, setOnline } = await openCard();
+  const isFree = () => expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  const lost = server.switches.dropReply({ ...SAVE, times: 1 });
+  press(id, "qty-inc");
+  await lost.hit;
+  setOnline(false);
+  await expect.poll(() => toasts.length).toBeGreaterThan(0);
+  for (const more of [1, 2]) {
+    await isFree();
+    press(id, "qty-inc");
+    await expect.poll(() => quantity(id)).toBe(String(item.qty + more));
+  }
+  await isFree();
+  setOnline(true);
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => quantity(id)).toBe(String(item.qty + 2));
+  expect([(await stock.only(item.name)).qty, textOf(card(id, ".field-error"))]).toEqual([item.qty + 2, ""]);
+});
+
 test("a form keeps what was typed after a conflict, and goes over only what the person has changed", async () => {
   const { stock, item, id } = await openCard();
   click("[data-presentation=classic]");

@@ -20,6 +20,8 @@ export interface KeptWrite {
   reply: object;
   /** What the next offline command of its entity builds on. */
   link?: Link;
+  /** Of a direct write whose repeat may be an offline command: what it said, and how it has left the record. */
+  direct?: { said: string; after: unknown };
 }
 
 const keptWrites = worldRecords(() => new Map<string, KeptWrite & { fingerprint: string }>());

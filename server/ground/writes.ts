@@ -4,7 +4,7 @@ import { callOf, type RequestCall } from "./call";
 import { type Http, readBody } from "./http";
 import { type Intent, intentOf, keepReply, knownReply } from "./idempotency";
 import type { Operation } from "./offline/operation";
-import { runCommand } from "./offline/run-command";
+import { directTrace, runCommand } from "./offline/run-command";
 import { type Access, demandCity, demandInUse, demandRightToWrite, type Found, type Located } from "./rights";
 import { demandSession } from "./sessions";
 
@@ -64,6 +64,9 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
   declared.guard?.(call, admitted.found);
   // Without `prepare` the type is `undefined` too, which the checker cannot follow.
   const reply = declared.apply(call, admitted.found, prepared as Prepared);
-  if (intent) keepReply(call, intent, { city: admitted.found.city, reply });
+  if (intent) {
+    const direct = directTrace(call, declared, reply);
+    keepReply(call, intent, { city: admitted.found.city, reply, ...(direct && { direct }) });
+  }
   return reply;
 }

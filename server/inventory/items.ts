@@ -58,6 +58,7 @@ export const itemEntity: Entity<InCity<Item>> = {
   entityKey: ({ record }) => record.id,
   baseline: itemBaseline,
   conflictCode: CONFLICT,
+  comesDirectly: true,
 };
 
 /** For a direct write, which names what it was made from in the same member as a queued one. */

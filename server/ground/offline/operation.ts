@@ -25,6 +25,8 @@ export interface Entity<Subject> {
    * baseline, and asks `call.chain` about them; without, the guard is not run.
    */
   marks?(found: Subject): Marks;
+  /** The screen sends it directly while there is a network: one whose answer was lost may come again from the outbox. */
+  comesDirectly?: true;
 }
 
 export interface Operation<Subject> extends Entity<Subject> {

@@ -3,9 +3,10 @@
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
 import { recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asText } from "../../../lib/parse";
+import { ownFields } from "../../../lib/screen/give-way";
 import type { RequestCall } from "../call";
 import { type Body, Refusal } from "../http";
-import { intentUnder, keepReply, keptWrite, knownReply } from "../idempotency";
+import { intentUnder, type KeptWrite, keepReply, keptWrite, knownReply } from "../idempotency";
 import { profileOf } from "../profile";
 import { demandCity, demandInUse, demandRightToWrite, type Found } from "../rights";
 import { demandSession } from "../sessions";
@@ -92,6 +93,21 @@ function baselineAfter<Subject>(
   }
 }
 
+/** Without what a command only adds around the fields of the form. */
+const saidBy = ({ http, body }: RequestCall) => digestOf([http.req.method, http.req.path, ownFields(body)]);
+
+/** What a direct write leaves for the command that may repeat it. */
+export function directTrace<Subject extends Found>(
+  call: RequestCall,
+  { offline, find }: Pick<Write<Subject, object>, "offline" | "find">,
+  reply: object,
+): KeptWrite["direct"] {
+  const operation = [offline ?? []].flat().find(({ when }) => when?.(call.body) ?? true);
+  if (!operation?.comesDirectly) return undefined;
+  const after = operation.created?.(asRecord(reply), call) ?? baselineAfter(operation, call, find);
+  return { said: saidBy(call), after };
+}
+
 export async function runCommand<Subject extends Found, Reply extends object, Prepared>(
   sent: RequestCall,
   declared: Write<Subject, Reply, Prepared>,
@@ -102,13 +118,29 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   const bodyHash = await hashOf(body);
   const intent = intentUnder(key, sent, bodyHash);
 
+  /** The network went before the answer, so the device has sent the same write again in its other form. */
+  function repeatOfDirect(): object | undefined {
+    const kept = keptWrite(sent, key);
+    if (!kept?.direct || kept.direct.said !== saidBy(sent)) return undefined;
+    const { city, direct } = kept;
+    demandCity(account, city);
+    const [profile, given] = [profileOf(world, account), asRecord(kept.reply)];
+    const applied = { operation: name, body, bodyHash, profile, reply: given, after: direct.after };
+    const proof = (operation.receipt ?? commandReceipt)(applied);
+    const entity = `${recordKind(body.offlineOperation) ?? ""}|${asText(body.expectedCity)}|${asText(body.entityKey)}`;
+    const link = { entity, afterHash: digestOf(direct.after), changes: new Map() };
+    const reply = { ...given, ...proof };
+    keepReply(sent, intent, { city, reply, link });
+    return reply;
+  }
+
   /** The first reply of a repeat. Asked after every wait: a right may have gone, or a twin from another tab got in. */
   function admit(): object | undefined {
     demandSession(sent.http);
     demandSender(sent);
     demandRightToWrite(account, declared);
     demandCity(account, world.cities.find(({ code }) => code === (body.expectedCity ?? body.city)) ?? null);
-    return knownReply(sent, intent);
+    return repeatOfDirect() ?? knownReply(sent, intent);
   }
 
   const repeated = admit();
