@@ -54,6 +54,17 @@ test("a key outlives a reload, but not other values, another person or its time"
   expect(new Set(keys).size).toBe(6);
 });
 
+test("what is made one at a time keeps its key when its values are corrected after a lost answer", async () => {
+  const { host, next } = heldHost();
+  const command = createCommand(host, { ...TEXTS, isOneRecord: true });
+  const first = await lostKey(command, next, 500);
+  const correcting = command.send(payout(600));
+  const correction = await next();
+  correction.answer({ error: "Уже записано с другими данными" }, 409);
+  await correcting;
+  expect([correction.body.clientKey === first, (await lostKey(command, next, 600)) === first]).toEqual([true, false]);
+});
+
 test("a second press does nothing; other values wait their turn, other records do not", async () => {
   const { host, requests, next } = heldHost();
   const command = createCommand(host, TEXTS);

@@ -9,6 +9,11 @@ export interface KeyOptions {
   keepAs?: string;
   /** After this time the same content is a new intent: a second customer's equal sum, say. A day by default. */
   keyLifeMs?: number;
+  /**
+   * For what is made one at a time. Other values after a lost answer mostly correct that record, so they carry its key:
+   * if it has arrived, the server says so instead of making a second one. Then they are a new intent.
+   */
+  isOneRecord?: boolean;
 }
 
 interface Intent {
@@ -39,7 +44,7 @@ function parseIntent(value: unknown): Intent {
 }
 
 /** A slot is one thing that is written to. It remembers its newest intent only: after A, B, the next A is new. */
-export function createIntentKeys({ keepAs, keyLifeMs = DAY_MS }: KeyOptions) {
+export function createIntentKeys({ keepAs, keyLifeMs = DAY_MS, isOneRecord }: KeyOptions) {
   const intents = new Map<string, Intent>();
   const stored = () => (keepAs ? asRecord(parseJson(readSession(keepAs))) : {});
   const intentOf = (slot: string) => intents.get(slot) ?? parseIntent(stored()[slot]);
@@ -55,7 +60,7 @@ export function createIntentKeys({ keepAs, keyLifeMs = DAY_MS }: KeyOptions) {
       const known = intentOf(slot);
       // A clock that was set back must not make a key live longer.
       const isAlive = known.clientKey && Math.abs(Date.now() - known.createdAt) < keyLifeMs;
-      if (isAlive && known.fingerprint === fingerprint) return known.clientKey;
+      if (isAlive && (isOneRecord || known.fingerprint === fingerprint)) return known.clientKey;
       const clientKey = newClientKey();
       remember(slot, { clientKey, fingerprint, createdAt: Date.now() });
       return clientKey;

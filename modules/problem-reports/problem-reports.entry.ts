@@ -10,10 +10,12 @@ import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { FieldProblem } from "../../lib/screen/form-fields";
+import { isFailed } from "../../lib/screen/outcome";
 import { WEB_VERSION } from "../../lib/settings";
 import { createShots } from "./shots";
 
 const SHORTEST = 5;
+const HAS_ARRIVED = "Прошлое сообщение дошло. Если есть что добавить, отправь ещё раз";
 
 export default defineEntry({
   offers: ["openBugReport", "bugReportAddFiles"],
@@ -31,6 +33,8 @@ export default defineEntry({
       failure: "Не удалось отправить",
       limitMs: UPLOAD_LIMIT_MS,
       keepAs: "tarkel:problem-report",
+      // After a lost page it comes back without its screenshots, and mostly from another place.
+      isOneRecord: true,
     });
 
     function place(): string {
@@ -61,7 +65,9 @@ export default defineEntry({
         // The cabinet has no city but the photographer's own.
         const city = host.state.summaryCity || host.state.profile?.city || "";
         const body = { message, route: place(), appVersion: String(WEB_VERSION), city, shots: await shots.all() };
-        return send.send({ path: "/api/my/bug-report", body });
+        const outcome = await send.send({ path: "/api/my/bug-report", body });
+        const isKeyUsed = isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
+        return isKeyUsed ? { ...outcome, message: HAS_ARRIVED } : outcome;
       },
       success: "Спасибо! Передали — разберёмся 🙏",
     });

@@ -69,6 +69,23 @@ test("a report whose page was lost before the answer comes back, and sent again 
   expect(problemReports(server.world)).toHaveLength(1);
 });
 
+test("a report with a screenshot whose page was lost is not sent again without it", async () => {
+  const { server } = await mountScreen("problem-reports", "photographer");
+  globals.openBugReport();
+  await userEvent.type(find("#bugReportText"), "Не считает чеки");
+  paste(await pictureOf(10, 10));
+  await expect.poll(() => shots().length).toBe(1);
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/my/bug-report" });
+  find("#bugReportSubmit").click();
+  await lost.hit;
+  lost.off();
+  await mountScreen("problem-reports", "photographer", { server });
+  globals.openBugReport();
+  find("#bugReportSubmit").click();
+  await expect.poll(() => find("#bugReportForm").textContent).toContain("Прошлое сообщение дошло");
+  expect(problemReports(server.world)).toHaveLength(1);
+});
+
 test("four screenshots at most, however they come; the others close up, and a new report begins empty", async () => {
   const { toasts } = await mountScreen("problem-reports", "manager");
   globals.openBugReport();

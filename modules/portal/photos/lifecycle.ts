@@ -33,7 +33,7 @@ export function galleryCommand(
 
 export function bindCreation(host: Host, list: GalleryList, share: (token: string, title: string) => unknown): void {
   const elements = findElements({ galleryDialog: "dialog", galleryAmount: "div", galleryCreateBtn: "button" });
-  const creation = createCommand(host, { failure: "Не удалось создать галерею" });
+  const creation = createCommand(host, { failure: "Не удалось создать галерею", isOneRecord: true });
 
   const dialog = createFormDialog(host, elements.galleryDialog, {
     fill: () =>
@@ -57,6 +57,8 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
       host.toast("Галерея создана", "success");
       await Promise.all([list.read.reload(), isRow(gallery) && share(gallery.token, gallery.title)]);
     },
+    // The gallery that was taken for lost is there.
+    failed: ({ kind }) => kind === "conflict" && list.read.reload(),
   });
 
   function begin(): void {

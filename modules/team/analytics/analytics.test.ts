@@ -47,6 +47,20 @@ test("a proposal whose reply was lost stands once, and only somebody else approv
   expect(toasts).toEqual(["Бонус одобрен"]);
 });
 
+test("a proposal corrected after its reply was lost is no second bonus, and the first one shows", async () => {
+  const { server, city } = await openAnalytics("admin", 0);
+  const before = bonusesOf(city).length;
+  await userEvent.fill(page.getByLabelText("Сумма бонуса"), "777");
+  server.switches.dropReply({ method: "POST", path: "/api/employee-bonuses", times: 1 });
+  await button("Предложить").click();
+  await expect.poll(() => text("#bonusProposeForm .field-error")).not.toBe("");
+  await userEvent.fill(page.getByLabelText("Сумма бонуса"), "888");
+  await button("Предложить").click();
+  await expect.poll(() => text("#bonusProposeForm .field-error")).toContain("уже записана с другими данными");
+  await expect.poll(() => text("#empAnBonusList")).toContain("777 ₽");
+  expect(bonusesOf(city)).toHaveLength(before + 1);
+});
+
 test("nothing of one person stays under the next one's name, and the figures show without a rating", async () => {
   const { server, city, open } = await openAnalytics("owner", 4);
   await expect.element(button("Одобрить")).toBeVisible();

@@ -24,7 +24,11 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     bonusAmount: "input",
   });
   const currency = () => currencyOf(host, subject()?.city ?? "");
-  const proposal = createCommand(host, { failure: "Не удалось предложить бонус", keepAs: "tarkel:bonus-proposal" });
+  const proposal = createCommand(host, {
+    failure: "Не удалось предложить бонус",
+    keepAs: "tarkel:bonus-proposal",
+    isOneRecord: true,
+  });
   const decision = createCommand(host, { failure: "Не удалось" });
 
   const bonuses = createRead(host, {
@@ -58,6 +62,8 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
       if (!isLate) elements.bonusProposeForm.reset();
       return bonuses.reload();
     },
+    // The proposal that was taken for lost has arrived.
+    failed: ({ kind }) => kind === "conflict" && bonuses.reload(),
   });
 
   async function bonusDecide(status: string, control: HTMLElement): Promise<void> {
