@@ -39,6 +39,7 @@ declare global {
 
 const POLL_MS = 10_000;
 const MOST_FOUND = 8;
+const PICTURE_LOST = "Текст на месте, а изображение выбери заново";
 const MEDIA_HINT = "JPG, PNG или WebP · до 8 МБ";
 const MEDIA_LIMITS: FileLimits = {
   types: [["image/jpeg", "image/png", "image/webp"], "Можно прикрепить JPG, PNG или WebP"],
@@ -127,7 +128,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
    * changed leaves alone what another has kept since.
    */
   function keepDraft(): void {
-    const form = { ...requestOf(draft()), people: [...people.values()], taken, key: creationKey };
+    const picture = mode === "workchats" && media !== undefined;
+    const form = { ...requestOf(draft()), people: [...people.values()], picture, taken, key: creationKey };
     const next = text.value ? JSON.stringify(form) : null;
     if (next === kept) return;
     if (next || readStored(draftKey()) === kept) writeStored(draftKey(), next);
@@ -143,6 +145,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     fill(draftOf(form, asRecords(form.people) as unknown as BroadcastTarget[]));
     taken = asText(form.taken) || undefined;
     creationKey = asText(form.key) || creationKey;
+    if (form.picture) host.toast(PICTURE_LOST, "warn");
   }
 
   /** Whoever has left since they were picked gets no message, and is not to be counted. */

@@ -4,6 +4,7 @@ import type { BroadcastsReply } from "../../contracts/broadcasts";
 import { globals } from "../../lib/globals";
 import { createCommand } from "../../lib/screen/command";
 import { heldHost } from "../../lib/screen/ground.fixture";
+import { seededPicture } from "../../server/galleries/seed/pictures";
 import { startInProcess } from "../../server/in-process";
 import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -124,6 +125,40 @@ test("a message whose page was killed as it entered the queue comes back, and se
   await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
   const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
   expect(items.filter(({ text }) => text === "Завтра в десять")).toHaveLength(1);
+});
+
+test("a message whose page was killed goes out once, although its picture had to be chosen anew", async () => {
+  const server = startInProcess();
+  async function send(): Promise<void> {
+    find("[data-br-media]").click();
+    const field = find<HTMLInputElement>("#broadcastDialog input[type=file]");
+    const { name, type, content } = seededPicture(0);
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([new Uint8Array(content)], name, { type }));
+    field.files = chosen.files;
+    field.dispatchEvent(new Event("change"));
+    await expect.poll(() => find("#brMediaName").textContent).toContain(name);
+    find("#brSendBtn").click();
+    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+    find("#confirmOkBtn").click();
+  }
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  find("[data-br-mode=workchats]").click();
+  await userEvent.fill(find("#brText"), "План на завтра");
+  await send();
+  const kept = Object.entries(localStorage).filter(([key]) => key.startsWith("tarkel:broadcast-draft:"));
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
+  for (const [key, text] of kept) localStorage.setItem(key, text);
+  const { toasts } = await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  await send();
+  await expect.poll(() => toasts.join()).toContain("Рассылка сохранена на устройстве");
+  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
+  expect(items.filter(({ text }) => text === "План на завтра")).toHaveLength(1);
+  expect(toasts[0]).toBe("Текст на месте, а изображение выбери заново");
 });
 
 test("a refused broadcast can be sent from the form again, and holds up no other", async () => {

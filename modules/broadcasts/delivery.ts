@@ -1,4 +1,5 @@
 import type { BroadcastTargetsReply } from "../../contracts/broadcasts";
+import { sha256Hex } from "../../lib/canonical-json";
 import { creationKeyOf } from "../../lib/domain/draft-key";
 import { newClientKey } from "../../lib/net/client-key";
 import type { Command } from "../../lib/screen/command";
@@ -19,6 +20,10 @@ async function upload(picture: File, command: Command): Promise<Outcome | undefi
   if (outcome.kind !== "accepted") return outcome;
   arrived.set(picture, outcome.reply.id);
   return undefined;
+}
+
+async function proofOf(picture: File) {
+  return { sha256: await sha256Hex(await picture.arrayBuffer()), bytes: picture.size, mime: picture.type };
 }
 
 /**
@@ -48,7 +53,9 @@ export async function deliver(
     };
     const content = { ...body, ...file };
     const sent = await globalThis.TarkelPWA?.pwaActionsSnapshot();
-    const key = sent && creationKeyOf(sent, draftKey, PATH, content);
+    // The queue keeps the picture beside the message, with its digest: one that is chosen anew is the same picture.
+    const said = file ? { ...body, name: file.name, mime: file.mime, fileProof: await proofOf(file.data) } : body;
+    const key = sent && creationKeyOf(sent, draftKey, PATH, said);
     return command.send({ path: PATH, body: content, key, offline });
   }
   if (!navigator.onLine) {
