@@ -58,12 +58,14 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   }
 
   async function clearLeadsConfirm(): Promise<void> {
-    const [city, count] = [host.city.code(), hiring.leads.data?.leads.length];
-    if (!count) return host.toast("Лидов нет — нечего очищать");
+    const [city, leads = []] = [host.city.code(), hiring.leads.data?.leads];
+    if (!leads.length) return host.toast("Лидов нет — нечего очищать");
     if (!mayWrite()) return;
-    if (!(await host.confirm(`Удалить ВСЕ лиды в городе «${host.city.title()}» (${count} шт.)? Это необратимо.`)))
+    if (
+      !(await host.confirm(`Удалить ВСЕ лиды в городе «${host.city.title()}» (${leads.length} шт.)? Это необратимо.`))
+    )
       return;
-    const outcome = await writes.clearLeads(city);
+    const outcome = await writes.clearLeads(city, leads);
     if (outcome.kind === "accepted") host.toast(`Очищено лидов: ${asNumber(outcome.reply.deleted)}`);
     else reportWrite(host, outcome);
   }

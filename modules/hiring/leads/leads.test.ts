@@ -60,6 +60,21 @@ test("a lead that is booked for today becomes «Записан» and counts amon
   expect(at(`[data-lead-id="${lead?.id}"][data-lead-action=convert]`)).toBeNull();
 });
 
+test("leads that came after a clearing whose reply was lost are cleared, too", async () => {
+  const { server, toasts, reload } = await mountScreen("leads", "owner");
+  server.switches.dropReply({ method: "DELETE", times: 1 });
+  const lead = { city: "severogorsk", name: "Новый", phone: "+79005550999", sourceCode: "avito" };
+  for (const isLater of [false, true]) {
+    if (isLater) expect((await server.api("owner").post("/api/leads", lead)).status).toBe(200);
+    await reload();
+    const said = toasts.length;
+    click("#clearLeadsButton");
+    await agreeTo("Удалить ВСЕ лиды");
+    await expect.poll(() => toasts.length).toBeGreaterThan(said);
+  }
+  expect([toasts.at(-1), await storedLeads(server)]).toEqual(["Очищено лидов: 1", []]);
+});
+
 test("a saved rule marks the leads that have waited longer, and the funnel follows its period", async () => {
   const { server, toasts } = await mountScreen("leads", "manager");
   const leads = await storedLeads(server);

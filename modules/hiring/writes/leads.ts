@@ -1,5 +1,6 @@
 import type { LeadRecord, LeadStatus } from "../../../contracts/hiring";
 import { withQuery } from "../../../lib/net/api";
+import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { parseLead } from "../reads/records";
 import {
@@ -17,7 +18,7 @@ interface LeadEditOptions {
   advanced?(base: LeadRecord): void;
 }
 
-export function createLeadWrites({ host, changed, send, direct, command, create, correct }: Roads) {
+export function createLeadWrites({ changed, send, direct, command, create, correct }: Roads) {
   /** `key` is the form's draft key. */
   function createLead(city: string, fields: LeadFields, attribution: AttributionFields, key: string): Promise<Outcome> {
     return create("leads", { city, ...fields, ...queuedAttribution(attribution), attributionVersion: 1 }, key);
@@ -73,8 +74,10 @@ export function createLeadWrites({ host, changed, send, direct, command, create,
   }
 
   /** All of the city's. An accepted reply has `deleted`. */
-  async function clearLeads(city = host.city.code()): Promise<Outcome> {
-    const outcome = await send({ path: withQuery("/api/leads/clear", { city }), method: "DELETE" });
+  async function clearLeads(city: string, shown: readonly LeadRecord[]): Promise<Outcome> {
+    // After a lost answer, leads that have come since must not pass for the ones that it was about.
+    const about = fingerprintOf(shown.map(({ id }) => id));
+    const outcome = await send({ path: withQuery("/api/leads/clear", { city }), method: "DELETE", about });
     if (outcome.kind === "accepted")
       await changed({ city, action: "leads-cleared", resources: ["leads", "candidates"] });
     return outcome;
