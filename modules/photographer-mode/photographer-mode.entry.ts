@@ -114,7 +114,11 @@ function createQuickCheck(host: Host): () => void {
     },
     onSending: (isSending) => photogCity.toggleAttribute("disabled", isSending),
     blame: () => "amount",
-    failed: ({ message }, { isLate }) => isLate || host.toast(message, "error"),
+    failed({ message, kind }, { isLate, values }) {
+      if (!isLate) host.toast(message, "error");
+      // It may have been recorded, and must show before another sum is entered in its place.
+      if (kind === "unanswered" && navigator.onLine) void loadPhotographerShift(values.city);
+    },
     success: false,
     done(outcome, { values }) {
       if (photogAmount.value === values.typed) photogAmount.value = "";

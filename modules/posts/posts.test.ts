@@ -43,6 +43,22 @@ test("a post is written once although its reply is lost, and an empty one is ref
   await expect.poll(() => titled("Закат")?.textContent).toContain("ждёт одобрения регионала");
 });
 
+test("a server that takes nothing from the queue gets a post once, too", async () => {
+  const { server, stored } = setUp();
+  const reply = { ok: true, items: [], pendingCount: 0, offlineCurrent: {} };
+  server.switches.refuse({ method: "GET", path: "/api/posts" }, 200, reply);
+  const { toasts } = await mountScreen("posts", "manager", { server });
+  find("#postsNewBtn").click();
+  await userEvent.fill(find("#postTitle"), "Рассвет");
+  server.switches.dropReply({ method: "POST", path: "/api/posts", times: 1 });
+  find("#postSubmitBtn").click();
+  await expect.poll(() => document.querySelector("#postForm .field-error")).not.toBeNull();
+  find("#postSubmitBtn").click();
+  await expect.poll(() => toasts).toContain("Пост отправлен на согласование");
+  server.switches.heal();
+  expect(await stored("Рассвет")).toHaveLength(1);
+});
+
 test("a rejected post becomes a corrected copy with its photos, also after a lost page, and stays", async () => {
   const { server, stored, write } = setUp();
   const photos = [0, 1].map((variant) => `data:image/png;base64,${toBase64(seededPicture(variant).content)}`);

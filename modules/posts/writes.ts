@@ -40,6 +40,7 @@ const holdsText = ({ body }: Pick<FollowedWrite, "body">) => body.offlineOperati
 
 export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease | undefined, ears: Ears) {
   const command = createCommand(host, { failure: "Не удалось сохранить", keyField: false });
+  const creation = createCommand(host, { failure: "Не удалось сохранить" });
   const released = new Set<string>();
   let unsaved: readonly UnsavedPost[] = [];
 
@@ -67,7 +68,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
 
   function send({ path, operation, body, ...offline }: PostWrite, control?: Element | null): Promise<Outcome> {
     const write = { path, body, control, about: offline.entityKey };
-    if (!lease()) return command.send(write);
+    if (!lease()) return (offline.entityKey.startsWith("posts:") ? creation : command).send(write);
     return command.send({
       ...write,
       offline: { ...offline, operation: `posts.${operation}`, domain: "posts", quiet: true },

@@ -46,6 +46,7 @@ export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWri
 
 export function createShiftWrites(host: Host, repaint: () => void) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const creation = createCommand(host, { failure: "Ошибка" });
   const listeners: ((write: FollowedWrite) => unknown)[] = [];
   let known: FollowedWrite[] = [];
   /** Changes of bookings that this page has sent and that are not among `known` yet, with their keys once they have them. */
@@ -57,7 +58,8 @@ export function createShiftWrites(host: Host, repaint: () => void) {
   async function send(source: Source, { path, method, body, ...offline }: ShiftCommand): Promise<Outcome> {
     const { city, readPath, isLeased } = source;
     const write = { path, method, body: { city, ...body }, about: offline.entityKey };
-    if (!isLeased) return navigator.onLine ? command.send(write) : refusal();
+    const isNew = offline.operation.endsWith(".create");
+    if (!isLeased) return navigator.onLine ? (isNew ? creation : command).send(write) : refusal();
     if (!globalThis.TarkelOfflineOperations) return refusal(NOT_READY);
     if (offline.operation === UPDATE) unheard.set(write.body, "");
     const outcome = await command.send({

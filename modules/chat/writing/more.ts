@@ -104,6 +104,8 @@ export function createMore(composer: Composer): ComposerAddition {
       const body = { body: text, sendAt: moment.toISOString(), mentionActorIds, expectedActorId: chat.actor.id };
       const outcome = await command.send({ path: CHAT_API + path, body, control });
       if (isFailed(outcome)) {
+        // It may be waiting already, and must show before it is planned for another time.
+        await load();
         failure = outcome.message;
         return view.dialog.repaint();
       }

@@ -53,6 +53,28 @@ test("the template's steps are everybody's checklist", async () => {
   await expect.poll(() => document.querySelector(".onb-step.is-done")).toBeNull();
 });
 
+test("a step whose reply was lost is added once, and one that was deleted unheard leaves the list", async () => {
+  const { server, toasts } = await mountScreen("team.onboarding", "admin");
+  await open("101");
+  await page.getByRole("button", { name: "Шаблон для всех городов" }).click();
+  await page.getByRole("textbox", { name: "Новый шаг" }).fill("Выдать бейдж");
+  for (const said of [1, 2]) {
+    if (said === 1) server.switches.dropReply({ method: "POST", path: "/api/onboarding/template", times: 1 });
+    await userEvent.keyboard("{Enter}");
+    if (said === 1) await expect.poll(() => toasts.length).toBe(1);
+  }
+  await expect.poll(progress).toBe("0 из 6");
+
+  const rows = () => document.querySelectorAll("[data-tpl-id]").length;
+  server.switches.dropReply({ method: "DELETE", times: 1 });
+  for (const said of [2, 3]) {
+    await page.getByRole("button", { name: "Удалить", exact: true }).first().click();
+    document.getElementById("confirmOkBtn")?.click();
+    await expect.poll(() => toasts.length).toBe(said);
+  }
+  await expect.poll(rows).toBe(5);
+});
+
 test("a manager gets neither the dialog nor the checklist", async () => {
   const { server } = await mountScreen("team.onboarding", "manager");
   await open("101");

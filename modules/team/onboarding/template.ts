@@ -11,7 +11,7 @@ import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
-import { report } from "../../../lib/screen/outcome";
+import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 
 const PATH = "/api/onboarding/template";
@@ -38,6 +38,7 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     onbTplAddInput: "input",
   });
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const creation = createCommand(host, { failure: "Ошибка", isOneRecord: true });
   const template = createRead(host, {
     url: () => `${PATH}?all=1`,
     parse: (reply) =>
@@ -52,12 +53,15 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     onStatus: ({ failure }) => failure && patch(onbTplList, hintHtml(failure.message)),
   });
 
-  async function send(write: Write, accepted?: () => void): Promise<void> {
-    if (!report(host, await command.send(write))) return;
-    accepted?.();
+  async function settle(outcome: Outcome, accepted?: () => void): Promise<void> {
+    if (report(host, outcome)) accepted?.();
+    if (outcome.kind === "ignored" || outcome.kind === "unanswered") return;
+    // Also after a refusal: an earlier press may have got through unheard, and its step still stand here.
     await template.reload();
     await changed();
   }
+
+  const send = async (write: Write) => settle(await command.send(write));
 
   function pathOf(control: Element): string {
     return `${PATH}/${encodeURIComponent(control.closest<HTMLElement>("[data-tpl-id]")?.dataset.tplId ?? "")}`;
@@ -77,11 +81,12 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     if (isShown) void template.reload();
   }
 
-  function add(event: Event): void {
+  async function add(event: Event): Promise<void> {
     event.preventDefault();
     const step = onbTplAddInput.value.trim();
-    if (step)
-      void send({ path: PATH, body: { step } }, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
+    if (!step) return;
+    const outcome = await creation.send({ path: PATH, body: { step } });
+    await settle(outcome, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
   }
 
   onbTplAddForm.addEventListener("submit", add, { signal: host.signal });
