@@ -16,5 +16,9 @@ export function downloadSummaryXlsx({ host, month }: Summary): Promise<void> {
 }
 
 export async function downloadBackup({ host, month }: Summary): Promise<void> {
-  await downloadFile(host, withQuery("/api/export/backup", { month: month() }), `tarkel-backup_${month()}.json.gz`);
+  await downloadFile(
+    host,
+    withQuery("/api/export/backup/download", { month: month() }),
+    `tarkel-backup_${month()}.json.gz`,
+  );
 }

@@ -201,6 +201,21 @@ it("a sign-in page is not saved as the CSV", async () => {
   await expect.poll(() => toasts.at(-1)).toBe("Сервер не вернул файл заявленного формата");
 });
 
+it("a backup that the server packs for half a minute is waited for", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: TEST_NOW, shouldAdvanceTime: true });
+  const saved: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.download);
+  });
+  const { server } = await mountScreen("summary", "owner");
+  const packing = server.switches.hold({ path: /^\/api\/export\/backup/ });
+  find("#summaryBackup").click();
+  await packing.hit;
+  await vi.advanceTimersByTimeAsync(31_000);
+  packing.off();
+  await expect.poll(() => saved).toEqual(["tarkel-backup_2026-07.json.gz"]);
+});
+
 it("columns are hidden, moved and reset, and the choice outlives the page", async () => {
   const { server } = await mountScreen("summary", "manager");
   const usual = headings();

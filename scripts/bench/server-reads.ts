@@ -8,7 +8,7 @@ import { median } from "./measures";
 const LOGINS = ["owner", "manager", "photographer"];
 const WARM_CALLS = 3;
 /** It packs a month of the whole network into one file, which nobody calls a read. */
-const BACKUP = "/api/export/backup";
+const BACKUP = "/api/export/backup/download";
 
 export interface ServerReads {
   count: number;

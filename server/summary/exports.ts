@@ -21,7 +21,7 @@ function summaryExport(extension: string, respond: (name: string, sheet: Sheet) 
 export const exportRoutes = [
   summaryExport("csv", csvResponse),
   summaryExport("xlsx", workbookResponse),
-  read("GET /api/export/backup", {
+  read("GET /api/export/backup/download", {
     who: (account) => isManagement(account) && account.rights.is_owner === true,
     find: noCity,
     async reply({ world, input }) {

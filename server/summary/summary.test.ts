@@ -233,7 +233,7 @@ describe("exports", () => {
 
   test("the backup is the owner's, holds the month and nothing of the accounts", async () => {
     const { server, owner, query, summary } = openCity();
-    const ask = (login: string) => server.connect(login)(`/api/export/backup?month=${MONTH}`);
+    const ask = (login: string) => server.connect(login)(`/api/export/backup/download?month=${MONTH}`);
     expect([(await ask("admin")).status, (await ask("observer")).status]).toEqual([403, 403]);
     const text = strFromU8(gunzipSync(new Uint8Array(await (await ask("owner")).arrayBuffer())));
     type Kept = { days: { shifts: { revenue: number }[] }[]; payouts: { amount: number }[] };
