@@ -59,6 +59,17 @@ test("the month's total and forecast take the current month alone, whatever peri
   expect(textOf('#finbStrip [data-rblock="forecast"] strong')).toBe(roubles(Math.round(spent / 16) * 31));
 });
 
+test("while another period is read, the former one's sums do not pass for its own", async () => {
+  const { server } = await mountBook();
+  const sums = () => all("#finbSeg small").map(({ textContent }) => textContent);
+  expect(sums()).toEqual([expect.stringContaining("₽"), expect.stringContaining("₽")]);
+  const held = server.switches.hold(BOOK_READ);
+  await press("Всё время");
+  await expect.poll(sums).toEqual(["—", "—"]);
+  held.off();
+  await expect.poll(sums).toEqual([expect.stringContaining("₽"), expect.stringContaining("₽")]);
+});
+
 test("a sum that is none is refused, and a true minus stays a refund", async () => {
   const { toasts, server, c } = await mountBook();
   for (const [typed, problem] of [

@@ -39,13 +39,18 @@ export function createFrame(book: Book, presentation: Presentation): Part {
     financeApproveActions: "element",
   });
 
+  /** Of the sums that are held: while another period is read, they are still the former one's. */
+  let shownMonth: string | undefined;
+
   function paint(): void {
     const data = book.data();
+    const { month } = book.period();
+    if (book.isConfirmed()) shownMonth = month;
     const choices = EXPENSE_KINDS.map((kind) => ({
       value: kind,
       label: EXPENSE_KIND_LABELS[kind],
       icon: KIND_ICONS[kind],
-      count: data ? money(data[kind].aggregates.period.approved) : "—",
+      count: data && shownMonth === month ? money(data[kind].aggregates.period.approved) : "—",
     }));
     patch(
       elements.finbSeg,
