@@ -118,7 +118,8 @@ export interface ManagerGalleryPhoto extends Omit<GalleryReviewPhoto, "rating"> 
 }
 
 export interface GalleryHistoryEntry {
-  action: "photo.review" | "photo.bulk_review" | "photo.delete" | "message.add" | "gallery.status";
+  /** "photo.review", "photo.bulk_review", "photo.delete", "message.add" or "gallery.status". */
+  action: string;
   actor: string;
   createdAt: string;
   /** Null for what concerns the whole gallery, or several photos. */
@@ -152,8 +153,9 @@ export interface ManagerGallery {
   downloadUrl: string;
   /** Empty for a gallery without photos. */
   coverUrl: string;
-  offlineState: GalleryBaseline;
-  _offlineOperations: OfflineCapabilityLease;
+  /** Without it the gallery can be looked at, and nothing in it changed. */
+  offlineState?: GalleryBaseline;
+  _offlineOperations?: OfflineCapabilityLease;
 }
 
 /** GET /api/galleries/active?limit= */

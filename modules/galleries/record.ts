@@ -1,11 +1,13 @@
 // A gallery as the managers' list shows it, and which of them it shows.
 
-import type { GalleryWorkflow, ManagerGallery } from "../../contracts/galleries";
+import type { GalleryBaseline, GalleryWorkflow, ManagerGallery } from "../../contracts/galleries";
+import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
 import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
 import { serverNow } from "../../lib/net/server-clock";
-import { isRecord } from "../../lib/parse";
+import { asNumber, asRecord, asText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
+import { safeAddress } from "../../lib/screen/photo-review/record";
 
 export const LIST_PATH = "/api/galleries/active?limit=200";
 export const LIST_FAILURE = "Не удалось загрузить галереи";
@@ -25,10 +27,48 @@ export interface ListView {
 
 export const ALL: ListView = { filter: "all", city: "all", sort: "expires", search: "" };
 
-export function parseGalleries({ galleries }: Reply): ManagerGallery[] {
-  const isRow = (row: unknown) => isRecord(row) && typeof row.id === "string" && typeof row.title === "string";
-  if (!Array.isArray(galleries) || !galleries.every(isRow)) throw new Error(LIST_FAILURE);
-  return galleries;
+const orNone = (value: unknown) => asNumber(value) || null;
+
+/** Servers word a row in two ways. `photoCount` is that of the photos that came with it. */
+export function parseGallery(value: unknown, photoCount = 0): ManagerGallery {
+  const row = asRecord(value);
+  const first = (...names: string[]) => names.map((name) => row[name]).find((found) => found ?? false);
+  const token = asText(row.token).trim();
+  const id = asText(row.id) || token;
+  const city = asText(first("city", "cityCode", "city_code"));
+  const { offlineState } = row;
+  return {
+    id,
+    token,
+    title: asText(row.title) || "Галерея без названия",
+    photographer: asText(first("photographer", "employeeName", "employee_name")),
+    city,
+    cityTitle: asText(first("cityTitle", "city_title")) || city,
+    amount: orNone(row.amount),
+    paid: Boolean(row.paid),
+    createdAt: asText(first("createdAt", "created_at")),
+    expiresAt: asText(first("expiresAt", "expires_at")),
+    photoCount: asNumber(first("photoCount", "photo_count"), photoCount),
+    reviewedCount: asNumber(first("reviewedCount", "reviewed_count")),
+    selectedCount: asNumber(row.selectedCount),
+    resolvedCount: asNumber(row.resolvedCount),
+    averageRating: orNone(row.averageRating),
+    workflowStatus: (asText(first("workflowStatus", "workflow_status")) || "new") as GalleryWorkflow,
+    url: safeAddress(row.url) || (token && `/g/${encodeURIComponent(token)}`),
+    reviewUrl: safeAddress(first("reviewUrl", "review_url")) || `/api/galleries/${encodeURIComponent(id)}/review`,
+    downloadUrl: safeAddress(first("downloadUrl", "download_url")),
+    coverUrl: safeAddress(first("coverUrl", "cover_url")),
+    ...(isRecord(asRecord(offlineState).gallery) && { offlineState: offlineState as GalleryBaseline }),
+    ...(isRecord(row._offlineOperations) && {
+      _offlineOperations: row._offlineOperations as unknown as OfflineCapabilityLease,
+    }),
+  };
+}
+
+export function parseGalleries(reply: Reply): ManagerGallery[] {
+  const rows = reply.galleries ?? reply.items;
+  if (!Array.isArray(rows)) throw new Error(LIST_FAILURE);
+  return rows.filter(isRecord).map((row) => parseGallery(row));
 }
 
 /** Infinite without a readable time. */

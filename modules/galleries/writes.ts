@@ -9,13 +9,14 @@ import { createCommand, type Write } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import { NO_BASELINE } from "../../lib/screen/photo-review/record";
 import { decidedPhotos, type WrittenFields } from "./review/values";
 
 export interface GalleryWrite extends Pick<Write, "path" | "method" | "control"> {
   operation: "review" | "bulk_review" | "status" | "message" | "photo_delete" | "delete";
   /** Called when it is this write's turn: what an earlier one has changed is known by then. */
   body(): object;
-  baseline: GalleryBaseline;
+  baseline: GalleryBaseline | undefined;
   title: string;
   /** The read that the baseline is from. */
   readPath: string;
@@ -108,7 +109,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
     },
 
     /** What a gallery that was read at this baseline does not show yet, oldest first. */
-    unseen(galleryId: string, baseline: GalleryBaseline, only?: "confirmed"): WrittenFields[] {
+    unseen(galleryId: string, baseline: GalleryBaseline | undefined, only?: "confirmed"): WrittenFields[] {
       const isUnseen = (write: FollowedWrite) =>
         (write.state === "waiting" && !only) ||
         (write.state === "confirmed" && revisionOf(write.baseline) > revisionOf(baseline));
@@ -127,6 +128,10 @@ export function createGalleryWrites(host: Host, ears: Ears) {
 
     /** Answers whether the write is safe: on the device or on the server. */
     async send({ operation, body, baseline, title, readPath, done, ...write }: GalleryWrite): Promise<Outcome> {
+      if (!baseline) {
+        host.toast(NO_BASELINE, "error");
+        return { kind: "ignored" };
+      }
       const { id, city } = baseline.gallery;
       const name = `gallery.${operation}`;
       const outcome = await inTurn(async () => {

@@ -30,7 +30,7 @@ export interface Draft {
 
 interface ReadGallery {
   id: string;
-  offlineState: GalleryBaseline;
+  offlineState?: GalleryBaseline;
   photos: readonly ManagerGalleryPhoto[];
 }
 
@@ -110,7 +110,7 @@ export function createReviewDrafts(host: Pick<Host, "toast">) {
           continue;
         }
         const { baseline, seen, isOutdated = false } = draft;
-        if (!seen || baseline?.gallery.reviewRevision === offlineState.gallery.reviewRevision) continue;
+        if (!seen || baseline?.gallery.reviewRevision === offlineState?.gallery.reviewRevision) continue;
         const isOurs = decisionsThrough(seen, own, photoId).some((step) => isSameDecision(step, photo));
         if (isOurs && baseline) {
           put(galleryId, photoId, { ...draft, baseline: offlineState, seen: decisionOf(photo), isOutdated: false });

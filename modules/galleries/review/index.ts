@@ -9,11 +9,13 @@ import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { isRecord } from "../../../lib/parse";
+import { asRecords, asText, isRecord } from "../../../lib/parse";
 import { createModal } from "../../../lib/screen/modal";
 import { createReviewMedia } from "../../../lib/screen/photo-review/media";
 import { stageHtml, stageMessageHtml } from "../../../lib/screen/photo-review/photo";
+import { parsePhotos } from "../../../lib/screen/photo-review/record";
 import { createRead } from "../../../lib/screen/read";
+import { parseGallery } from "../record";
 import type { GalleryWrites } from "../writes";
 import "./review.css";
 import { bindReviewActions } from "./actions";
@@ -34,10 +36,17 @@ const FAILURE = "Галерея недоступна";
 const MOST_COMPARED = 4;
 
 function parseReview({ gallery, offlineOperations }: Reply): Review {
-  const review = gallery as ManagerReviewReply["gallery"] | undefined;
-  if (!isRecord(review) || !Array.isArray(review.photos)) throw new Error(FAILURE);
+  if (!isRecord(gallery) || !Array.isArray(gallery.photos)) throw new Error(FAILURE);
+  const row = parseGallery(gallery, gallery.photos.length);
+  const photos = parsePhotos(gallery.photos, row.token).map((photo) => ({ ...photo, rating: photo.rating || null }));
+  const history = asRecords(gallery.history).map(({ action, actor, createdAt, photoId }) => ({
+    action: asText(action),
+    actor: asText(actor),
+    createdAt: asText(createdAt),
+    photoId: asText(photoId) || null,
+  }));
   const capability = globalThis.TarkelOfflineOperations?.capabilities({ offlineOperations })[0];
-  return { ...review, capability, readPath: review.reviewUrl };
+  return { ...row, photos, history, capability, readPath: row.reviewUrl };
 }
 
 /** What a new opening starts with. */
@@ -286,7 +295,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     async keepRefused(id: string, refused: readonly [WrittenFields, ...WrittenFields[]]): Promise<void> {
       const row = rowOf(id);
       if (!row) return;
-      await drafts.load(id, row._offlineOperations.expiresAt);
+      await drafts.load(id, row._offlineOperations?.expiresAt);
       const review = id === galleryId ? read.data : undefined;
       const before = review ? writes.unseen(id, review.offlineState, "confirmed") : [];
       keepRefused(drafts, review ?? { ...row, photos: [] }, before, refused);

@@ -4,13 +4,15 @@ import type { Host } from "../../../contracts/host";
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
+import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { moneyField } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
+import { NO_BASELINE } from "../../../lib/screen/photo-review/record";
 import { myUrl, portalProfileReadOnly, refusesInPreview } from "../cabinet";
 import { type GalleryList, ownOutbox } from "./list";
-import { GALLERIES_PATH, galleryPath, isRow, NO_BASELINE, titleOf } from "./record";
+import { GALLERIES_PATH, galleryPath, titleOf } from "./record";
 
 /** In the own cabinet every change of a gallery is a command of the outbox; anywhere else it is sent directly. */
 export function galleryCommand(
@@ -53,9 +55,9 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
         host.toast("Галерея сохранена на устройстве. Можно добавить фото.", "success");
         return list.lookAtDevice();
       }
-      const { gallery } = outcome.reply;
+      const { token, title } = asRecord(outcome.reply.gallery);
       host.toast("Галерея создана", "success");
-      await Promise.all([list.read.reload(), isRow(gallery) && share(gallery.token, gallery.title)]);
+      await Promise.all([list.read.reload(), token && share(asText(token), asText(title))]);
     },
     // The gallery that was taken for lost is there.
     failed: ({ kind }) => kind === "conflict" && list.read.reload(),

@@ -5,7 +5,7 @@ import { galleryOfPhotoPath, isLocalGallery, SECTION_IS_UPDATING } from "../../.
 import { errorMessage } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl } from "../cabinet";
-import { GALLERIES_PATH, type Gallery, keyOf, LIST_FAILURE, parseGalleries } from "./record";
+import { GALLERIES_PATH, type Gallery, keyOf, LIST_FAILURE, parseGalleries, parseGallery } from "./record";
 
 /** The outbox, while a photographer acts as themselves. */
 export function ownOutbox() {
@@ -26,7 +26,7 @@ async function galleriesOnDevice(): Promise<Gallery[] | undefined> {
   const galleries = rows.map((row) => {
     const key = keyOf(row);
     const waitingPhotos = pending.filter(({ path }) => [row.id, key].includes(galleryOfPhotoPath(path))).length;
-    return { ...row, key, waitingPhotos };
+    return parseGallery({ ...row }, waitingPhotos);
   });
   return galleries.reverse().sort((one, other) => ageOf(other) - ageOf(one));
 }

@@ -2,13 +2,12 @@ import type { PortalGalleryRow } from "../../../contracts/galleries";
 import type { Reply } from "../../../contracts/reply";
 import { localGalleryId } from "../../../lib/domain/own-writes";
 import { serverNow } from "../../../lib/net/server-clock";
-import { isRecord } from "../../../lib/parse";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 
 export const GALLERIES_PATH = "/api/my/galleries";
 export const LIST_FAILURE = "Не удалось загрузить галереи";
-export const NO_BASELINE = "Сначала загрузите исходную галерею с интернетом. Предложение сохранено";
 
 export const WORKFLOWS: Readonly<Record<string, readonly [label: string, tone: Tone] | undefined>> = {
   new: ["Новая", "muted"],
@@ -30,13 +29,24 @@ export const galleryPath = (id: string, rest = "") => `${GALLERIES_PATH}/${encod
 
 export const keyOf = ({ id, clientKey }: PortalGalleryRow) => (clientKey ? localGalleryId(clientKey) : id);
 
-export function isRow(value: unknown): value is PortalGalleryRow {
-  return isRecord(value) && typeof value.id === "string" && typeof value.title === "string";
+/** Of the server's list, or of the device's copy. Ids are texts, also where they come as numbers. */
+export function parseGallery(row: Record<string, unknown>, waitingPhotos = 0): Gallery {
+  const gallery = {
+    ...row,
+    id: asText(row.id),
+    title: asText(row.title),
+    token: asText(row.token),
+    expiresAt: asText(row.expiresAt),
+    photoCount: asNumber(row.photoCount),
+    reviewedCount: asNumber(row.reviewedCount),
+    averageRating: asNumber(row.averageRating),
+  };
+  return { ...gallery, key: keyOf(gallery), waitingPhotos };
 }
 
 export function parseGalleries({ galleries = [] }: Reply): Gallery[] {
-  if (!Array.isArray(galleries) || !galleries.every(isRow)) throw new Error(LIST_FAILURE);
-  return galleries.map((row) => ({ ...row, key: keyOf(row), waitingPhotos: 0 }));
+  if (!Array.isArray(galleries)) throw new Error(LIST_FAILURE);
+  return asRecords(galleries).map((row) => parseGallery(row));
 }
 
 export const titleOf = ({ title }: Pick<Gallery, "title">) => title.trim() || "Галерея";

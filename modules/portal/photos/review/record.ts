@@ -1,7 +1,8 @@
-import type { PortalGalleryReview } from "../../../../contracts/galleries";
+import type { GalleryBaseline, PortalGalleryReview } from "../../../../contracts/galleries";
 import type { OfflineCapabilityLease } from "../../../../contracts/offline-operations";
 import type { Reply } from "../../../../contracts/reply";
-import { isRecord } from "../../../../lib/parse";
+import { asNumber, asRecord, asText, isRecord } from "../../../../lib/parse";
+import { parsePhotos } from "../../../../lib/screen/photo-review/record";
 import { galleryPath } from "../record";
 
 export const REVIEW_FAILURE = "Разбор пока недоступен";
@@ -14,14 +15,20 @@ export interface Review extends PortalGalleryReview {
 
 export const reviewPath = (id: string) => galleryPath(id, "/review");
 
-function isReview(value: unknown): value is PortalGalleryReview {
-  const hasLists = (photo: unknown) =>
-    isRecord(photo) && [photo.qualityFlags, photo.annotations, photo.messages].every(Array.isArray);
-  return isRecord(value) && typeof value.id === "string" && Array.isArray(value.photos) && value.photos.every(hasLists);
-}
-
 export function parseReview({ gallery, offlineOperations }: Reply): Review {
-  if (!isReview(gallery)) throw new Error("Разбор недоступен");
+  const review = asRecord(gallery);
+  const id = asText(review.id);
+  if (!id || !Array.isArray(review.photos)) throw new Error("Разбор недоступен");
   const capability = globalThis.TarkelOfflineOperations?.capabilities({ offlineOperations })[0];
-  return { ...gallery, capability, readPath: reviewPath(gallery.id) };
+  return {
+    id,
+    title: asText(review.title),
+    workflowStatus: asText(review.workflowStatus),
+    selectedCount: asNumber(review.selectedCount),
+    resolvedCount: asNumber(review.resolvedCount),
+    photos: parsePhotos(review.photos, asText(review.token)),
+    ...(isRecord(review.offlineState) && { offlineState: review.offlineState as unknown as GalleryBaseline }),
+    capability,
+    readPath: reviewPath(id),
+  };
 }
