@@ -1,5 +1,3 @@
-import type { CityDuel, PhotographerDuel } from "./arena";
-
 /** Where one of the workday's optional reads stands. A denial leaves the empty key. */
 export interface ReadMeta {
   /** Whose data this is: "<city>|<date>" or "<city>|<month>". */
@@ -21,9 +19,9 @@ export interface EmployeeRating {
 
 declare module "./state" {
   interface AppState {
-    /** The duels of the open day and city, for the banner. */
-    workdayDuels: PhotographerDuel[];
-    workdayCityDuels: CityDuel[];
+    /** The duels of the open day and city as they came: the banner reads them. */
+    workdayDuels: Record<string, unknown>[];
+    workdayCityDuels: Record<string, unknown>[];
     workdayCityDuelData?: ReadMeta;
 
     workdayEmployeeRatingMeta?: ReadMeta & { ruleVersion?: unknown };

@@ -22,6 +22,19 @@ export function asNumber(value: unknown, fallback = 0): number {
   return typeof number === "number" && Number.isFinite(number) ? number : fallback;
 }
 
+const ID = /(^i|_i|I)d$/;
+
+/** Some servers number their records, and the page finds them by the texts of its marks. A baseline stays as it came. */
+export function withTextIds<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(withTextIds) as Value;
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value).map(([name, member]) => {
+    if (/^_?offline/.test(name)) return [name, member];
+    return [name, ID.test(name) && typeof member === "number" ? String(member) : withTextIds(member)];
+  });
+  return Object.fromEntries(members);
+}
+
 export function parseJson(text: string | null): unknown {
   try {
     return JSON.parse(text ?? "null");

@@ -1,15 +1,16 @@
 // The day's live duels above the workday's cards.
-import type { CityDuel, PhotographerDuel } from "../../contracts/arena";
 import { defineEntry } from "../../lib/define-entry";
 import { patch } from "../../lib/dom/patch";
+import { readCityDuel, readPhotographerDuel } from "../../lib/domain/duel-records";
 import { bindActions } from "../../lib/screen/actions";
 import { observeDuelSignals } from "./signals";
 import { workdayActiveDuelBannerHtml } from "./views/banner";
 import { duelIsLive } from "./views/records";
 
+/** As the workday has read them. */
 interface DayDuels {
-  photo: readonly PhotographerDuel[];
-  city: readonly CityDuel[];
+  photo: readonly Record<string, unknown>[];
+  city: readonly Record<string, unknown>[];
 }
 
 declare global {
@@ -30,9 +31,11 @@ export default defineEntry({
     /** Asked after every keystroke on the workday; the lists are new only after a read. */
     function repaintWorkdayDuels(): void {
       if (!source) return;
-      const { photo, city } = source.duelsOfDay();
-      if (photo === shown?.photo && city === shown.city) return;
-      shown = { photo, city };
+      const duels = source.duelsOfDay();
+      if (duels.photo === shown?.photo && duels.city === shown.city) return;
+      shown = duels;
+      const photo = duels.photo.map(readPhotographerDuel);
+      const city = duels.city.map((duel) => readCityDuel(duel));
       patch(source.place, workdayActiveDuelBannerHtml(photo, city));
       source.place.toggleAttribute("hidden", ![...photo, ...city].some(duelIsLive));
       observeDuelSignals(host, [...photo, ...city]);

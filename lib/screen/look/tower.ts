@@ -31,7 +31,7 @@ export interface Tower {
 /** Money won less money lost, always with its sign. */
 export function balanceHtml(amount: number, currency: string): Html {
   const whole = Math.round(amount);
-  return html`<span class="amount ${whole < 0 ? "tone-bad" : "tone-good"}">${whole >= 0 && "+"}${formatAmount(whole, currency, "ru-RU")}</span>`;
+  return html`<span class="amount ${whole < 0 ? "tone-bad" : "tone-good"}">${whole >= 0 && "+"}${formatAmount(whole, currency || "RUB", "ru-RU")}</span>`;
 }
 
 function floorOf(row: DuelTowerRow, currency: string): StandingRow {

@@ -11,7 +11,10 @@ import type { Host } from "../../../contracts/host";
 import type { LiveReloadContext } from "../../../contracts/live";
 import type { Visit } from "../../../contracts/screen";
 import type { WorkDayReply } from "../../../contracts/workday-api";
+import { readCityDuel, readPhotographerDuel } from "../../../lib/domain/duel-records";
+import { readDuelTower } from "../../../lib/domain/duel-tower";
 import { withQuery } from "../../../lib/net/api";
+import { asRecord, asRecords } from "../../../lib/parse";
 import { createRead, type Read, type ReadHost } from "../../../lib/screen/read";
 import { towerHost } from "../../../lib/screen/tower-host";
 import type { ArenaChoices, Loaded } from "../model";
@@ -46,15 +49,22 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
     workspace: readOf({
       url: ofDay((city, date) => withQuery("/api/work-day", { city, date })),
       timeoutText: TOO_SLOW,
-      ...replyOf<WorkDayReply>("Арена временно недоступна", ["day", "shifts", "duels"]),
+      ...replyOf<WorkDayReply>("Арена временно недоступна", ["day", "shifts", "duels"], ({ duels }) => ({
+        duels: asRecords(duels).map(readPhotographerDuel),
+      })),
     }),
     network: readOf({
       url: ofDay(networkAddress),
-      ...replyOf<ArenaNetworkReply>("Общая Арена недоступна", ["photo", "city"]),
+      ...replyOf<ArenaNetworkReply>("Общая Арена недоступна", ["photo", "city"], ({ photo, city }) => ({
+        photo: asRecords(photo).map(readPhotographerDuel),
+        city: asRecords(city).map((duel) => readCityDuel(duel)),
+      })),
     }),
     cityDuels: readOf({
       url: ofDay(cityDuelsAddress),
-      ...replyOf<CityDuelsReply>("Городские зарубы недоступны", ["items", "eligibleCities"]),
+      ...replyOf<CityDuelsReply>("Городские зарубы недоступны", ["items", "eligibleCities"], (reply) => ({
+        items: asRecords(reply.items).map((duel) => readCityDuel(duel, asRecord(reply.captainsByCity))),
+      })),
     }),
     practice: readOf({
       url: ofDay((city, date) => withQuery("/api/work-day/arena-practice", { city, date })),
@@ -74,7 +84,9 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
     tower: readOf(
       {
         url: ofDay((city) => withQuery(`${DUELS}/tower`, { scope: choices().towerScope, city })),
-        ...replyOf<DuelTowerReply>("Башня заруб недоступна", ["items"]),
+        ...replyOf<DuelTowerReply>("Башня заруб недоступна", ["items"], (reply) =>
+          readDuelTower(reply, choices().towerScope, host.city.currency()),
+        ),
       },
       towerHost(host),
     ),

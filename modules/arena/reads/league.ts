@@ -11,18 +11,35 @@ import type {
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { accepted, exchange, withQuery } from "../../../lib/net/api";
-import { asRecord, asText } from "../../../lib/parse";
+import { asRecord, asRecords, asText, withTextIds } from "../../../lib/parse";
 import type { ReadOptions } from "../../../lib/screen/read";
 import type { Insights, Management } from "../model";
 import { archiveAddress, CITY_DUELS, DUELS, SEASONS_READ } from "./addresses";
-import { holds, replyOf } from "./replies";
+import { readFinal, readLeagueRows } from "./finals";
+import { readable, replyOf } from "./replies";
 
 export type ArenaRead<Data> = Omit<ReadOptions<Data>, "paint">;
 
 const LEAGUE_WARNING = "Таблица лиги временно недоступна; архив и сезоны продолжают работать";
 const seasonsReply = replyOf<DuelSeasonsReply>("Сезоны недоступны", ["items"]);
-const historyReply = replyOf<DuelHistoryReply>("История фотографов недоступна", ["items", "leaderboard"]);
-const cityLeagueReply = replyOf<CityLeagueReply>("Лига городов недоступна", ["items", "history"]);
+const historyReply = replyOf<DuelHistoryReply>("История фотографов недоступна", ["items"], (reply) => ({
+  items: asRecords(reply.items).map(readFinal),
+  leaderboard: asRecords(withTextIds(reply.leaderboard)) as unknown as DuelHistoryReply["leaderboard"],
+}));
+const cityLeagueReply = replyOf<CityLeagueReply>("Лига городов недоступна", ["items"], (reply) => ({
+  items: readLeagueRows(reply.items, "city"),
+  history: asRecords(reply.history).map(readFinal),
+}));
+const archiveReply = replyOf<DuelArchiveReply>("", ["items"], (reply) => ({
+  items: asRecords(reply.items).map(readFinal),
+}));
+const championsReply = replyOf<DuelChampionsReply>("", ["items"], (reply) => ({
+  items: readLeagueRows(reply.items),
+}));
+const leagueReply = replyOf<DuelLeagueReply>(LEAGUE_WARNING, ["photo", "city"], (reply) => ({
+  photo: readLeagueRows(reply.photo, "photo"),
+  city: readLeagueRows(reply.city, "city"),
+}));
 
 export function shownSeasonId(seasons: readonly Pick<DuelSeason, "id" | "status">[], chosenId: string): string {
   const withStatus = (wanted: string) => seasons.find(({ status }) => status === wanted);
@@ -49,14 +66,14 @@ export function managementRead(host: Host, chosenSeasonId: () => string): ArenaR
 
   function parse({ shown, ...seasons }: Reply): Management {
     const { seasonId, champions, archive, league } = asRecord(shown);
-    const hasLeague = holds<DuelLeagueReply>(league, ["photo", "city"]);
+    const table = readable(leagueReply, league);
     return {
       seasons: seasonsReply.parse(seasons),
       seasonId: asText(seasonId),
-      champions: holds<DuelChampionsReply>(champions, ["items"]) ? champions : undefined,
-      archive: holds<DuelArchiveReply>(archive, ["items"]) ? archive : undefined,
-      league: hasLeague ? league : undefined,
-      leagueWarning: hasLeague ? "" : asText(asRecord(league).error) || LEAGUE_WARNING,
+      champions: readable(championsReply, champions),
+      archive: readable(archiveReply, archive),
+      league: table,
+      leagueWarning: table ? "" : asText(asRecord(league).error) || LEAGUE_WARNING,
     };
   }
 

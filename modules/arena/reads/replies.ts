@@ -1,17 +1,31 @@
 import type { Reply } from "../../../contracts/reply";
-import { asRecord } from "../../../lib/parse";
+import { asRecord, withTextIds } from "../../../lib/parse";
 
 /** Whether the reply has the members that its views walk through. */
-export function holds<Data>(reply: unknown, members: readonly (keyof Data & string)[]): reply is Data {
+function holds<Data>(reply: unknown, members: readonly (keyof Data & string)[]): reply is Data {
   const record = asRecord(reply);
   return members.every((name) => typeof record[name] === "object" && record[name] !== null);
 }
 
-/** A read's `parse` and `failure`. */
-export function replyOf<Data>(failure: string, members: readonly (keyof Data & string)[]) {
-  function parse(reply: Reply): Data {
-    if (holds<Data>(reply, members)) return reply;
+/** A read's `parse` and `failure`. `duels` reads the members that hold some. */
+export function replyOf<Data>(
+  failure: string,
+  members: readonly (keyof Data & string)[],
+  duels?: (reply: Reply) => Partial<Data>,
+) {
+  function parse(sent: Reply): Data {
+    const reply = withTextIds(sent);
+    if (holds<Data>(reply, members)) return { ...reply, ...duels?.(sent) };
     throw new Error(failure);
   }
   return { parse, failure };
+}
+
+/** Nothing for a reply that never came or that its `parse` refuses. */
+export function readable<Data>({ parse }: { parse(reply: Reply): Data }, reply: unknown): Data | undefined {
+  try {
+    return parse(asRecord(reply));
+  } catch {
+    return undefined;
+  }
 }

@@ -5,7 +5,7 @@ import { twoDigits } from "../../../lib/text";
 import { type ArenaChoices, type Duel, isCityDuel } from "../model";
 
 export function duelStatusLabel(status: DuelStatus): string {
-  return DUEL_STATUS_LABELS[status];
+  return DUEL_STATUS_LABELS[status] ?? status;
 }
 
 export function duelIsLive({ status }: Duel): boolean {

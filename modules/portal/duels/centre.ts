@@ -1,8 +1,9 @@
 // The day's duels as the server tells them, and what follows from them for the one whose cabinet it is.
 import type { CityDuel, DuelParticipant, PhotographerDuel } from "../../../contracts/arena";
-import type { PortalDuelsReply } from "../../../contracts/portal-duels";
+import type { DuelShift, PortalDuelsReply } from "../../../contracts/portal-duels";
 import type { Reply } from "../../../contracts/reply";
-import { isRecord } from "../../../lib/parse";
+import { duelAmount, readCityDuel, readPhotographerDuel } from "../../../lib/domain/duel-records";
+import { asNumber, asRecords, asText, isRecord } from "../../../lib/parse";
 import { fmtRub } from "../cabinet";
 
 export const DUELS_PATH = "/api/my/duels";
@@ -16,14 +17,45 @@ export interface Controls {
   mayAnswer(duel: PhotographerDuel | CityDuel): boolean;
 }
 
-function isCentre(reply: unknown): reply is Centre {
-  if (!isRecord(reply) || typeof reply.date !== "string" || !isRecord(reply.preference)) return false;
-  return [reply.todayShifts, reply.moderationDuels].every(Array.isArray);
+function parseShift(row: Record<string, unknown>): DuelShift {
+  const text = (...names: string[]) => names.map((name) => asText(row[name])).find(Boolean) ?? "";
+  const available = Boolean(row.available ?? row.eligible ?? row.status === "available");
+  return {
+    employeeId: text("employeeId", "employee_id", "id"),
+    name: text("name", "full_name", "employee") || "Фотограф",
+    avatarUrl: text("avatarUrl", "avatar_url", "avatar"),
+    level: text("level", "levelCode", "level_code"),
+    location: text("location", "locationName", "location_name"),
+    startedAt: text("startedAt", "started_at", "start_time").slice(0, 5),
+    revenue: asNumber(row.revenue),
+    checkCount: asNumber(row.checkCount ?? row.check_count),
+    avgCheck: asNumber(row.avgCheck ?? row.avg_check),
+    available,
+    busy: Boolean(row.busy ?? (!available && row.status === "busy")),
+  };
 }
 
-export function parseCentre(reply: Reply): Centre {
-  if (!isCentre(reply)) throw new Error(CENTRE_FAILURE);
-  return reply;
+/** Whose cabinet it is the server need not repeat. */
+export function parseCentre(reply: Reply, self: { employeeId: string; city: string }): Centre {
+  if (!reply.date) throw new Error(CENTRE_FAILURE);
+  const { duel, todayShifts } = reply;
+  const cityDuel = reply.cityDuel ?? reply.teamCityDuel ?? reply.city_duel;
+  const own = isRecord(duel) ? readPhotographerDuel(duel) : null;
+  const stakeAmount =
+    duelAmount(reply.preference, "stakeAmount", "stakeMinor") ?? duelAmount(reply, "stakeAmount", "stakeMinor") ?? 0;
+  return {
+    ...(reply as unknown as Centre),
+    employeeId: asText(reply.employeeId) || self.employeeId,
+    city: asText(reply.city) || self.city,
+    date: asText(reply.date),
+    preference: { stakeAmount, stakeMinor: stakeAmount * 100 },
+    duel: own?.status === "cancelled" ? null : own,
+    cityDuel: isRecord(cityDuel) ? readCityDuel(cityDuel) : null,
+    moderationDuels: asRecords(reply.moderationDuels).map(readPhotographerDuel),
+    todayShifts: asRecords(isRecord(todayShifts) ? todayShifts.items : todayShifts).map(parseShift),
+    eligibleOpponents: asRecords(reply.eligibleOpponents).map(parseShift),
+    offlineArenaDays: asRecords(reply.offlineArenaDays) as unknown as Centre["offlineArenaDays"],
+  };
 }
 
 export function isLive(duel: PhotographerDuel | null): duel is PhotographerDuel {

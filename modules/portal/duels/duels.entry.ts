@@ -7,6 +7,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createSightings, watchResults } from "../../../lib/screen/arena-sightings";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -14,7 +15,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { showReadNotice } from "../../../lib/screen/read-notice";
-import { cabinetHost, myUrl, portalCityName } from "../cabinet";
+import { cabinetHost, myUrl, portalCityName, portalPerson } from "../cabinet";
 import { CENTRE_FAILURE, type Centre, DUELS_PATH, isLive, parseCentre } from "./centre";
 import { createDuelCommands } from "./commands";
 import { duelsArenaHtml, paidSummaryHtml, shiftListHtml } from "./paid-view";
@@ -49,7 +50,10 @@ export default defineEntry({
 
     const centre = createRead(host, {
       url: () => myUrl(DUELS_PATH),
-      parse: parseCentre,
+      parse(reply) {
+        const { employee_id, id, city } = portalPerson();
+        return parseCentre(reply, { employeeId: asText(employee_id ?? id), city: asText(city) });
+      },
       paint: renderMyDuelCenter,
       onStatus: repaint,
       failure: CENTRE_FAILURE,

@@ -7,7 +7,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { asRecord, asText } from "../../../lib/parse";
+import { asRecord, asText, withTextIds } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { type ArenaReview, confirmArenaTerms } from "../../../lib/screen/arena-review";
 import { DIRECT_KEYS } from "../../../lib/screen/arena-sender";
@@ -36,7 +36,8 @@ function isPractice(reply: unknown): reply is ArenaPracticeReply {
   return [pending, results, opponents, recommendedOpponents].every(Array.isArray);
 }
 
-function parsePractice(reply: Reply): ArenaPracticeReply {
+function parsePractice(sent: Reply): ArenaPracticeReply {
+  const reply = withTextIds(sent);
   if (!isPractice(reply)) throw new Error(FAILURE);
   return reply;
 }

@@ -1,11 +1,10 @@
 // The duel tower beside the top. Each scope has a read of its own, so a late answer never stands under the other's name.
 import type { DuelTowerReply } from "../../../contracts/arena-league";
 import type { Html } from "../../../contracts/html";
-import type { Reply } from "../../../contracts/reply";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { patch } from "../../../lib/dom/patch";
-import { asRecord } from "../../../lib/parse";
+import { readDuelTower } from "../../../lib/domain/duel-tower";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { bindLook } from "../../../lib/screen/look/keyboard";
@@ -22,16 +21,6 @@ const FAILURE = "Не удалось загрузить башню";
 const FRESH_FOR_MS = 60_000;
 const UNSUPPORTED = [400, 404, 405, 501];
 
-function isTower(reply: unknown): reply is DuelTowerReply {
-  const { items, currencyCode } = asRecord(reply);
-  return Array.isArray(items) && typeof currencyCode === "string";
-}
-
-function parseTower(reply: Reply): DuelTowerReply {
-  if (!isTower(reply)) throw new Error(FAILURE);
-  return reply;
-}
-
 export default defineEntry({
   offers: ["loadMyDuelTower"],
   mount(appHost) {
@@ -40,7 +29,10 @@ export default defineEntry({
     const readOf = (name: Scope) =>
       createRead(host, {
         url: () => myUrl("/api/my/duels/tower", { scope: name }),
-        parse: parseTower,
+        parse(reply) {
+          if (!Array.isArray(reply.items)) throw new Error(FAILURE);
+          return readDuelTower(reply, name, host.city.currency());
+        },
         paint: renderMyDuelTower,
         onStatus: renderMyDuelTower,
         failure: FAILURE,

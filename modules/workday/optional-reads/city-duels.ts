@@ -1,12 +1,13 @@
 import type { WorkdayScope } from "../../../contracts/workday";
-import { duelsIn } from "../../../lib/domain/duels";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { withQuery } from "../../../lib/net/api";
-import { errorMessage, isRecord } from "../../../lib/parse";
+import { asRecords, errorMessage, isRecord } from "../../../lib/parse";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
 import { createSharedRead, keptMeta, type ReadTurn } from "./shared-read";
 
 const FAILED = "Городские зарубы недоступны";
+
+const duelsIn = (reply: Record<string, unknown>) => asRecords(reply.duels ?? reply.items);
 
 /** The duels of the current city against other cities, on the business date. */
 export function createCityDuelsRead({ context, denied, repaint }: ReadTools) {
@@ -25,7 +26,7 @@ export function createCityDuelsRead({ context, denied, repaint }: ReadTools) {
     try {
       const answer = await context.requestJsonTimed(withQuery("/api/work-day/city-duels", { city, date }), FRESH_READ);
       if (!current() || denied(answer)) return false;
-      state.workdayCityDuels = duelsIn(acceptedReply(answer, FAILED).items);
+      state.workdayCityDuels = duelsIn(acceptedReply(answer, FAILED));
       state.workdayCityDuelData = { key, loadedAt: context.now(), loading: false, error: "" };
     } catch (error) {
       if (!current()) return false;
@@ -40,7 +41,7 @@ export function createCityDuelsRead({ context, denied, repaint }: ReadTools) {
   /** The day read carries the city duels too, and so keeps their score running. One that began earlier is behind. */
   function admitEmbedded(payload: unknown, key: WorkdayScope, requestGeneration: number): void {
     if (!isRecord(payload) || requestGeneration !== shared.generation()) return;
-    if (context.state.workdayCityDuelData?.key === key) context.state.workdayCityDuels = duelsIn(payload.items);
+    if (context.state.workdayCityDuelData?.key === key) context.state.workdayCityDuels = duelsIn(payload);
   }
 
   return { ...shared, admitEmbedded };

@@ -1,7 +1,7 @@
 // What the workday shows beside the shifts. None of it ever holds up the rows, the money or a write.
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayScope } from "../../../contracts/workday";
-import { duelsIn } from "../../../lib/domain/duels";
+import { asRecords } from "../../../lib/parse";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { createCityDuelsRead } from "./city-duels";
 import { createInboxRead } from "./delivery-inbox";
@@ -44,7 +44,7 @@ function create(context: WorkdayContext) {
   }
 
   function admitDayDuels(reply: Reply, scope: WorkdayScope, requestGeneration: number): void {
-    context.state.workdayDuels = duelsIn(reply.duels);
+    context.state.workdayDuels = asRecords(reply.duels);
     cityDuels.admitEmbedded(reply.cityDuels, scope, requestGeneration);
   }
 

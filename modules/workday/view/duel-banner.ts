@@ -1,5 +1,6 @@
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { asText } from "../../../lib/parse";
 import { readStored, writeStored } from "../../../lib/storage";
 import { host, state } from "../page";
 import { dayIsKnown, workdayReadPresentation } from "./reads";
@@ -22,7 +23,7 @@ async function handOver(place: HTMLElement): Promise<void> {
 
 function countLiveDuels(): number {
   const duels = [...state.workdayDuels, ...state.workdayCityDuels];
-  return duels.filter(({ status }) => status === "pending" || status === "active").length;
+  return duels.filter(({ status }) => /^\s*(pending|active|)\s*$/i.test(asText(status))).length;
 }
 
 /** A day that is drawn from its draft keeps the room of its last visit until the server names its duels. */

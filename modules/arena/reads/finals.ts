@@ -1,0 +1,72 @@
+// Finals and the tables made of them, whatever their server leaves out or names in another way.
+import type { DuelSideKind } from "../../../contracts/arena";
+import type { DuelArchiveEntry, DuelLeagueRow } from "../../../contracts/arena-league";
+import { duelAmount } from "../../../lib/domain/duel-records";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
+
+type Fields = Record<string, unknown>;
+
+/** What a league takes everybody to be worth before their first duel. */
+const FIRST_ELO = 1000;
+
+const kindOf = (kind: unknown): DuelSideKind => (asText(kind).startsWith("city") ? "city" : "photo");
+
+function textOf(source: Fields, ...names: string[]): string {
+  return names.map((name) => asText(source[name])).find(Boolean) ?? "";
+}
+
+export function readFinal(entry: Fields): DuelArchiveEntry {
+  const transfer = duelAmount(entry, "transferMinor", "transfer_minor") ?? 0;
+  const stakeAmount = duelAmount(entry, "stakeAmount", "stakeMinor") ?? 0;
+  return {
+    id: asText(entry.id),
+    kind: kindOf(entry.kind),
+    status: /^cancell?ed$/i.test(asText(entry.status)) ? "cancelled" : "settled",
+    date: textOf(entry, "date", "businessDate"),
+    isGroup: Boolean(entry.isGroup),
+    crossCity: Boolean(entry.crossCity),
+    participants: asRecords(entry.participants).map((side) => ({
+      key: textOf(side, "key", "employeeId", "cityId"),
+      name: asText(side.name),
+      displayName: asText(side.displayName),
+      city: asText(side.city),
+      cityTitle: asText(side.cityTitle),
+      stakePercent: asNumber(side.stakePercent),
+    })),
+    city: asText(entry.city),
+    cityTitle: asText(entry.cityTitle),
+    cities: [entry.cities ?? []].flat().map(asText).filter(Boolean),
+    currencyCode: asText(entry.currencyCode) || "RUB",
+    stakeMode: entry.stakeMode === "percentage" ? "percentage" : "fixed",
+    stakeAmount,
+    stakeMinor: stakeAmount * 100,
+    stakePercent: asNumber(entry.stakePercent),
+    duelMode: entry.duelMode === "timed" ? "timed" : "day",
+    durationMinutes: asNumber(entry.durationMinutes) || null,
+    metric: entry.metric === "revenue_per_exit" ? "revenue_per_exit" : "total_revenue",
+    wagerComment: asText(entry.wagerComment),
+    transferMinor: transfer * 100,
+    winnerKey: textOf(entry, "winnerKey", "winnerEmployeeId", "winnerCityId"),
+    cancelReason: asText(entry.cancelReason),
+    rematchOfDuelId: asText(entry.rematchOfDuelId),
+    _offlineCurrent: entry._offlineCurrent as DuelArchiveEntry["_offlineCurrent"],
+    _offlineOperations: entry._offlineOperations as DuelArchiveEntry["_offlineOperations"],
+  };
+}
+
+/** `kind` is that of the list, for rows that do not say it. */
+export function readLeagueRows(rows: unknown, kind?: DuelSideKind): DuelLeagueRow[] {
+  return asRecords(rows).map((row, index) => ({
+    kind: row.kind === undefined && kind ? kind : kindOf(row.kind),
+    rank: asNumber(row.rank) || index + 1,
+    subjectKey: textOf(row, "subjectKey", "employeeId"),
+    displayName: asText(row.displayName),
+    city: asText(row.city),
+    elo: asNumber(row.elo, FIRST_ELO),
+    duels: asNumber(row.duels),
+    wins: asNumber(row.wins),
+    losses: asNumber(row.losses),
+    winRate: asNumber(row.winRate),
+    netMinor: asNumber(row.netMinor),
+  }));
+}
