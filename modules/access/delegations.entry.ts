@@ -11,7 +11,7 @@ import { patch } from "../../lib/dom/patch";
 import { dayAndMonth } from "../../lib/domain/calendar";
 import { cityDot } from "../../lib/domain/city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
-import { asRecords } from "../../lib/parse";
+import { asRecords, withTextIds } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
@@ -62,9 +62,9 @@ export default defineEntry({
       url: () => (isAllowed() ? PATH : undefined),
       parse({ items, cities, people }) {
         return {
-          items: asRecords(items),
+          items: withTextIds(asRecords(items)),
           cities: asRecords(cities),
-          people: asRecords(people),
+          people: withTextIds(asRecords(people)),
         } as unknown as Delegations;
       },
       paint: render,

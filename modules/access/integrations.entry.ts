@@ -10,7 +10,7 @@ import { patch } from "../../lib/dom/patch";
 import { cityDot } from "../../lib/domain/city";
 import { fmtLeadDate } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
-import { asRecords, asText } from "../../lib/parse";
+import { asRecords, asText, withTextIds } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createForm } from "../../lib/screen/form";
@@ -83,7 +83,7 @@ export default defineEntry({
     });
     const tokens = createRead(host, {
       url: () => (isAllowed() ? TOKENS : undefined),
-      parse: ({ items }) => asRecords(items) as unknown as ApiTokensReply["items"],
+      parse: ({ items }) => withTextIds(asRecords(items)) as unknown as ApiTokensReply["items"],
       paint: (items) =>
         patch(elements.apiTokensList, html`${items && rowsHtml(items.map(tokenRowHtml), "Ключей пока нет.")}`),
       notice: () => elements.apiTokensNotice,

@@ -27,6 +27,7 @@ import { readStored, writeStored } from "../../lib/storage";
 import { pluralize } from "../../lib/text";
 import { deliver, TARGETS } from "./delivery";
 import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, requestOf, selectedCities } from "./draft";
+import { parseTargets } from "./replies";
 import { createSentMessages } from "./sent";
 import { type UnsentMessage, unsentHtml } from "./unsent";
 import "./broadcasts.css";
@@ -101,7 +102,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   const targets = createRead<BroadcastTargetsReply>(host, {
     url: () => TARGETS,
-    parse: (reply) => reply as unknown as BroadcastTargetsReply,
+    parse: parseTargets,
     paint(data) {
       if (data) renewPeople(data.targets);
       paintComposer();

@@ -7,6 +7,7 @@ import { accepted, exchange } from "../../lib/net/api";
 import { errorMessage } from "../../lib/parse";
 import { createRead } from "../../lib/screen/read";
 import { historyHtml } from "./history";
+import { parseDetail, parseSent } from "./replies";
 
 /** The list of what was sent. One message at a time shows whom it has reached. */
 export function createSentMessages(host: Host, list: HTMLElement, notice: HTMLElement) {
@@ -16,7 +17,7 @@ export function createSentMessages(host: Host, list: HTMLElement, notice: HTMLEl
 
   const messages = createRead<BroadcastsReply>(host, {
     url: () => "/api/broadcasts",
-    parse: (reply) => reply as unknown as BroadcastsReply,
+    parse: parseSent,
     paint,
     notice: () => notice,
     failure: "Ошибка загрузки рассылок",
@@ -30,7 +31,7 @@ export function createSentMessages(host: Host, list: HTMLElement, notice: HTMLEl
   async function loadDetail(id: number, isQuiet = true): Promise<void> {
     try {
       const reply = accepted(await exchange(host.transport, `/api/broadcasts/${id}`, { cache: "no-store" }), "Ошибка");
-      details.set(id, reply as unknown as BroadcastReply);
+      details.set(id, parseDetail(reply));
     } catch (error) {
       if (!isQuiet) host.toast(errorMessage(error, "Ошибка"), "error");
     }

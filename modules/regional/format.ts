@@ -8,7 +8,7 @@ import type { Tone } from "../../lib/screen/look/tone";
 /** «1 500,00 ₽», and a dash for what is not known. */
 export function money(value: number | null | undefined, currency = "RUB"): string {
   if (value === null || value === undefined) return "—";
-  const amount = Number.isFinite(value) ? value : 0;
+  const amount = Number(value) || 0;
   try {
     return currencyFormatter(currency || "RUB", "ru-RU", 2)
       .format(amount)

@@ -4,7 +4,7 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { globals } from "../../../lib/globals";
 import { type Answer, accepted, exchange, sendJson } from "../../../lib/net/api";
-import { asRecord } from "../../../lib/parse";
+import { asRecord, withTextIds } from "../../../lib/parse";
 
 const OTHER_PERSON = "Аккаунт или город изменился";
 
@@ -81,7 +81,7 @@ export function createTransport(host: Pick<Host, "transport">): Transport {
       if (profile?.role === "employee" && !portalAs && !isSaved) await rememberLearner();
       if (!isSame()) throw new Error(OTHER_PERSON);
       if (reply.lesson) globalThis.TarkelAcademyMediaOffline?.observeLesson(reply.lesson);
-      return reply as Data;
+      return withTextIds(reply) as Data;
     },
 
     async post<Data>(path: string, body: object) {

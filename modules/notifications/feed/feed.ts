@@ -4,7 +4,7 @@ import type { NotificationEntry, NotificationItem, NotificationsReply } from "..
 import { cityTitleByCode } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { exchange, isSavedCopy } from "../../../lib/net/api";
-import { asNumber, asRecords } from "../../../lib/parse";
+import { asNumber, asRecords, withTextIds } from "../../../lib/parse";
 import { entriesOf } from "../merging";
 
 const POLL_MS = 30_000;
@@ -34,7 +34,7 @@ export function createFeed(host: Host, listener: FeedListener) {
   const mayAsk = () => !document.hidden && !state.bootHalted && !globals.liveResumeAuthRequired;
 
   function take(reply: Partial<NotificationsReply>): void {
-    const items = asRecords(reply.items) as unknown as NotificationItem[];
+    const items = withTextIds(asRecords(reply.items)) as unknown as NotificationItem[];
     entries = entriesOf(items, (code) => cityTitleByCode(state.cities, code));
     unread = asNumber(reply.unread_count);
     listener.changed();
