@@ -2,6 +2,7 @@
 import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords } from "../../lib/parse";
+import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 
@@ -15,7 +16,9 @@ interface Case {
   look: string;
   /** By the address that is answered so. */
   replies: Record<string, (reply: Fields) => void>;
-  before?(server: InProcessServer): Promise<unknown>;
+  before?(server: InProcessServer): unknown;
+  /** In place of `screen`. */
+  mount?(server: InProcessServer): Promise<unknown>;
   open?(): unknown;
 }
 
@@ -25,7 +28,54 @@ function without(rows: unknown, ...names: string[]): void {
   for (const row of [rows, ...asRecords(rows)].map(asRecord)) for (const name of names) delete row[name];
 }
 
+function numbered(rows: unknown): void {
+  for (const row of asRecords(rows)) row.id = Number(row.id);
+}
+
+function renamed(rows: unknown, names: Record<string, string>): void {
+  for (const row of asRecords(rows)) {
+    for (const [name, other] of Object.entries(names)) row[other] = row[name];
+    without(row, ...Object.keys(names));
+  }
+}
+
 const CASES: Case[] = [
+  {
+    what: "the director's month, whose owners stand in the configuration alone and whose debts are not worked out",
+    ...{ screen: "dir", login: "owner", look: "#dirbHero [data-dirb-value-key], #dirbStrip .figure" },
+    before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
+    open: () => press("[role=tab][data-ddbt-view=summary]"),
+    replies: {
+      "/api/dir-summary?month=2026-07": (reply) => {
+        without(reply, "averages", "cities", "dataFlags", "currencies", "capabilities");
+        without(reply.split, "partners");
+        for (const entry of Object.values(asRecord(reply.settlement))) without(entry, "available", "balance");
+      },
+    },
+  },
+  {
+    what: "the managers' galleries with numbers for ids and the older names",
+    ...{ screen: "galleries", login: "owner", look: ".gm-card h3, .gm-author, .gm-card > .gm-card-body > .note" },
+    replies: {
+      "/api/galleries/active?limit=200": (reply) => {
+        numbered(reply.galleries);
+        renamed(reply.galleries, { photographer: "employee_name", cityTitle: "city_title", photoCount: "photo_count" });
+        without(reply.galleries, "url", "reviewUrl", "selectedCount", "offlineState");
+        for (const gallery of asRecords(reply.galleries)) gallery.averageRating &&= String(gallery.averageRating);
+      },
+    },
+  },
+  {
+    what: "a photographer's galleries with numbers for ids",
+    ...{ screen: "", login: "photographer", look: "#galleryList :is(h2, .chip)" },
+    mount: (server) => mountCabinet("photos", "photographer", { server }),
+    replies: {
+      "/api/my/galleries": (reply) => {
+        numbered(reply.galleries);
+        for (const gallery of asRecords(reply.galleries)) gallery.averageRating &&= String(gallery.averageRating);
+      },
+    },
+  },
   {
     what: "the stock, whose reply names no city and writes quantities as text",
     ...{ screen: "inventory", login: "manager", look: "#inbList .inv-stepper b, #invWorkspaceMeta" },
@@ -93,12 +143,12 @@ const CASES: Case[] = [
   },
 ];
 
-test.each(CASES)("$what", async ({ screen, login, look, replies, before, open }) => {
+test.each(CASES)("$what", async ({ screen, login, look, replies, before, mount, open }) => {
   const server = startInProcess();
   await before?.(server);
   const seen = () => [...document.querySelectorAll(look)].map(({ textContent }) => textContent.trim());
   async function show(): Promise<void> {
-    await mountScreen(screen, login, { server });
+    await (mount?.(server) ?? mountScreen(screen, login, { server }));
     await open?.();
   }
 

@@ -160,7 +160,8 @@ export const DIRB_STRIP_BLOCKS = [
     icon: "calculator",
     amount: avgDay,
     note: noteOf(
-      `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
+      avgChecksPerDay > 0 &&
+        `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
       `по ${daysWithRevenue} ${pluralize(daysWithRevenue, "дню", "дням", "дням")}`,
     ),
   })),

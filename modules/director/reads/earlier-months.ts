@@ -14,7 +14,7 @@ export function createEarlierMonths(scope: ReadScope) {
     return joined(month, canContinue, async () => {
       const summary = await scope
         .get(MAIN_READS.summary(month), { canContinue, retryFinancialRead: true })
-        .then((reply) => summaryOf(reply, month))
+        .then((reply) => summaryOf(reply, month, data.dirSummary?.split.partners))
         .catch(() => null);
       if (!canContinue()) return false;
       const hasChanged = liveSig(data.dirPrevSummary.get(month)) !== liveSig(summary);

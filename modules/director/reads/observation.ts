@@ -1,9 +1,10 @@
 // Reads a month's summary and a view's details until they are of one observation, and admits them together.
-import type { DirectorSummary } from "../../../contracts/director";
+import type { DirectorPartner, DirectorSummary } from "../../../contracts/director";
 import { isSavedRead } from "../../../lib/net/read-boundary";
 import { errorMessage } from "../../../lib/parse";
 import type { DirectorData, DirectorView } from "./data";
 import { type FetchOptions, isDenial } from "./fetch";
+import { namesItsPartners, partnersIn } from "./month-figures";
 import {
   isConfig,
   isExpenses,
@@ -38,11 +39,22 @@ export type Observation =
   | { summary: DirectorSummary; details: Details }
   | { summary?: undefined; errors: DirectorData["_directorSupplementErrors"] };
 
+/** Some servers tell the owners' shares with their configuration alone. Without them the month is still a month. */
+async function partnersFor(scope: ReadScope, summary: unknown, options: FetchOptions): Promise<DirectorPartner[]> {
+  if (namesItsPartners(summary)) return [];
+  const config = await scope.get(MAIN_READS.config(), options).catch(() => ({ partners: [] }));
+  return partnersIn(config.partners);
+}
+
 /** On «Зарплаты» the one reply holds the summary too. */
 export async function readSummary(scope: ReadScope, options: FetchOptions): Promise<DirectorSummary> {
   const month = scope.month();
-  if (scope.view() !== "payroll") return summaryOf(await scope.get(MAIN_READS.summary(month), options), month);
-  return payrollSummaryProjection(await scope.get(MAIN_READS.payroll(month), options), month);
+  if (scope.view() !== "payroll") {
+    const reply = await scope.get(MAIN_READS.summary(month), options);
+    return summaryOf(reply, month, await partnersFor(scope, reply, options));
+  }
+  const reply = await scope.get(MAIN_READS.payroll(month), options);
+  return payrollSummaryProjection(reply, month, await partnersFor(scope, reply.summaryProjection, options));
 }
 
 function failureText(outcome: PromiseSettledResult<unknown> | undefined): string {

@@ -7,6 +7,7 @@ import type {
   DirectorExpenses,
   DirectorMoneyGrid,
   DirectorMonth,
+  DirectorPartner,
   DirectorPayrollReply,
   DirectorSummary,
   InventoryAuditsOverview,
@@ -15,6 +16,7 @@ import type {
 import { withQuery } from "../../../lib/net/api";
 import { displayReadBoundary, isSavedRead, sameDisplayObservation } from "../../../lib/net/read-boundary";
 import { asRecord, isRecord } from "../../../lib/parse";
+import { readMonthFigures } from "./month-figures";
 
 export const NEEDS_REREAD = "Финансовые данные требуют повторной загрузки";
 
@@ -46,10 +48,7 @@ function shape<Known>(lists: (keyof Known & string)[], records: (keyof Known & s
     records.every((name) => isRecord(reply[name]));
 }
 
-const isMonth = shape<DirectorMonth>(
-  ["days", "byCity", "dataFlags"],
-  ["totals", "averages", "kpis", "settlement", "split"],
-);
+const isMonth = shape<DirectorMonth>(["days", "byCity"], ["totals", "kpis"]);
 const isPayroll = shape<DirectorPayrollReply>(["byCity"], ["regionalPayroll", "summaryProjection"]);
 export const isExpenses = shape<DirectorExpenses>(["items"]);
 export const isConfig = shape<DirectorConfig>(["partners"]);
@@ -71,10 +70,11 @@ export function sameDisplayReadObservation(a: unknown, b: unknown): boolean {
   return isSavedRead(a) === isSavedRead(b) && sameDisplayObservation(a, b, SAVED_COPY_LIFE_MS);
 }
 
-export function summaryOf(reply: unknown, month: string): DirectorSummary {
+/** `partners` are the configured ones, for a summary that does not name them. */
+export function summaryOf(reply: unknown, month: string, partners?: readonly DirectorPartner[]): DirectorSummary {
   const readBoundary = requireDisplayRead(reply);
   if (!isMonth(reply) || reply.month !== month) throw new Error(NEEDS_REREAD);
-  return { ...reply, readBoundary };
+  return { ...readMonthFigures({ ...reply }, partners), readBoundary };
 }
 
 function canonicalPayrollCity(row: unknown): string {
@@ -89,13 +89,21 @@ function haveSameCities(a: readonly unknown[], b: readonly unknown[]): boolean {
 }
 
 /** The month inside a payroll reply with the salaries merged in. The outer envelope vouches for both. */
-export function payrollSummaryProjection(reply: unknown, month: string): DirectorSummary {
+export function payrollSummaryProjection(
+  reply: unknown,
+  month: string,
+  partners?: readonly DirectorPartner[],
+): DirectorSummary {
   const readBoundary = displayReadBoundary(reply, SAVED_COPY_LIFE_MS);
   if (!readBoundary || !isPayroll(reply)) throw new Error(NEEDS_REREAD);
-  const { summaryProjection: summary, regionalPayroll, byCity, offlineSavedAt } = reply;
-  const isOfMonth = [reply, summary, regionalPayroll].every((part) => part.month === month);
-  const isWhole = isMonth(summary) && Array.isArray(regionalPayroll.groups) && haveSameCities(summary.byCity, byCity);
+  const { summaryProjection, regionalPayroll, byCity, offlineSavedAt } = reply;
+  const isOfMonth = [reply, summaryProjection, regionalPayroll].every((part) => part.month === month);
+  const isWhole =
+    isMonth(summaryProjection) &&
+    Array.isArray(regionalPayroll.groups) &&
+    haveSameCities(summaryProjection.byCity, byCity);
   if (!isOfMonth || !isWhole) throw new Error(NEEDS_REREAD);
+  const summary = readMonthFigures({ ...summaryProjection }, partners);
   return {
     ...summary,
     byCity: summary.byCity.map((row) => ({ ...row, ...byCity.find(({ city }) => city === row.city) })),
