@@ -284,6 +284,28 @@ test("a sum that was typed last night is entered on that day, after asking, and 
   await expect.poll(() => amountsOn("2026-07-17")).toEqual([300]);
 });
 
+test("a sum that is being sent takes no further digit, and the next customer's waits for no answer", async () => {
+  const { server } = await openChecks();
+  const { checkAmountInput } = dialog();
+  const held = server.switches.holdReply({ method: "POST", path: "/api/my/check", times: 1 });
+  await openDialog();
+  await userEvent.fill(checkAmountInput, "700");
+  submit();
+  await held.hit;
+  checkAmountInput.focus();
+  await userEvent.keyboard("5");
+  press('[data-quick="500"]');
+  expect(checkAmountInput.value).toBe("700");
+  await userEvent.keyboard("{Escape}");
+  await openDialog();
+  await userEvent.fill(checkAmountInput, "900");
+  held.off();
+  await expect.poll(() => dialog().checkSubmit.disabled).toBe(false);
+  expect([dialog().checkDialog.open, checkAmountInput.value]).toEqual([true, "900"]);
+  submit();
+  await expect.poll(() => entered(server)).toEqual([700, 900]);
+});
+
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
   const { server, toasts, setOnline } = await openChecks();
   setOnline(false);

@@ -72,6 +72,8 @@ export function createCheckDialog(host: Host) {
     globals.syncGamifSoundToggle();
     showError("");
     showIntent(false);
+    // Also while an earlier check is still under way.
+    field.readOnly = false;
     modal.open();
     setAmount(next.amount);
     if (next.mode === "edit") field.select();
@@ -95,6 +97,7 @@ export function createCheckDialog(host: Host) {
   }
 
   function addQuickAmount(amount: string): void {
+    if (field.readOnly) return;
     setAmount(typedAmount() + Number(amount));
     restartMark(field, "bump");
   }
@@ -124,6 +127,8 @@ export function createCheckDialog(host: Host) {
     setBusy(isBusy: boolean): void {
       page.checkSubmit.disabled = isBusy;
       page.checkSubmit.ariaBusy = isBusy ? "true" : null;
+      // The next customer's sum, typed over this one, would close with the dialog and pass for saved.
+      field.readOnly = isBusy;
     },
   };
 }
