@@ -49,9 +49,12 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     if (outcome.kind === "accepted") options.store(city, date, isMade);
     if (outcome.kind === "unanswered") options.store(city, date, null);
     if (isFailed(outcome)) {
-      host.toast(options.failure(outcome), "error");
+      const tell = () => host.toast(options.failure(outcome), "error");
+      tell();
       repaint();
       await options.readAgain(city);
+      // The read may have told of a sum that has moved, and covered that the money may have left twice.
+      if (outcome.kind === "conflict") tell();
       const wasOnlyUnheard = outcome.kind === "unanswered" && options.stored(city, date) === isMade;
       if (wasOnlyUnheard) host.toast("Отметка всё же сохранена", "news");
       return;
