@@ -24,10 +24,11 @@ function alertHtml(text: string): Html {
 }
 
 /** What stays true of the figures on screen between two reads. */
-function warningHtml({ hasData, failure, savedAt }: ReadStatus, data: Month | undefined): Html | false {
+function warningHtml({ hasData, loading, failure, savedAt }: ReadStatus, data: Month | undefined): Html | false {
   if (!hasData) return false;
   if (failure) return alertHtml("Обновление не подтверждено — показаны предыдущие данные");
-  if (data?.lacksPayouts) return alertHtml(LACKS_PAYOUTS);
+  // A month that was read ahead has none until its own read ends.
+  if (data?.lacksPayouts && loading !== "load") return alertHtml(LACKS_PAYOUTS);
   return (
     savedAt !== undefined &&
     html`<p class="read-notice" role="status">${icon("cloud-off")}<span>Сохранённые данные · требуется связь для денежных действий</span></p>`

@@ -146,9 +146,13 @@ it("a city that was read ahead shows at once, while it is read again", async () 
   await reload();
   const own = amountIn(footCell(1, "sum"));
   const again = server.switches.hold(MONTH_READ);
+  server.switches.refuse({ path: "/api/regional-salary-marks" }, 500);
   await selectCity(host.state.cities[1]?.code ?? "");
   await again.hit;
-  expect(amountIn(footCell(1, "sum"))).not.toBe(own);
+  expect([amountIn(footCell(1, "sum")) !== own, find("#summaryWarning").hidden]).toEqual([true, true]);
+  again.off();
+  // Nor do the older figures stay because its payouts cannot be read.
+  await expect.poll(() => textOf("#summaryWarning")).toContain("Показана доля по расчёту месяца");
 });
 
 it("a city that was changed while it was read is read again once another one is open", async () => {

@@ -39,7 +39,7 @@ export function createCityMonths(host: Host) {
     const isCurrent = host.capture();
     const readAt = Date.now();
     const answer = await exchange(host.transport, monthUrl(city, month), { cache: "no-store", signal }, MONTH_LIMIT_MS);
-    const data = parseMonth(accepted(answer, UNAVAILABLE), city, month);
+    const data = parseMonth({ ...accepted(answer, UNAVAILABLE), lacksPayouts: true }, city, month);
     if (!isCurrent() || signal.aborted) return;
     if (!isSavedCopy(answer)) months.set(city, { data, readAt });
     else if (!get(city, month)) months.set(city, { data, readAt: 0 });
