@@ -20,9 +20,6 @@ const hidden = new Set<string>();
 /** Live replies read while offline access is off. Commands stand on them; they are never answered as copies. */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
-/** When this page last found that nothing was kept there. */
-const foundEmpty = new Map<string, number>();
-const LOOK_GAP_MS = 30_000;
 
 /** One spelling for one read: the query sorted by name. Nothing for another origin. */
 export function pathOf(input: RequestInfo | URL): string | undefined {
@@ -82,7 +79,6 @@ export function newRead(path: string, reply: Reply, leaseEnd: number): Operation
 }
 
 export async function keepRead(row: OperationRead, holds: Guard): Promise<void> {
-  foundEmpty.delete(row.id);
   const { personalScope, savedAt, expiresAt } = row;
   const isWritten = await change(holds, async (store, read) => {
     const isNew = await putCopy(store, read, row, row.value);
@@ -122,10 +118,7 @@ export async function invalidatePath(path: string, holds: Guard): Promise<void> 
 export async function invalidateIfKept(path: string, holds: Guard): Promise<void> {
   const id = readId(path);
   held.delete(id);
-  const now = performance.now();
-  if (now - (foundEmpty.get(id) ?? Number.NEGATIVE_INFINITY) < LOOK_GAP_MS) return;
   if ((await look((store) => store.getKey(id))) !== undefined) await invalidatePath(path, holds);
-  else foundEmpty.set(id, now);
 }
 
 /** The live copies at the paths that are wanted. Keys come first: the store also holds whole days and files. */
