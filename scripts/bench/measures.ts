@@ -13,7 +13,7 @@ const CHECK_GAP_MS = 1000;
 const REST_MS = 3000;
 /** For the answer to the last write, or the next visit would begin by sending it again. */
 const ANSWER_MS = 1000;
-const WATCHED_TICKS = 5;
+const WATCHED_TICKS = 11;
 const TICKS_IN_HOUR = 3000;
 
 export function median(values: readonly number[]): number {
@@ -126,7 +126,10 @@ export async function typing(device: Device, tab: Tab) {
   return { median: median(times), worst: Math.max(...times) };
 }
 
-/** The main thread's time for a tick that reads the whole day, from its first request to its paint. */
+/**
+ * The main thread's time for a tick that reads the whole day, from its first request to its paint, less what the page
+ * does in as long without one.
+ */
 export async function ticks(device: Device, tab: Tab) {
   // The browser still fetches the other screens' files, which is no part of a tick. The line stays as it is:
   // what is on its way would be overtaken.
@@ -136,17 +139,29 @@ export async function ticks(device: Device, tab: Tab) {
   await sleep(REST_MS);
   await tab.ask("takeTicksOver");
 
+  async function spent(work: () => Promise<unknown>): Promise<number> {
+    const before = await metric(tab, "TaskDuration");
+    await work();
+    return ((await metric(tab, "TaskDuration")) - before) * 1000;
+  }
+
   async function cost(prepare: () => void) {
-    const samples = [];
+    const samples: { touched: number; ms: number; idleMs: number }[] = [];
     for (let count = 0; count < WATCHED_TICKS; count++) {
       prepare();
-      const [start, before] = [Date.now(), await metric(tab, "TaskDuration")];
-      const touched = await tab.ask("watchedTick");
-      samples.push({ touched, ms: ((await metric(tab, "TaskDuration")) - before) * 1000 });
+      const start = Date.now();
+      let touched = 0;
+      const ms = await spent(async () => {
+        touched = await tab.ask("watchedTick");
+      });
       const { paths } = device.line.traffic(start, Date.now());
       if (!paths.some((path) => path.startsWith("/api/work-day?"))) throw new Error("bench: a tick read no day");
+      // On this line a tick takes over half a second, in which the chat and others have their own timers.
+      const idleMs = await spent(() => sleep(Date.now() - start));
+      samples.push({ touched, ms, idleMs });
     }
-    return { ms: median(samples.map(({ ms }) => ms)), touched: median(samples.map(({ touched }) => touched)) };
+    const middle = (pick: (sample: (typeof samples)[0]) => number) => median(samples.map(pick));
+    return { ms: middle(({ ms }) => ms) - middle(({ idleMs }) => idleMs), touched: middle(({ touched }) => touched) };
   }
 
   return { unchanged: await cost(device.moveCursor), changed: await cost(device.deliverCheck) };
