@@ -15,6 +15,7 @@ import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
+import { isSharedRow } from "./namesakes";
 import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
 import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, payoutsWithin, totalPaid } from "./records";
 import { payrollOf } from "./report";
@@ -111,7 +112,8 @@ function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
   }
   demandKnownFigures(call, city, person, period);
   const note = readText(input.note, "Комментарий", NOTE_LENGTH).trim();
-  const made = { paidAt: world.now(), paidByName: account.fullName, clientKey };
+  const isShared = isSharedRow(city, person.name, period);
+  const made = { paidAt: world.now(), paidByName: account.fullName, clientKey, isShared };
   const payout: Payout = { id: newId(world), ...person, ...period, amount, note, ...made };
   payoutsOf(city, period.from.slice(0, 7)).push(payout);
   trail.created(call, { city, payout }, { action: "payroll.payout" });

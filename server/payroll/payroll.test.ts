@@ -169,6 +169,39 @@ test("a payout that was typed before its person moved to another city is still t
   expect(body).toMatchObject({ paidAt: "2026-07-16" });
 });
 
+test("what a row of two namesakes was paid is divided by their pay once one of them is renamed", async () => {
+  const { city, owner, post, payroll, history } = openPayroll();
+  const named = (fullName: string) => city.employees.find((card) => card.fullName === fullName);
+  const rename = (card: (typeof city.employees)[number] | undefined, full_name: string) =>
+    owner.post("/api/employees", {
+      id: card?.id,
+      city: city.code,
+      full_name,
+      level_code: card?.level,
+      status: "active",
+    });
+  const [one, other] = [named("Анна Ветрова"), named("Марья Ёлкина")];
+  const rowsOf = async (names: string[]) =>
+    (await payroll("2026-07")).rows
+      .filter(({ employee }) => names.includes(employee))
+      .map(({ employee, payout, paid, paidOverlapping }) => ({
+        employee,
+        payout,
+        left: payout - paid - paidOverlapping,
+      }));
+  const apart = await rowsOf(["Анна Ветрова", "Марья Ёлкина"]);
+  expect((await rename(other, "Анна Ветрова")).status).toBe(200);
+  const [shared] = await rowsOf(["Анна Ветрова"]);
+  expect(shared?.left).toBe(sumOf(apart, ({ left }) => left));
+  const payout = { employee_id: one?.id, month: "2026-07", amount: shared?.left };
+  expect((await post("/api/payroll/payout", payout)).status).toBe(200);
+  const { total } = await history("2026-07");
+
+  expect((await rename(other, "Марья Ёлкина")).status).toBe(200);
+  expect(await rowsOf(["Анна Ветрова", "Марья Ёлкина"])).toEqual(apart.map((row) => ({ ...row, left: 0 })));
+  expect((await history("2026-07")).total).toBe(total);
+});
+
 test.each([
   [{ amount: 0 }, 400],
   [{ amount: "5о0" }, 400],

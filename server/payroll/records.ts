@@ -16,6 +16,8 @@ export interface Payout extends Person, Period {
   paidAt: number;
   paidByName: string;
   clientKey?: string;
+  /** It paid a row that namesakes shared, and stands under one of them. */
+  isShared?: boolean;
 }
 
 /** Month by month, because a seeded payout needs the pay of its period. */

@@ -4,6 +4,7 @@ import { nameKey } from "../../lib/domain/checks";
 import { raiseCursor } from "../ground/live-cursor";
 import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
+import { divideSharedPayouts } from "../payroll/namesakes";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
 import { knownSlots } from "../shifts/records";
@@ -63,7 +64,10 @@ export function rename(card: Card, fullName: string): void {
   const { city, employee } = card;
   if (fullName === employee.fullName) return;
   bindTypedName(city, fullName);
-  for (const anywhere of city.world.cities) signRecords(anywhere, employee.id, fullName);
+  for (const anywhere of city.world.cities) {
+    divideSharedPayouts(anywhere, employee.fullName);
+    signRecords(anywhere, employee.id, fullName);
+  }
   employee.fullName = fullName;
   for (const account of accountsOf(card)) account.fullName = fullName;
 }

@@ -1,0 +1,43 @@
+// Namesakes share a row of the payroll, and nobody who pays it can say which of them is meant.
+import type { Period } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import { newId } from "../ground/records";
+import type { City } from "../ground/world";
+import { totalsByPerson } from "../pay/people";
+import { isWithin } from "../summary/periods";
+import { knownPayouts, type Payout, payeeName, payoutsOf, payoutsTo, totalPaid } from "./records";
+
+const isNamed = (name: string) => (person: { name: string }) => nameKey(person.name) === nameKey(name);
+
+export function isSharedRow(city: City, name: string, period: Period): boolean {
+  return totalsByPerson(city, period).filter(isNamed(name)).length > 1;
+}
+
+/** For the payout's period, without what was paid for it and for its decades. */
+function owedTo(city: City, name: string, { employeeId, payout }: { employeeId: string; payout: number }, of: Payout) {
+  const own = payoutsTo(city, name, of.from.slice(0, 7)).filter(
+    (other) => other.employeeId === employeeId && isWithin(of, other.from) && isWithin(of, other.to),
+  );
+  return payout - totalPaid(own);
+}
+
+/** Before their rows part: what one of them was paid beyond their pay was the other's, who would be paid once more. */
+export function divideSharedPayouts(city: City, name: string): void {
+  const length = ({ from, to }: Payout) => Date.parse(to) - Date.parse(from);
+  const isOfRow = isNamed(name);
+  const shared = knownPayouts(city).filter((payout) => payout.isShared && isOfRow({ name: payeeName(city, payout) }));
+  for (const paid of shared.sort((one, other) => length(one) - length(other))) {
+    const people = totalsByPerson(city, paid).filter(isOfRow);
+    const { employeeId } = paid;
+    const payee = people.find((person) => person.employeeId === employeeId) ?? { employeeId, payout: 0 };
+    for (const namesake of people) {
+      const surplus = Math.min(paid.amount, -owedTo(city, name, payee, paid));
+      const amount = namesake === payee ? 0 : Math.min(surplus, owedTo(city, name, namesake, paid));
+      if (amount <= 0) continue;
+      const part: Payout = { ...paid, id: newId(city.world), employeeId: namesake.employeeId, amount, clientKey: "" };
+      paid.amount = totalPaid([paid, { amount: -amount }]);
+      const payouts = payoutsOf(city, paid.from.slice(0, 7));
+      payouts.splice(payouts.indexOf(paid) + 1, 0, part);
+    }
+  }
+}
