@@ -19,10 +19,14 @@ import { citySide, demandNoTwin, lineUp, photographerSide } from "./sides";
 const [MOST_PHOTOGRAPHERS, MOST_CITIES] = [5, 13];
 const ACTIONS = ["approve", "confirm", "cancel", "finish", "tiebreak"] as const;
 
-/** Of a duel's cities, the one for which the caller acts: that of a waiting command's lease, else their first. */
+/**
+ * Of a duel's cities, the one for which the caller acts: that of a waiting command's lease, else their first. One that was
+ * archived takes no command, but its rival's duel still has to be ended.
+ */
 function actingCity({ account, input }: Call, cities: readonly City[]): City {
   const own = cities.filter((city) => seesCity(account, city));
-  const city = own.find(({ code }) => code === input.expectedCity) ?? own[0] ?? cities[0];
+  const inUse = own.find(({ isArchived }) => !isArchived);
+  const city = own.find(({ code }) => code === input.expectedCity) ?? inUse ?? own[0] ?? cities[0];
   if (!city) throw new Refusal(400, "Нужны минимум два разных участника");
   return city;
 }

@@ -210,6 +210,22 @@ test("an archived city's duel is called off, so that it does not hold back the r
   expect(items.find((duel) => duel.id === id)).toMatchObject({ status: "cancelled" });
 });
 
+test("a duel against a city that was archived after its day had been closed can still be ended", async () => {
+  const { server, post } = openArena();
+  const terms = {
+    ...CHALLENGE,
+    challengerCity: "primorsk",
+    opponentCity: HOME,
+    stakeAmount: 500,
+    activateDirect: true,
+  };
+  const { id } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  expect((await archiveCity(server, "primorsk")).status).toBe(200);
+  const finish = { action: "finish", reason: "город закрыт" };
+  const { status, body } = await post("owner", `/api/work-day/city-duels/${id}/action`, finish);
+  expect([status, body.status]).toEqual([200, "settled"]);
+});
+
 test("a day that has passed but was left open takes no new duel: its takings are known", async () => {
   const { create, city } = openArena();
   dayOf(city(), "2026-07-15").closedWith = undefined;
