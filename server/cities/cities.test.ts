@@ -240,7 +240,7 @@ test("an archived city still takes the payments of what it owes", async () => {
   expect((await Promise.all(writes)).map(({ status }) => status)).toEqual([200, 200, 200, 409]);
 });
 
-test("an archived city stays in its managers' lists until its photographers are paid", async () => {
+test("an archived city stays in its managers' lists until its photographers are paid and let go", async () => {
   const { server, owner } = setUp();
   await archiveCity(server, "primorsk");
   const isListed = async (login: string) => {
@@ -261,6 +261,10 @@ test("an archived city stays in its managers' lists until its photographers are 
       expect(await owner.post("/api/payroll/payout", body)).toMatchObject({ status: 200 });
     }
   }
+  expect(await isListed("owner")).toBe(true);
+  const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=primorsk")).body;
+  for (const card of employees.filter(({ status }) => status !== "fired"))
+    expect((await owner.post("/api/employees", { ...card, status: "fired" })).status).toBe(200);
   expect(await isListed("owner")).toBe(false);
 });
 

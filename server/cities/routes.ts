@@ -200,11 +200,13 @@ export const routes = [
         };
         return reply;
       }
-      const owing = world.cities.filter(
-        (city) => city.isArchived && isManagement(account) && seesCity(account, city) && owesSalaries(city),
+      // An archived city is listed until its people are paid and moved on or let go: nowhere else do its payroll and its
+      // team open.
+      const isUnsettled = (city: City) => city.employees.some(({ status }) => status !== "fired") || owesSalaries(city);
+      const unsettled = world.cities.filter(
+        (city) => city.isArchived && isManagement(account) && seesCity(account, city) && isUnsettled(city),
       );
-      // An archived city is listed until its people are paid: nowhere else does its payroll open.
-      const cities = [...visibleCities(world, account), ...owing].map((city) => ({
+      const cities = [...visibleCities(world, account), ...unsettled].map((city) => ({
         ...cityRecord(city),
         is_active: !city.isArchived,
         ...(isManagement(account) && citySettings(city)),

@@ -30,9 +30,10 @@ export function fillFields(
   }
   choose("level_code", [{ code: "", label: "—" }, ...EMP_LEVELS], card.level_code ?? "");
   choose("status", EMP_STATUSES, card.status || "active");
+  const offered = new Set([...citiesInUse(cities), ...cities.filter(({ code }) => code === card.city)]);
   choose(
     "city",
-    citiesInUse(cities).map(({ code, title }) => ({ code, label: title || code })),
+    [...offered].map(({ code, title }) => ({ code, label: title || code })),
     card.city,
   );
   for (const name of TYPED) fieldOf(form, name).value = asText(card[name]);
