@@ -1,10 +1,11 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { groupedDigits } from "../../lib/domain/money";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { startClock } from "../../tests/support/running-clock";
 
 test("after midnight on the first, the screens of money open the month whose last day still runs", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-08-01T02:00:00+03:00"), shouldAdvanceTime: true });
+  startClock(Date.parse("2026-08-01T02:00:00+03:00"));
   const server = startInProcess({ now: Date.now() });
   const { body } = await server.api("owner").get("/api/finance/report?city=severogorsk&month=2026-07");
   const spent = groupedDigits(Number(body.expenseApproved)).replace(/\s/g, " ");

@@ -4,6 +4,7 @@ import type { SummaryMonthPayload } from "../../contracts/summary";
 import { sleep } from "../../lib/async";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { startClock } from "../../tests/support/running-clock";
 import { amountIn, dayCell, find, MONTH_READ, shownDates, textOf } from "./summary.fixture";
 
 const JUNE_READ = { path: /^\/api\/summary\?.*month=2026-06/ };
@@ -47,7 +48,7 @@ it.each([
   ["08:00", "2026-08-31"],
 ])("at %s on the first it opens the month that ends on %s", async (time, lastDay) => {
   const now = Date.parse(`2026-08-01T${time}:00+03:00`);
-  vi.useFakeTimers({ toFake: ["Date"], now, shouldAdvanceTime: true });
+  startClock(now);
   await mountScreen("summary", "manager", { server: startInProcess({ now }) });
   expect(shownDates().at(-1)).toBe(lastDay);
 });

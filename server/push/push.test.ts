@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { PushKeyReply, PushSubscribeReply } from "../../contracts/notifications";
+import { sleep } from "../../lib/async";
 import { b64urlToBuf } from "../../lib/net/base64url";
 import { startInProcess } from "../in-process";
 import { createPushService } from "../testing/push-service";
@@ -31,13 +32,15 @@ async function start(login = "admin") {
   const titlesAt = (wanted: string) =>
     service.received.filter(({ endpoint }) => endpoint === wanted).map(({ message }) => message.title);
 
-  /** A colleague enters a lead; answers all that this browser has got so far. */
-  async function addLead(name: string): Promise<string[]> {
+  /** A colleague enters a lead, and then this browser has got these pushes and no other. */
+  async function addLead(name: string, ...expected: string[]): Promise<void> {
     const lead = { city: "severogorsk", name, phone: "+79005550199", sourceCode: "avito" };
     expect((await server.api("manager").post("/api/leads", lead)).body).toMatchObject({ ok: true });
     await vi.waitFor(() => expect(titlesAt(witness.endpoint)).toContain(`Новый лид: ${name}`));
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    return titlesAt(own.endpoint);
+    await vi.waitFor(() => expect(titlesAt(own.endpoint)).toEqual(expected));
+    // One too many would come a moment later.
+    await sleep(50);
+    expect(titlesAt(own.endpoint)).toEqual(expected);
   }
   return { ...server, ...own, service, addLead, asked: () => asked.filter((url) => url === own.endpoint).length };
 }
@@ -55,22 +58,22 @@ test("the encryption is the standard's: its published message can be read", asyn
 
 test("a push says what happened and where, and ends with the sign-in", async () => {
   const { addLead, service, switches } = await start();
-  expect(await addLead("Вера")).toEqual(["Новый лид: Вера"]);
+  await addLead("Вера", "Новый лид: Вера");
   expect(service.received.at(-1)?.message).toMatchObject({ kind: "lead", route: "leads", city: "severogorsk" });
   switches.revokeSessions("admin");
-  expect(await addLead("Олег")).toHaveLength(1);
+  await addLead("Олег", "Новый лид: Вера");
 });
 
 test("a browser that somebody else signs in to is theirs alone", async () => {
   const { addLead, post, api } = await start();
   await post({}, api("regional2"));
-  expect(await addLead("Вера")).toEqual([]);
+  await addLead("Вера");
 });
 
 test("a lost city silences its pushes at once", async () => {
   const { addLead, switches } = await start();
   switches.takeCity("admin", "severogorsk");
-  expect(await addLead("Вера")).toEqual([]);
+  await addLead("Вера");
 });
 
 test("quiet hours across midnight hold back the push and not the bell", async () => {
@@ -82,11 +85,11 @@ test("quiet hours across midnight hold back the push and not the bell", async ()
   };
   expect((await me.post("/api/notifications/extras", { extras })).body).toMatchObject({ ok: true, extras });
   switches.setClock("2026-07-17T08:59:00+03:00");
-  expect(await addLead("Ночь")).toEqual([]);
+  await addLead("Ночь");
   const { body } = await me.get("/api/notifications");
   expect(JSON.stringify(body)).toContain("Новый лид: Ночь");
   switches.setClock("2026-07-17T09:00:00+03:00");
-  expect(await addLead("Утро")).toEqual(["Новый лид: Утро"]);
+  await addLead("Утро", "Новый лид: Утро");
 });
 
 test("an endpoint that is gone is asked once, and one without encryption never taken", async () => {
@@ -95,6 +98,7 @@ test("an endpoint that is gone is asked once, and one without encryption never t
   expect((await post({ subscription: plain })).status).toBe(422);
   service.forget(subscription.endpoint);
   await addLead("Вера");
+  await vi.waitFor(() => expect(asked()).toBe(1));
   await addLead("Олег");
   expect(asked()).toBe(1);
 });
@@ -104,9 +108,9 @@ test("a device that was switched off stays off until somebody asks for pushes th
   expect((await post({ device: DEVICE, activate: false })).body.deviceEnabled).toBe(true);
   await me.post("/api/push/unsubscribe", { endpoint: subscription.endpoint, device: DEVICE });
   expect((await post({ device: DEVICE, activate: false })).body.deviceEnabled).toBe(false);
-  expect(await addLead("Вера")).toEqual([]);
+  await addLead("Вера");
   expect((await post({ device: DEVICE, activate: true })).body.deviceEnabled).toBe(true);
-  expect(await addLead("Олег")).toEqual(["Новый лид: Олег"]);
+  await addLead("Олег", "Новый лид: Олег");
 });
 
 test("a server without a push service offers no key", async () => {

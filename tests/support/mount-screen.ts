@@ -24,6 +24,7 @@ import { ROUTES } from "../../modules/routing/routes";
 import { createVisits } from "../../modules/routing/visits";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
+import { startClock } from "./running-clock";
 
 declare module "vitest/browser" {
   interface BrowserCommands {
@@ -205,7 +206,7 @@ async function startTest(server: InProcessServer | undefined): Promise<void> {
   });
   // A server that the test has prepared goes by the page's clock, and would jump with it.
   const serverTime = server?.world.now();
-  if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  if (!vi.isFakeTimers()) startClock(TEST_NOW);
   if (serverTime) server?.switches.setClock(serverTime);
   await emptyDevice();
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type {
   DocumentFolder,
   DocumentRecord,
@@ -12,13 +12,14 @@ import type { DocumentFolderManifest } from "../../../contracts/offline-resource
 import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_NOW } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { startClock } from "../../../tests/support/running-clock";
 import { flushUntil, present, pwa } from "./resources.fixture";
 
 const HOME = "severogorsk";
 
 /** The device of a manager, with the drive as the local server has it. */
 async function openDrive() {
-  vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  startClock(TEST_NOW);
   const page = await mountScreen("offline.stored-files", "manager", { server: startInProcess() });
   const resources = present(await globals.offlineResources());
   const operations = present(globalThis.TarkelOfflineOperations);

@@ -3,6 +3,7 @@ import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_NOW } from "../../../server/in-process";
 import { createResourcesDomain } from "../../../server/testing/resources-domain";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { startClock } from "../../../tests/support/running-clock";
 
 export const present = <Value>(value: Value | null | undefined): Value => value ?? missing();
 
@@ -14,7 +15,7 @@ export const pwa = () => present(globalThis.TarkelPWA);
 
 /** The real page, outbox and database of one device, against the test domain. No screen of these records is open. */
 export async function startDevice(login = "manager") {
-  vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  startClock(TEST_NOW);
   const domain = createResourcesDomain();
   const server = startInProcess({ extra: domain.extra });
   onTestFinished(() => void vi.restoreAllMocks());

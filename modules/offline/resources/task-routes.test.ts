@@ -4,6 +4,7 @@ import type { TaskListReply, TaskRecord, TaskRulesReply, TaskTemplatesReply } fr
 import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_NOW } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { startClock } from "../../../tests/support/running-clock";
 import { flushUntil, present, pwa, waiting } from "./resources.fixture";
 
 const photo = () =>
@@ -12,7 +13,7 @@ const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QD
 
 /** One device against the server's own tasks. */
 async function startDevice(login: string) {
-  vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  startClock(TEST_NOW);
   onTestFinished(() => void vi.restoreAllMocks());
   const server = startInProcess();
   const page = await mountScreen("offline.stored-files", login, { server });

@@ -1,7 +1,8 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { DEFAULT_MEMES } from "../../../lib/domain/leaderboard-memes";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
+import { startClock } from "../../../tests/support/running-clock";
 import { mountCabinet } from "../cabinet.fixture";
 import { press, textOf } from "../checks/checks.fixture";
 import { parseBoards, topBoardHtml } from "./top-board";
@@ -44,7 +45,7 @@ test("scope and metric switch without a read, also while the first one is on its
 });
 
 test("at night the top still is of the day, and of the month, that the shift belongs to", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-08-01T01:00:00+03:00"), shouldAdvanceTime: true });
+  startClock(Date.parse("2026-08-01T01:00:00+03:00"));
   globals.state.ptopPeriod = "month";
   const { server } = await mountCabinet("top", "photographer", { server: startInProcess({ now: Date.now() }) });
   await expect
