@@ -277,8 +277,8 @@ test("a text from a start without a network goes out only for its own login and 
   const { server, chat } = await openTeamRoom();
   const sessionPrincipal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
   const { profile } = chat.host.state;
-  const catalog = profile && (await globalThis.TarkelOfflineReads?.getChatCatalog(profile));
-  if (!catalog) throw new Error("No list of rooms was saved");
+  // The list of rooms is saved in the background.
+  const catalog = await vi.waitUntil(() => profile && globalThis.TarkelOfflineReads?.getChatCatalog(profile));
   const text = { actorId: chat.actor.id, roomId: TEAM, clientKey: "a-text-of-a-cold-start", valid: () => true };
   const queue = (more: object) =>
     globals.queueOfflineText({ ...text, body: "Без сети", scope: catalog.scope, sessionPrincipal, ...more });
