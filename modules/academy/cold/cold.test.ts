@@ -39,7 +39,7 @@ async function prepare() {
     const address = `/api/academy/${path}`;
     await mounted.host.transport.request(address);
     await globalThis.TarkelOfflineOperations?.whenReadSaved(address);
-    // The clock here moves in steps: what was saved within one would have no order.
+    // What was saved within one millisecond would have no order.
     vi.setSystemTime(Date.now() + 1000);
   }
   await globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => true);

@@ -78,7 +78,9 @@ test("what did not get through is sent again to the place that it was meant for"
   await selectCity(second ?? "");
   at("[data-docs-retry]").click();
   await expect.poll(async () => (await stored(device, "Договор.txt")).map(({ city }) => city)).toEqual([first]);
-  expect(toasts.at(-1)).toMatch(/^Сохранено для отправки: 1\..*«Пустой.txt» пуст — пропущен$/);
+  await expect
+    .poll(() => toasts.at(-1))
+    .toMatch(/^Сохранено для отправки: 1\..*«Пустой.txt» пуст — пропущен$/);
   at("[data-upload-drop]").click();
   expect(textOf("#docsUploads")).toBe("");
 });
@@ -105,7 +107,7 @@ test("an upload without a network waits in sight and arrives after a reload; a p
   const reopened = await mountScreen("documents", "manager", { server });
   reopened.setOnline(true);
   await expect.poll(cards).toContain("Акт.txt");
-  expect(textOf("#docsUploads")).toBe("");
+  await expect.poll(() => textOf("#docsUploads")).toBe("");
 });
 
 test("a file whose folder was deleted meanwhile can be put somewhere else", async () => {

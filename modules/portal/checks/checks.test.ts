@@ -223,7 +223,8 @@ test("a check that waited while its day was closed says why, and is no longer ca
   Object.assign(day ?? {}, { closedWith: undefined });
   await punch();
   await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0);
-  expect([await entered(server), waitingAmounts()]).toEqual([[700], []]);
+  await expect.poll(waitingAmounts).toEqual([]);
+  expect(await entered(server)).toEqual([700]);
 });
 
 test("what an earlier release left unconfirmed waits for the person: it may have been entered by hand since", async () => {

@@ -342,5 +342,6 @@ test("the workday marks a payout without the summary", async () => {
   await expect.poll(control).not.toBeNull();
   control()?.click();
   await expect.poll(() => storedDay(server, globals.state.date).payments.regional.markedAmount).toBeDefined();
-  expect([control()?.ariaPressed, document.querySelector("#summaryPage")]).toEqual(["true", null]);
+  await expect.poll(() => control()?.ariaPressed).toBe("true");
+  expect(document.querySelector("#summaryPage")).toBeNull();
 });

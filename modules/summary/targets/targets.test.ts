@@ -34,7 +34,7 @@ test("an administrator's plan is saved and gets its percentage; a negative one i
 
   await commit(planField(2), String(takings * 2));
   await expect.poll(() => toasts).toEqual(["План декады сохранён"]);
-  expect(textOf('[data-col="sent"]', row())).toContain("50%");
+  await expect.poll(() => textOf('[data-col="sent"]', row())).toContain("50%");
 
   await commit(planField(2), "-500");
   expect(toasts.at(-1)).toBe("План не может быть отрицательным");
