@@ -78,9 +78,7 @@ test("what did not get through is sent again to the place that it was meant for"
   await selectCity(second ?? "");
   at("[data-docs-retry]").click();
   await expect.poll(async () => (await stored(device, "Договор.txt")).map(({ city }) => city)).toEqual([first]);
-  await expect
-    .poll(() => toasts.at(-1))
-    .toMatch(/^Сохранено для отправки: 1\..*«Пустой.txt» пуст — пропущен$/);
+  await expect.poll(() => toasts.at(-1)).toMatch(/^Сохранено для отправки: 1\..*«Пустой.txt» пуст — пропущен$/);
   at("[data-upload-drop]").click();
   expect(textOf("#docsUploads")).toBe("");
 });
