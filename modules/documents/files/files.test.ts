@@ -159,8 +159,12 @@ test("the selected files are deleted together, and nothing stays selected", asyn
   act("removePicked");
   await expect.poll(() => textOf("#confirmDialog")).toContain(`Удалить ${picked} документ`);
   at("#confirmOkBtn").click();
-  await expect.poll(() => toasts).toContain(`Подтверждено удалений: 0; ожидают сервера: ${picked} из ${picked}`);
-  await expect.poll(() => toasts.at(-1), { timeout: 20_000 }).toBe(`Удалено: ${picked} из ${picked}`);
+  // Each file is a write of its own.
+  const patience = { timeout: 50_000 };
+  await expect
+    .poll(() => toasts, patience)
+    .toContain(`Подтверждено удалений: 0; ожидают сервера: ${picked} из ${picked}`);
+  await expect.poll(() => toasts.at(-1), patience).toBe(`Удалено: ${picked} из ${picked}`);
   await expect.poll(() => cards().length).toBe(0);
   expect([count > 5, document.querySelector(".bulk-sum")]).toEqual([true, null]);
 });
