@@ -54,7 +54,7 @@ test("at night the top still is of the day, and of the month, that the shift bel
 });
 
 test("at night the stats and the month's pay still are of the month that the shift belongs to", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-08-01T01:00:00+03:00"), shouldAdvanceTime: true });
+  startClock(Date.parse("2026-08-01T01:00:00+03:00"));
   const { server } = await mountCabinet("stats", "photographer", { server: startInProcess({ now: Date.now() }) });
   const asked = (path: string) => server.switches.requests({ path }).at(-1)?.query;
   await expect.poll(() => asked("/api/my/stats")).toBe("?from=2026-07-21&to=2026-07-31");
