@@ -53,14 +53,19 @@ test("a wrong sum is named under its field; a refusal keeps what was typed; a su
   expect([amount.value, problem()]).toEqual(["", ""]);
 });
 
-test("a half typed time is named, not saved as none", async () => {
-  const { dialog, element, problem, requests } = setUp({ read: (fields) => ({ time: fields.text("time") }) });
+test("a half typed time is named, not saved as none, unless its field is locked by now", async () => {
+  const { dialog, element, problem, requests, next } = setUp({ read: (fields) => ({ time: fields.text("time") }) });
   const time = Object.assign(document.createElement("input"), { type: "time", name: "time" });
   element.querySelector("textarea")?.before(time);
   time.focus();
   await userEvent.keyboard("1");
   expect(await dialog.submit()).toBe(false);
   expect([problem(), requests]).toEqual(["Заполни поле до конца или очисти его", []]);
+
+  time.disabled = true;
+  const sending = dialog.submit();
+  (await next()).answer({ ok: true });
+  expect(await sending).toBe(true);
 });
 
 test.each(["in a field", "nowhere"])(

@@ -72,9 +72,13 @@ export function fieldsOf(form: HTMLFormElement): Fields {
   };
 }
 
-/** A half typed time or number reads as an empty field, and would be saved as none. */
+/**
+ * A half typed time or number reads as an empty field, and would be saved as none. What is locked or out of sight counts
+ * for nothing, and nobody could finish it there.
+ */
 export function demandFinished(form: HTMLFormElement): void {
-  const field = [...form.elements].filter(isField).find((each) => each.validity.badInput && isRendered(each));
+  const isOpen = (field: Field) => !field.matches(":disabled") && isRendered(field);
+  const field = [...form.elements].filter(isField).find((each) => each.validity.badInput && isOpen(each));
   if (!field) return;
   const message = field.type === "number" ? "Введи число цифрами" : "Заполни поле до конца или очисти его";
   throw new FieldProblem(message, field.name);
