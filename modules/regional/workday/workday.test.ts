@@ -76,6 +76,20 @@ test("takings with kopecks, as the form's own example has them, are saved in who
   expect([toasts.at(-1), (await shiftOf(server, "Тимур Садыков")).revenue]).toEqual(["Выход сохранён", 81_235]);
 });
 
+test("after a lost reply the whole units of one's own takings are nobody else's correction", async () => {
+  const { server, toasts } = await openDay();
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), "81 234,56");
+  server.switches.dropReply({ ...SAVES, times: 1 });
+  await shift.save();
+  expect([(await shiftOf(server, "Тимур Садыков")).revenue, shift.row.querySelector(".region-theirs")]).toEqual([
+    81_235,
+    null,
+  ]);
+  await shift.save();
+  expect(toasts.at(-1)).toBe("Выход сохранён");
+});
+
 test("what is typed outlives another editor, a new shift, a failed read and a change of view", async () => {
   const { server, reload, toasts } = await openDay();
   const shift = openShift("Тимур Садыков");
