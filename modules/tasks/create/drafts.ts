@@ -90,6 +90,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     const [key, draft] = [own.key, options.read()];
     own.known = JSON.stringify(draft);
     own.edits += 1;
+    const { edits } = own;
     say("Сохраняем черновик на телефоне…");
     async function write(): Promise<void> {
       await device?.pwaHiringDraftSave(KIND, own.city, draft, key);
@@ -97,7 +98,8 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       name(key, draft.title);
       if (own.key !== key) return;
       chooser.value = key;
-      say("Черновик и выбранные вложения сохранены на телефоне");
+      // What was typed meanwhile is still on its way.
+      if (own.edits === edits) say("Черновик и выбранные вложения сохранены на телефоне");
     }
     return inTurn(own, write, (message) => `Черновик не сохранён: ${message}`);
   }
