@@ -8,12 +8,12 @@ export function formatTime24Live(typed: string | null | undefined): string {
     .slice(0, 5);
 }
 
-/** On leaving the field: "930" is 09:30, "9" is 09:00, and a text without a digit is no time. */
+/** On leaving the field: "930" is 09:30, "9" is 09:00, "24:00" is midnight, and a text without a digit is no time. */
 export function clampTime24(typed: string | null | undefined): string {
   const text = (typed ?? "").replace(/[^\d:]/g, "");
   if (!/\d/.test(text)) return "";
   const digits = text.slice(0, 4);
   const bare = digits.length > 2 ? [digits.slice(0, -2), digits.slice(-2)] : [digits];
   const [hours = 0, minutes = 0] = (text.includes(":") ? text.split(":") : bare).map(Number);
-  return `${twoDigits(Math.min(hours, 23))}:${twoDigits(Math.min(minutes, 59))}`;
+  return `${twoDigits(hours === 24 ? 0 : Math.min(hours, 23))}:${twoDigits(Math.min(minutes, 59))}`;
 }
