@@ -12,9 +12,30 @@ function text(within: Element, name: string): string {
   return within.querySelector<HTMLInputElement>(`[data-gamif-field="${name}"]`)?.value.trim() ?? "";
 }
 
+const bare = (typed: string) => typed.replace(/[\s₽]/g, "").replace(",", ".");
+const mayMeanThousands = (typed: string) => /^\d{1,3}\.\d{3}$/.test(typed);
+
 /** 0 for a text that is no number. */
 function numberIn(within: Element, name: string): number {
-  return asNumber(text(within, name).replace(/\s/g, "").replace(",", "."));
+  return asNumber(bare(text(within, name)));
+}
+
+/** «3 000, 5000 8000» has three: a blank divides them, too, unless it stands before the thousands of one sum. */
+function sumsIn(list: string): string[] {
+  return list.replace(/\b\d{1,3}(?:\s\d{3})+\b/g, (sum) => sum.replace(/\s/g, "")).split(/[,\s]+/);
+}
+
+/** The first field that would be saved as another number than the person meant: «5о0» as 0, and «1.500» as 1.5. */
+export function misreadField(grid: Element): HTMLInputElement | undefined {
+  const fields = [...grid.querySelectorAll<HTMLInputElement>("input[data-gamif-field]")];
+  return fields.find(({ value, inputMode, dataset: { gamifField: name } }) => {
+    if (name === "milestones") return sumsIn(value).some(mayMeanThousands);
+    // Of one rouble a thousandth of a point may be given.
+    return (
+      inputMode === "decimal" &&
+      (Number.isNaN(Number(bare(value))) || (name !== "perRub" && mayMeanThousands(bare(value))))
+    );
+  });
 }
 
 const whole = (within: Element, name: string) => Math.round(numberIn(within, name));
@@ -76,8 +97,7 @@ export function collectGamif(grid: Element): GamifConfig {
   const streaks = rows("streak").filter((row) => whole(row, "day") > 0);
   return {
     ranks: named("rank").map(rankOf),
-    milestones: text(grid, "milestones")
-      .split(/[,\s]+/)
+    milestones: sumsIn(text(grid, "milestones"))
       .map((amount) => Math.round(asNumber(amount)))
       .filter((amount) => amount > 0),
     emotions: Object.fromEntries(GAMIF_EMO_EVENTS.map(({ key }) => [key, lines(`emotion-${key}`)])),

@@ -71,7 +71,7 @@ test("what is typed becomes the record by the rules of each row", async () => {
   ] as const)
     addRow("egg", { type, value });
   fill({
-    milestones: "3000, 5000 8000,-5, 0, abc",
+    milestones: "3 000, 5000 8000 12 500,-5, 0, abc",
     "emotion-record": " Ура \n\nЕщё",
     perRub: "0,125",
     freezeAllowed: "-2",
@@ -89,7 +89,7 @@ test("what is typed becomes the record by the rules of each row", async () => {
   ]);
   expect(config.streakRewards).toEqual({ daysXp: { 3: 30, 7: 77, 14: 250 }, freezeAllowed: 0 });
   expect(config).toMatchObject({
-    milestones: [3000, 5000, 8000],
+    milestones: [3000, 5000, 8000, 12_500],
     emotions: { record: ["Ура", "Ещё"] },
     xp: { perRub: 0.125 },
   });
@@ -103,6 +103,18 @@ test.each([
   for (const button of document.querySelectorAll<HTMLElement>(`[data-gamif-row="${kind}"] button`)) button.click();
   save();
   expect([hint(), switches.requests(SAVE)]).toEqual([words, []]);
+});
+
+test.each([
+  ["milestones", "3.000, 5000"],
+  ["perCheck", "5о0"],
+  ["milestoneBonus", "1.500"],
+])("%s of «%s» are not guessed at", async (name, typed) => {
+  const { switches, showToast } = await open();
+  fill({ [name]: typed });
+  save();
+  expect(showToast.mock.calls).toEqual([["Введи число цифрами", "error"]]);
+  expect([document.activeElement, switches.requests(SAVE)]).toEqual([find(`[data-gamif-field="${name}"]`), []]);
 });
 
 test("a refused save keeps the edits and names the row", async () => {

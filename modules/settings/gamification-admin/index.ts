@@ -11,7 +11,7 @@ import { leaderboardMemes } from "../../../lib/screen/memes/memes";
 import { isFailed } from "../../../lib/screen/outcome";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead, type Read } from "../../../lib/screen/read";
-import { collectGamif } from "./collect";
+import { collectGamif, misreadField } from "./collect";
 import { editorHtml } from "./panes";
 import { BLANK_ROWS } from "./rows";
 
@@ -49,17 +49,31 @@ function paintAnew(element: Element | null | undefined, content: Html): void {
   if (element) leaderboardMemes.hydrate(element);
 }
 
+function refuse(message: string): void {
+  showHint(message, "bad");
+  host.toast(message, "error");
+}
+
+function showField(grid: HTMLElement, field: HTMLElement): void {
+  const pane = field.closest<HTMLElement>("[data-gamif-editor-pane]")?.dataset.gamifEditorPane;
+  const tab = grid.querySelector<HTMLElement>(`[data-gamif-editor-tab="${pane}"]`);
+  if (tab) showPane(grid, tab);
+  field.focus();
+}
+
 async function saveGamif(grid: HTMLElement): Promise<void> {
+  const misread = misreadField(grid);
+  if (misread) {
+    showField(grid, misread);
+    return refuse("Введи число цифрами");
+  }
   const config = collectGamif(grid);
   if (!config.ranks.length) return showHint("Нужен хотя бы один ранг", "bad");
   if (!config.levels.length) return showHint("Нужен хотя бы один уровень", "bad");
   const editsSent = edits;
   showHint("Сохраняю…");
   const outcome = await save.send({ path: CONFIG_PATH, body: config, proves: isConfig });
-  if (isFailed(outcome)) {
-    showHint(outcome.message, "bad");
-    host.toast(outcome.message, "error");
-  }
+  if (isFailed(outcome)) refuse(outcome.message);
   if (outcome.kind !== "accepted") return;
   host.toast("Геймификация сохранена 🎮");
   if (edits !== editsSent) return;
