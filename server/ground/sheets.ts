@@ -53,13 +53,15 @@ export async function workbookResponse(name: string, { title, head, rows, totals
       style: { numFmt: "#,##0" },
     };
   });
-  page.addRow([title]).font = { bold: true, size: 13 };
+  page.addRow([workbookCell(title)]).font = { bold: true, size: 13 };
   page.addRow([...head]).font = { bold: true };
   for (const row of [...rows, ...totals]) {
     const line = page.addRow(row.map(workbookCell));
     if (totals.includes(row)) line.font = { bold: true };
     line.eachCell((cell) => {
       if (cell.value instanceof Date) cell.numFmt = "dd.mm.yyyy";
+      // Or a spreadsheet makes a date of «1-2» as soon as somebody edits the cell.
+      else if (typeof cell.value === "string") cell.numFmt = "@";
       else if (typeof cell.value === "number" && !Number.isInteger(cell.value)) cell.numFmt = "#,##0.00";
     });
   }
