@@ -181,7 +181,7 @@ export function createSurface(
   function choose(change: Partial<PanelView>): Promise<unknown> {
     Object.assign(view, change);
     forget();
-    const result = read.renew();
+    const result = readCities();
     repaint();
     return result;
   }
