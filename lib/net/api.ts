@@ -15,6 +15,9 @@ export interface Answer {
 /** Without a limit a silent line would leave a button disabled for good. */
 export const USUAL_LIMIT_MS = 20_000;
 
+/** For what only adds to a page: the page waits for it, but not for one that never comes. */
+export const SIDE_LIMIT_MS = 8000;
+
 /** For a body that carries a picture or a PDF over a phone's line. */
 export const UPLOAD_LIMIT_MS = 180_000;
 

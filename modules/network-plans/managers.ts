@@ -1,9 +1,6 @@
 import type { Host } from "../../contracts/host";
-import { accepted, exchange } from "../../lib/net/api";
+import { accepted, exchange, SIDE_LIMIT_MS } from "../../lib/net/api";
 import { type Managers, parseManagers } from "./reply";
-
-/** The cities wait for the list, but not for one that never comes. */
-const LIST_LIMIT_MS = 8000;
 
 /** Whose cities may be chosen. It is read once, and both panels go by it. */
 export function createDirectory({ state, transport }: Pick<Host, "state" | "transport">) {
@@ -12,7 +9,7 @@ export function createDirectory({ state, transport }: Pick<Host, "state" | "tran
 
   async function read(): Promise<void> {
     try {
-      const answer = await exchange(transport, "/api/reg-directory", { cache: "no-store" }, LIST_LIMIT_MS);
+      const answer = await exchange(transport, "/api/reg-directory", { cache: "no-store" }, SIDE_LIMIT_MS);
       managers = parseManagers(accepted(answer, "Ошибка"));
     } catch {
       // The choice stays away, and the next opening asks again.

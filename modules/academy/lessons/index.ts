@@ -7,9 +7,11 @@ import type {
   AcademySocial,
   LessonReadResult,
 } from "../../../contracts/academy";
+import { waitAtMost } from "../../../lib/async";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { daysText } from "../../../lib/domain/counts";
 import { globals } from "../../../lib/globals";
+import { SIDE_LIMIT_MS } from "../../../lib/net/api";
 import { confettiBurst } from "../../../lib/screen/motion/motion";
 import type { Academy, AcademyScreen } from "../frame/screen";
 import { captureLearner } from "../frame/transport";
@@ -37,7 +39,7 @@ export function createLessons(academy: Academy): AcademyScreen {
       async () => {
         const [data, social] = await Promise.all([
           academy.get<AcademyModuleRead>(`/api/academy/module?${query}`),
-          readSocial,
+          waitAtMost(readSocial, SIDE_LIMIT_MS),
         ]);
         return { data, social };
       },

@@ -6,7 +6,9 @@ import type {
   AcademySocial,
   LearningProfile,
 } from "../../../contracts/academy";
+import { waitAtMost } from "../../../lib/async";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
+import { SIDE_LIMIT_MS } from "../../../lib/net/api";
 import type { Academy, AcademyScreen } from "../frame/screen";
 import { tickChecklist } from "./checklist";
 import { type MapData, mapHtml } from "./markup";
@@ -27,7 +29,11 @@ export function createMap(academy: Academy): AcademyScreen {
   const { state } = academy;
 
   async function read(): Promise<MapData> {
-    const optional = <Data extends { ok: true }>(path: string) => academy.get<Data>(path).catch(() => undefined);
+    const optional = <Data extends { ok: true }>(path: string) =>
+      waitAtMost(
+        academy.get<Data>(path).catch(() => undefined),
+        SIDE_LIMIT_MS,
+      );
     const [overview, knowledge, lp, league, social] = await Promise.all([
       academy.get<AcademyOverview>("/api/academy/overview"),
       optional<AcademyKnowledgeRead>("/api/academy/knowledge"),

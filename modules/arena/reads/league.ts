@@ -10,7 +10,7 @@ import type {
 } from "../../../contracts/arena-league";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
-import { accepted, exchange, withQuery } from "../../../lib/net/api";
+import { accepted, exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText, withTextIds } from "../../../lib/parse";
 import type { ReadOptions } from "../../../lib/screen/read";
 import type { Insights, Management } from "../model";
@@ -58,7 +58,7 @@ export function managementRead(host: Host, chosenSeasonId: () => string): ArenaR
       withQuery(`${DUELS}/league`, query),
     ];
     const answers = await Promise.allSettled(
-      addresses.map((url) => exchange(host.transport, url, { cache: "no-store", signal })),
+      addresses.map((url) => exchange(host.transport, url, { cache: "no-store", signal }, SIDE_LIMIT_MS)),
     );
     const [champions, archive, league] = answers.map((answer) => answer.status === "fulfilled" && answer.value.reply);
     return { ...seasons, shown: { seasonId, champions, archive, league } };

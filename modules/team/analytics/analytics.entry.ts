@@ -7,7 +7,7 @@ import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
-import { readJson, withQuery } from "../../../lib/net/api";
+import { exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
 import { bindActions } from "../../../lib/screen/actions";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import "../../../lib/screen/look/editor.css";
@@ -48,11 +48,13 @@ export default defineEntry({
     const pathOf = (family: string) => `/api/${family}/${encodeURIComponent(shown?.id ?? "")}`;
     const scope = () => ({ city: shown?.city ?? "", month: shown?.month ?? "" });
 
+    const ratingUrl = () => withQuery(pathOf("ratings/employees"), scope());
+
     const month = createRead(host, {
       url: () => shown && withQuery(pathOf("analytics/employee"), { ...scope(), trend: "day" }),
       // The figures show without a rating, whatever kept it away.
       alongside: (signal) =>
-        readJson(host.transport, pathOf("ratings/employees"), scope(), signal).then(
+        exchange(host.transport, ratingUrl(), { cache: "no-store", signal }, SIDE_LIMIT_MS).then(
           ({ response, reply }) => (response.ok && reply.ok ? reply : {}),
           () => ({}),
         ),

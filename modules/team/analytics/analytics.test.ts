@@ -1,9 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { bonusesOf } from "../../../server/bonuses/records";
 import { cityByCode } from "../../../server/ground/rights";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, TEST_NOW } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { compareRate } from "./month-view";
 
@@ -73,6 +73,18 @@ test("nothing of one person stays under the next one's name, and the figures sho
     "",
   ]);
   expect(text(".emp-an-figures")).toContain("Сбор");
+});
+
+test("a rating that never answers does not keep the figures away", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: TEST_NOW, shouldAdvanceTime: true });
+  const { server, open } = await openAnalytics("owner", 4);
+  const silent = server.switches.hold({ path: /ratings\/employees/ });
+  const opened = open(1);
+  await silent.hit;
+  await vi.advanceTimersByTimeAsync(8000);
+  await opened;
+  expect(text(".emp-an-figures")).toContain("Сбор");
+  silent.off();
 });
 
 test("an opening skips an empty month, a step by hand does not", async () => {
