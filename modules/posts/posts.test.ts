@@ -168,3 +168,18 @@ test("a post that is saved at once after a photo was chosen has the photo", asyn
   find("#postSaveDraft").click();
   await expect.poll(async () => (await stored("Рассвет")).map(({ photoCount }) => photoCount)).toEqual([1]);
 });
+
+test("of two posts that are opened in a row the later press counts, however late the first one's reply", async () => {
+  const { server, write } = setUp();
+  const slow = await write("manager", { title: "Первый", submit: false });
+  const { reload } = await mountScreen("posts", "manager", { server });
+  const held = server.switches.holdReply({ method: "GET", path: `/api/posts/${slow.id}` });
+  titled("Первый")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+  await held.hit;
+  find("#postsNewBtn").click();
+  await userEvent.fill(find("#postTitle"), "Новый");
+  held.off();
+  // Its own reply comes after the one that was held back.
+  await reload();
+  expect(find<HTMLInputElement>("#postTitle").value).toBe("Новый");
+});

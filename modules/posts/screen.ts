@@ -1,4 +1,5 @@
 // «Посты»: what is written for publication, and who lets it out.
+import type { StillCurrent } from "../../contracts/globals/shell";
 import type { PostRecord, PostStatus, PostsReply } from "../../contracts/posts";
 import { defineScreen } from "../../lib/define-entry";
 import { paintCount } from "../../lib/dom/count";
@@ -29,6 +30,7 @@ export default defineScreen({
       postsNotice: "element",
     });
     let status: PostStatus | "" = "";
+    let opening: object | undefined;
     const mayWrite = () => !isReadOnlyProfile(host.state.profile ?? {});
 
     const posts = createRead<PostsReply>(host, {
@@ -87,18 +89,31 @@ export default defineScreen({
       return parsePost(reply.post);
     }
 
+    /** Of two posts that are opened in a row the later press counts, or a late reply would replace what is being typed. */
+    function beginOpening(): StillCurrent {
+      const own = {};
+      const isSameView = host.capture();
+      opening = own;
+      return () => opening === own && isSameView();
+    }
+
     async function edit(id: string): Promise<void> {
-      const isCurrent = host.capture();
+      const isCurrent = beginOpening();
       const post = await read(id);
       if (!post) throw new Error("Пост не найден");
       if (isCurrent()) editor.open({ post });
+    }
+
+    function write(): void {
+      beginOpening();
+      editor.open();
     }
 
     const unsavedOf = (key: string) => writes.unsaved().find((write) => write.key === key);
 
     /** Of a post that was decided meanwhile it becomes a copy, and of a deleted one a new post. */
     async function reopen(key: string): Promise<void> {
-      const isCurrent = host.capture();
+      const isCurrent = beginOpening();
       const unsaved = unsavedOf(key);
       const id = asText(unsaved?.body.id);
       const post = id ? await read(id) : undefined;
@@ -159,7 +174,7 @@ export default defineScreen({
       click: {
         "posts-status": choose,
         "posts-showall": () => choose(""),
-        "post-new": () => editor.open(),
+        "post-new": write,
         "post-edit": edit,
         "post-reopen": reopen,
         "post-forget": forget,
