@@ -35,6 +35,15 @@ test("a smaller quantity needs a reason; header, chip and server agree, and a co
   expect(textOf("#invWorkspaceMeta")).toContain(`${pieces - item.qty + 40} ед.`);
 });
 
+test("a city whose stock cannot be read is not shown with the figures of the city before", async () => {
+  const { server, selectCity } = await openCard("owner", { city: "severogorsk" });
+  expect(textOf("#inbStrip")).toMatch(/На складе ?\d.*Стоимость парка/);
+  server.switches.refuse({ method: "GET", path: "/api/inventory" }, 500);
+  await selectCity("primorsk");
+  await expect.poll(() => textOf("#invWorkspaceMeta")).toBe("Склад недоступен");
+  expect(textOf("#inbStrip")).toBe("На складе —");
+});
+
 test("a «＋» on an outdated card is refused, and the colleague's quantity shows", async () => {
   const { stock, item, id, toasts } = await openCard();
   await stock.change(item, { qty: 40 });

@@ -13,7 +13,8 @@ import { statusOf } from "../stock/marks";
 
 interface StripData {
   segment: Segment;
-  stock: StockFigures & { rows: number };
+  /** Nothing while it is not read: another city's figures must not stand for it. */
+  stock?: StockFigures & { rows: number };
   /** Units by status; nothing while they are not read. */
   units?: { count: number; byStatus: Readonly<Record<string, number>> };
   money(amount: number): string;
@@ -31,7 +32,7 @@ function statusTile(key: string, title: string, wanted: Segment, code: string, i
     key,
     title,
     render({ segment, stock, units }) {
-      const count = (isStock ? stock.byStatus[code as StockStatus] : units?.byStatus[code]) ?? 0;
+      const count = (isStock ? stock?.byStatus[code as StockStatus] : units?.byStatus[code]) ?? 0;
       if (segment !== wanted || !count) return html``;
       const { label, tone } = isStock ? statusOf(code) : standingOf(code);
       return tileHtml({ caption: label, icon, tone, figure: formatNumber(count), note: isStock ? "штук" : "единиц" });
@@ -45,7 +46,8 @@ const TILES: readonly Tile[] = [
     title: "Склад: всего",
     render({ segment, stock }) {
       if (segment !== "stock") return html``;
-      const [figure, note] = [formatNumber(stock.pieces), positions(stock.rows)];
+      const figure = stock ? formatNumber(stock.pieces) : "—";
+      const note = stock && positions(stock.rows);
       return tileHtml({ caption: "На складе", icon: "boxes", figure, note, size: "hero" });
     },
   },
@@ -55,7 +57,8 @@ const TILES: readonly Tile[] = [
   {
     key: "st_park",
     title: "Склад: стоимость парка",
-    render({ segment, stock: { parkValue, unpriced }, money }) {
+    render({ segment, stock, money }) {
+      const { parkValue = 0, unpriced = 0 } = stock ?? {};
       if (segment !== "stock" || (!parkValue && !unpriced)) return html``;
       const note = unpriced ? html`<span>без цены:</span> ${positions(unpriced)}` : "по ценам позиций";
       return tileHtml({ caption: "Стоимость парка", icon: "wallet", figure: money(parkValue), note });
@@ -85,7 +88,7 @@ export function createStrip(inventory: Inventory): Part {
     const equipment = inventory.equipment.data;
     return {
       segment: inventory.view.segment,
-      stock: { ...figuresOf(rows), rows: rows.length },
+      stock: inventory.stock.data && { ...figuresOf(rows), rows: rows.length },
       units: equipment && { count: equipment.items.length, byStatus: equipment.totals },
       money: (amount) => formatAmount(amount, city.currency(), city.locale()),
     };
@@ -105,8 +108,6 @@ export function createStrip(inventory: Inventory): Part {
   return {
     in: "catalog board",
     paint() {
-      // Unread equipment says so on its own tile.
-      if (inventory.view.segment === "stock" && !inventory.stock.data) return;
       strip.render(getData());
       strip.setup();
     },
