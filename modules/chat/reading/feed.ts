@@ -325,7 +325,10 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     const left = positions.of(roomId);
     const anchorId = left?.bottom === false ? left.messageId : firstUnreadId;
     const stands = open() !== undefined && standAtLeft();
+    const before = moving;
     if (!open()?.hasNewer) await feeds.loadNewest(roomId, { signal: own });
+    // They have not waited for it, and gone elsewhere in the room.
+    if (moving !== before) return !own.aborted;
     // So much may be new that the newest page has taken the place of what was held.
     const stillStands = stands && (!anchorId || entryOf(anchorId) !== null);
     if (stillStands || own.aborted || standAtLeft()) return !own.aborted;

@@ -143,6 +143,26 @@ test("a jump to a quote far back returns to the place where one read, also from 
   await vi.waitFor(() => expect(document.querySelector(".tq-return")).toBeNull());
 });
 
+test("a newest page that comes late takes nobody away from the message that they have gone to meanwhile", async () => {
+  const { server } = await openTeamRoom();
+  const surface = await globals.teamChat();
+  const old = (await server.api("manager").get<{ items: ChatMessage[] }>(`${TEAM_API}/context?messageId=9&limit=5`))
+    .body.items[0];
+  if (!old) throw new Error("The room is empty");
+  await say(server, "Помните?", { replyToId: old.id });
+  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${old.id}"]`)).not.toBeNull());
+  expect(await surface?.open({ roomId: "staff" })).toBe(true);
+
+  const held = server.switches.hold({ method: "GET", path: `${TEAM_API}/messages` });
+  const entering = surface?.open({ roomId: TEAM });
+  await held.hit;
+  find(`[data-chat-jump="${old.id}"]`).click();
+  await vi.waitFor(() => expect(entry(old.id).classList).toContain("tq-highlight"));
+  held.off();
+  expect(await entering).toBe(true);
+  expect(document.querySelector(`[data-message-id="${old.id}"]`)).not.toBeNull();
+});
+
 test("the way to an answer leads through its message to the thread", async () => {
   const { server } = await openTeamRoom();
   const root = (await messagesOf(server)).find(({ replyCount }) => replyCount > 0);

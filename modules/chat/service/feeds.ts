@@ -169,9 +169,12 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
 
   async function loadNewest(roomId: string, options?: RequestOptions): Promise<Feed> {
     const path = `${pathOf(roomId)}/messages?limit=${PAGE}`;
+    const wasInPast = feeds.get(roomId)?.hasNewer;
     const { items, hasMore, arrived } = await readPage(path, options);
     unkept = { path, repeats: REPEATS };
     const held = feeds.get(roomId);
+    // The person has gone far back meanwhile, and is not taken away from there.
+    if (held?.hasNewer && !wasInPast) return held;
     const page: Feed = { roomId, messages: items, hasOlder: hasMore, hasNewer: false };
     const meets = held && !held.hasNewer && held.messages.some(({ id }) => id === items[0]?.id);
     put(mergeMessages(meets ? mergeMessages(held, items) : page, arrived));
