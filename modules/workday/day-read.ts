@@ -1,7 +1,7 @@
 import type { Reply } from "../../contracts/reply";
 import type { DayFinance, WorkdayScope } from "../../contracts/workday";
 import { workdayPath } from "../../lib/net/early-reads";
-import { asNumber, asRecord, isCount, isRecord } from "../../lib/parse";
+import { asNumber, asRecord, isCount } from "../../lib/parse";
 import type { WorkdayContext } from "./context";
 import { asServerId } from "./row-codec/read-row";
 import { asTransient, isTransientReply, TransientError } from "./writes";
@@ -15,8 +15,16 @@ export function readWorkdayRevision(reply: Reply): number | undefined {
   throw new Error("Ревизия рабочего дня не подтверждена. Обнови рабочий день.");
 }
 
-export function isDayFinance(finance: unknown): finance is DayFinance {
-  return isRecord(finance) && Number.isFinite(finance.net);
+/** Nothing without the net. An amount that comes as a text is a number, or a sum would join the digits of two. */
+export function readDayFinance(value: unknown): DayFinance | null {
+  const finance = asRecord(value);
+  const net = asNumber(finance.net, Number.NaN);
+  if (Number.isNaN(net)) return null;
+  const figures = Object.entries(finance).map(([name, figure]) => {
+    const amount = typeof figure === "string" ? asNumber(figure, Number.NaN) : Number.NaN;
+    return [name, Number.isNaN(amount) ? (figure ?? undefined) : amount];
+  });
+  return { ...Object.fromEntries(figures), net };
 }
 
 export function dayReadPath({ bridge, state }: WorkdayContext): string {

@@ -39,7 +39,30 @@ function renamed(rows: unknown, names: Record<string, string>): void {
   }
 }
 
+/** Amounts of a database may come as texts. */
+function worded(rows: unknown): void {
+  for (const row of [rows, ...asRecords(rows)].map(asRecord)) {
+    for (const [name, value] of Object.entries(row)) if (typeof value === "number") row[name] = value.toFixed(2);
+  }
+}
+
 const CASES: Case[] = [
+  {
+    what: "the workday, whose money comes as texts",
+    ...{ screen: "today", login: "manager", look: "#betaStrip .tile-lines dd" },
+    replies: { "/api/work-day?city=severogorsk&date=2026-07-16": ({ finance }) => worded(finance) },
+  },
+  {
+    what: "a photographer's practice without matches, and with a gap among the opponents",
+    ...{ screen: "", login: "photographer", look: "#portalArenaPractice :is(h2, .person-name)" },
+    mount: (server) => mountCabinet("duels", "photographer", { server }),
+    replies: {
+      "/api/my/arena-practice": (reply) => {
+        without(reply, "current", "pending", "results");
+        reply.opponents = [null, ...asRecords(reply.opponents)];
+      },
+    },
+  },
   {
     what: "the director's month, whose owners stand in the configuration alone and whose debts are not worked out",
     ...{ screen: "dir", login: "owner", look: "#dirbHero [data-dirb-value-key], #dirbStrip .figure" },
@@ -89,8 +112,9 @@ const CASES: Case[] = [
     },
   },
   {
-    what: "Home, whose rows name no currency and whose team comes without its ranking",
-    ...{ screen: "home", login: "manager", look: "#homeBetaBoard :is(.homeb-person .amount, .homeb-card .figure)" },
+    what: "Home, whose rows name no currency, whose team comes without its ranking and whose sums are texts",
+    ...{ screen: "home", login: "manager" },
+    look: "#homeBetaBoard :is(.homeb-takings, .homeb-tiles, .homeb-person .amount, .homeb-card .figure)",
     replies: {
       "/api/dashboard?date=2026-07-16": (reply) => {
         without(reply, "currencyCode");
@@ -99,7 +123,9 @@ const CASES: Case[] = [
       "/api/my-day?date=2026-07-16": (reply) => {
         const team = asRecord(reply.team);
         Object.assign(team, { top: team.ranked });
-        without(reply, "currencyCode");
+        without(reply, "currencyCode", "checklist", "leaderboard", "approvals", "split");
+        worded(reply.snapshot);
+        worded(reply.cities);
         without(team, "ranked");
         without(team.top, "currencyCode", "levelCode", "avatarVersion");
       },

@@ -6,7 +6,7 @@ import { parseSalaryRates } from "../../../lib/domain/salary-rates";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
-import { isDayFinance, revisionAheadOf, takeDayIdentity } from "../day-read";
+import { readDayFinance, revisionAheadOf, takeDayIdentity } from "../day-read";
 import { describeTakings, showNotice, typedMoney } from "../writes";
 import { reconcileRows, rowsOfClosedDay } from "./reconcile";
 
@@ -66,7 +66,7 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
     state.rows = reconcileRows(before, shifts, owners.rowCommands.isSending);
     for (const row of before) if (!row._unsynced) owners.rowCommands.cancelScheduledSave(row.id);
   }
-  state.dayFinance = isDayFinance(reply.finance) ? reply.finance : null;
+  state.dayFinance = readDayFinance(reply.finance);
   state._workdayFinanceState = "";
   state.addonDay = parseAddonDay(reply.addonDay);
   state.deletedShifts = asRecords(reply.deletedShifts);
