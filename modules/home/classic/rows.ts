@@ -17,7 +17,8 @@ export const CITY_STATUS: Record<CityStatus, { tone: Tone; icon: string; label: 
 export const money = moneyOf(globals);
 
 /** A figure that `countUp` can run up to; money where it has a currency. */
-export function countedHtml(value: number, currency = "", durationMs = 700): Html {
+export function countedHtml(known: number, currency = "", durationMs = 700): Html {
+  const value = known || 0;
   return html`<span data-count="${value}" data-currency="${currency}" data-duration="${durationMs}">${currency ? money(value, currency) : value}</span>`;
 }
 

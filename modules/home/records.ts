@@ -1,0 +1,203 @@
+// Home's day with a place for every figure that the views use. What the server leaves out is nothing, and a row whose
+// currency it does not name is in its city's.
+import type { CityRecord } from "../../contracts/city";
+import type {
+  CityStatus,
+  CurrencyBucket,
+  HomeCity,
+  HomeDashboardCity,
+  HomeDashboardReply,
+  MyDayAlert,
+  MyDayReply,
+  MyDayTeamRow,
+} from "../../contracts/home";
+import type { Reply } from "../../contracts/reply";
+import { cityFacts } from "../../lib/domain/city";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+
+type Fields = Record<string, unknown>;
+
+const STATUSES: readonly unknown[] = ["ontrack", "behind", "atrisk"] satisfies CityStatus[];
+
+const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(asText).filter(Boolean) : []);
+
+function figuresOf<Name extends string>(record: unknown, names: readonly Name[]): Record<Name, number> {
+  const source = asRecord(record);
+  return Object.fromEntries(names.map((name) => [name, asNumber(source[name])])) as Record<Name, number>;
+}
+
+function createReader(reply: Fields, known: readonly CityRecord[]) {
+  const currencyOf = (city: unknown) => cityFacts(known, asText(city)).currency;
+  /** Of the totals. */
+  const currencyCode = asText(reply.currencyCode) || currencyOf(asRecords(reply.cities)[0]?.city);
+
+  function place(row: Fields) {
+    const city = asText(row.city);
+    return { city, title: asText(row.title), currencyCode: asText(row.currencyCode) || currencyOf(city) };
+  }
+
+  function homeCity(row: Fields): HomeCity {
+    const { city, title, currencyCode } = place(row);
+    return {
+      ...figuresOf(row, ["revenue", "plan", "percentToPlan", "exits"]),
+      city,
+      title: title || city,
+      currencyCode,
+      date: asText(row.date) || asText(reply.date),
+      status: STATUSES.includes(row.status) ? (row.status as CityStatus) : null,
+    };
+  }
+
+  return { currencyCode, place, homeCity };
+}
+
+function financeOf(value: unknown): HomeDashboardCity["fin"] {
+  if (!isRecord(value)) return undefined;
+  const known = Object.entries(value).filter(([, amount]) => !Number.isNaN(asNumber(amount, Number.NaN)));
+  return Object.fromEntries(
+    known.map(([name, amount]) => [name, asNumber(amount)]),
+  ) as unknown as HomeDashboardCity["fin"];
+}
+
+function bucketsOf(value: unknown): Record<string, CurrencyBucket> {
+  const buckets = Object.entries(asRecord(value)).filter(([, bucket]) => isRecord(bucket));
+  return Object.fromEntries(
+    buckets.map(([code, bucket]) => {
+      const { currencyCode, cities } = asRecord(bucket);
+      return [
+        code,
+        {
+          ...figuresOf(bucket, ["revenue", "net"]),
+          currencyCode: asText(currencyCode) || code,
+          cities: textsIn(cities),
+        },
+      ];
+    }),
+  );
+}
+
+export function readDashboard(reply: Reply, known: readonly CityRecord[]): HomeDashboardReply {
+  const { currencyCode, homeCity } = createReader(reply, known);
+  return {
+    ...(reply as unknown as HomeDashboardReply),
+    currencyCode,
+    totals: figuresOf(reply.totals, ["revenue", "plan", "percentToPlan", "net", "citiesAtRisk"]),
+    attention: {
+      ...figuresOf(reply.attention, ["pendingApprovals", "openShifts", "newLeads"]),
+      citiesAtRisk: textsIn(asRecord(reply.attention).citiesAtRisk),
+    },
+    cities: asRecords(reply.cities).map((row) => ({
+      ...homeCity(row),
+      ...figuresOf(row, ["shiftsOpen", "netToday", "pendingApprovals", "newLeads"]),
+      dayExists: typeof row.dayExists === "boolean" ? row.dayExists : undefined,
+      dayClosed: typeof row.dayClosed === "boolean" ? row.dayClosed : undefined,
+      fin: financeOf(row.fin),
+    })),
+    currencies: textsIn(reply.currencies),
+    currencyBuckets: bucketsOf(reply.currencyBuckets),
+    mixedCurrency: reply.mixedCurrency === true,
+  };
+}
+
+function readAlert(alert: Fields): MyDayAlert {
+  return {
+    kind: asText(alert.kind),
+    level: alert.level === "bad" ? "bad" : "warn",
+    city: asText(alert.city),
+    title: asText(alert.title),
+    text: asText(alert.text),
+    headline: asText(alert.headline),
+    reason: asText(alert.reason),
+    value: asNumber(alert.value),
+    dates: textsIn(alert.dates),
+  };
+}
+
+export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayReply {
+  const { currencyCode, place, homeCity } = createReader(reply, known);
+  const [snapshot, team, checklist] = [asRecord(reply.snapshot), asRecord(reply.team), asRecord(reply.checklist)];
+  const [approvals, leaderboard, split] = [asRecord(reply.approvals), asRecord(reply.leaderboard), reply.split];
+  const people = (list: unknown): MyDayTeamRow[] =>
+    asRecords(list).map((row) => ({
+      ...figuresOf(row, ["avatarVersion", "revenue", "exits", "avgPerExit"]),
+      ...place(row),
+      employee: asText(row.employee),
+      employee_id: asText(row.employee_id) || null,
+      levelCode: asText(row.levelCode ?? row.level_code),
+    }));
+  return {
+    ...(reply as unknown as MyDayReply),
+    currencyCode,
+    snapshot: {
+      ...figuresOf(snapshot, ["planToday", "percentToPlan", "yesterdayCollected", "toShipTotal", "toShipCities"]),
+      // Without these the board says that the day is not known.
+      collectedToday: asNumber(snapshot.collectedToday, Number.NaN),
+      netToday: asNumber(snapshot.netToday, Number.NaN),
+      exitsToday: asNumber(snapshot.exitsToday, Number.NaN),
+    },
+    cities: asRecords(reply.cities).map((row) => ({
+      ...homeCity(row),
+      toShip: (row.toShip ?? null) === null ? null : asNumber(row.toShip),
+    })),
+    alerts: asRecords(reply.alerts).map(readAlert),
+    team: {
+      onShiftToday: asNumber(team.onShiftToday),
+      ranked: people(team.ranked),
+      top: people(team.top),
+      lagging: people(team.lagging),
+    },
+    checklist: {
+      openDays: asRecords(checklist.openDays).map((row) => ({
+        ...place(row),
+        date: asText(row.date),
+        revenue: asNumber(row.revenue),
+      })),
+      leadsCallback: asRecords(checklist.leadsCallback).map((row) => ({ ...place(row), count: asNumber(row.count) })),
+      interviewsSoon: asRecords(checklist.interviewsSoon).map((row) => ({
+        ...place(row),
+        name: asText(row.name),
+        when: row.when === "tomorrow" ? "tomorrow" : "today",
+        time: asText(row.time),
+      })),
+      shiftsUncalled: asRecords(checklist.shiftsUncalled).map((row) => ({
+        ...place(row),
+        openSlots: asNumber(row.openSlots),
+      })),
+    },
+    approvals: {
+      ...figuresOf(approvals, ["count", "total"]),
+      items: asRecords(approvals.items).map((row) => ({
+        ...place(row),
+        kind: asText(row.kind),
+        comment: asText(row.comment),
+        date: asText(row.date),
+        amount: asNumber(row.amount),
+      })),
+    },
+    leaderboard: {
+      cities: asRecords(leaderboard.cities).map((row) => ({
+        ...place(row),
+        ...figuresOf(row, ["rank", "revenue", "percentToPlan"]),
+      })),
+      regionals: asRecords(leaderboard.regionals).map((row, index) => ({
+        ...figuresOf(row, ["exits", "revenue"]),
+        rank: asNumber(row.rank) || index + 1,
+        name: asText(row.name),
+        isMe: row.isMe === true,
+        citiesCount: asNumber(row.citiesCount, textsIn(row.cities).length),
+      })),
+      myRank: asNumber(leaderboard.myRank) || null,
+    },
+    split: isRecord(split)
+      ? {
+          month: asText(split.month),
+          currencyCode: asText(split.currencyCode) || currencyCode,
+          partners: asRecords(split.partners).map((partner) => ({
+            ...figuresOf(partner, ["amount", "pct"]),
+            key: asText(partner.key),
+            label: asText(partner.label),
+          })),
+        }
+      : null,
+  };
+}
