@@ -404,16 +404,21 @@ export interface ArenaEvent {
 
 /** Null stands for a figure that cannot be computed yet. Rates are fractions. */
 export interface ArenaFunnelGroup {
-  viewers: number;
-  created: number;
-  firstViewConversions: number;
+  viewers: number | null;
+  created: number | null;
+  firstViewConversions: number | null;
   medianSecondsToCreate: number | null;
-  acceptedWithin15Minutes: number;
-  started: number;
-  finished: number;
-  cancelled: number;
-  resultViewers: number;
-  voluntaryReturn7Days: { returned: number; eligible: number; rate: number | null; pendingObservation: number };
+  acceptedWithin15Minutes: number | null;
+  started: number | null;
+  finished: number | null;
+  cancelled: number | null;
+  resultViewers: number | null;
+  voluntaryReturn7Days: {
+    returned: number | null;
+    eligible: number | null;
+    rate: number | null;
+    pendingObservation: number;
+  };
 }
 
 /** GET `/api/work-day/arena-metrics?city`. */
@@ -421,7 +426,7 @@ export interface ArenaMetricsReply {
   ok: true;
   windowDays: number;
   telemetryStartedAt: string | null;
-  weeklyReach: { viewedPhotographers: number; activePhotographers: number; rate: number | null };
+  weeklyReach: { viewedPhotographers: number | null; activePhotographers: number | null; rate: number | null };
   practice: Record<"self" | "manager", ArenaFunnelGroup>;
   paid: Record<"self" | "manager", ArenaFunnelGroup>;
 }

@@ -3,12 +3,13 @@ import { asNumber, asRecords, asText, isRecord } from "../parse";
 
 type Fields = Record<string, unknown>;
 
-function readRow(row: Fields, place: number): DuelTowerRow {
+/** The rank is 0 where the row has none. */
+function readRow(row: Fields): DuelTowerRow {
   const first = (...names: string[]) => names.map((name) => row[name]).find((value) => (value ?? "") !== "");
   const [duels, wins] = [asNumber(first("duels", "totalDuels", "total_duels")), Math.max(0, asNumber(row.wins))];
   const rate = asNumber(first("winRate", "win_rate"), duels ? wins / duels : 0);
   return {
-    rank: Math.max(1, asNumber(row.rank) || place),
+    rank: Math.max(0, asNumber(row.rank)),
     employeeId: asText(first("employeeId", "employee_id", "id")),
     name: asText(first("name", "full_name")),
     avatarUrl: asText(first("avatarUrl", "avatar_url", "avatar")),
@@ -23,13 +24,26 @@ function readRow(row: Fields, place: number): DuelTowerRow {
   };
 }
 
+function readRows(list: unknown): DuelTowerRow[] {
+  const rows = asRecords(list).map(readRow);
+  for (const [index, row] of rows.entries()) {
+    const before = rows[index - 1];
+    const isEqual = before?.wins === row.wins && before.netWinnings === row.netWinnings;
+    row.rank ||= before && isEqual ? before.rank : index + 1;
+  }
+  return rows;
+}
+
 /** `currency` is that of the city that was asked about, for a reply that names none. */
 export function readDuelTower(reply: Fields, scope: DuelTowerReply["scope"], currency: string): DuelTowerReply {
+  const items = readRows(reply.items);
+  const self = isRecord(reply.self) ? readRow(reply.self) : null;
+  if (self) self.rank ||= items.find(({ employeeId }) => employeeId === self.employeeId)?.rank ?? 0;
   return {
     ok: true,
     scope,
     currencyCode: asText(reply.currencyCode) || currency,
-    items: asRecords(reply.items).map((row, index) => readRow(row, index + 1)),
-    self: isRecord(reply.self) ? readRow(reply.self, 0) : null,
+    items,
+    self,
   };
 }

@@ -28,7 +28,7 @@ function practiceHtml({ id, status, participants, durationMinutes }: PracticeMat
   return html`<div class="arena-row" data-key="${id}"${marksHtml(marks)}>
     <div class="arena-row-text">
       <b>${typed(participants.map(({ name }) => name || "Фотограф").join(" · "))}</b>
-      <span class="note">${PRACTICE_LABELS[status]} · ${durationMinutes} мин · без удержаний</span>
+      <span class="note">${PRACTICE_LABELS[status] ?? status} · ${durationMinutes} мин · без удержаний</span>
     </div>
     <p><b class="title amount">${participants.map(({ score }) => score).join(" : ")}</b> <span class="note">чеков</span></p>
   </div>`;

@@ -13,6 +13,7 @@ import type { Visit } from "../../../contracts/screen";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { readCityDuel, readPhotographerDuel } from "../../../lib/domain/duel-records";
 import { readDuelTower } from "../../../lib/domain/duel-tower";
+import { readPracticeMatch } from "../../../lib/domain/practice-records";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { createRead, type Read, type ReadHost } from "../../../lib/screen/read";
@@ -20,6 +21,7 @@ import { towerHost } from "../../../lib/screen/tower-host";
 import type { ArenaChoices, Loaded } from "../model";
 import { CANDIDATES, cityDuelsAddress, DUELS, networkAddress, TEMPLATES } from "./addresses";
 import { type ArenaRead, insightsRead, managementRead } from "./league";
+import { readMetrics } from "./metrics";
 import { replyOf } from "./replies";
 
 /** What only a final can change is trusted this long. */
@@ -68,11 +70,14 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
     }),
     practice: readOf({
       url: ofDay((city, date) => withQuery("/api/work-day/arena-practice", { city, date })),
-      ...replyOf<ManagerPracticeReply>(PILOT_FAILED, ["items", "results"]),
+      ...replyOf<ManagerPracticeReply>(PILOT_FAILED, ["items"], ({ items, results }) => ({
+        items: asRecords(items).map(readPracticeMatch),
+        results: asRecords(results).map(readPracticeMatch),
+      })),
     }),
     metrics: readOf({
       url: ofDay((city) => withQuery("/api/work-day/arena-metrics", { city })),
-      ...replyOf<ArenaMetricsReply>(PILOT_FAILED, ["weeklyReach", "practice", "paid"]),
+      ...replyOf<ArenaMetricsReply>(PILOT_FAILED, [], readMetrics),
     }),
     candidates: readOf({
       url: () => CANDIDATES,

@@ -42,7 +42,10 @@ export function parseCentre(reply: Reply, self: { employeeId: string; city: stri
   const cityDuel = reply.cityDuel ?? reply.teamCityDuel ?? reply.city_duel;
   const own = isRecord(duel) ? readPhotographerDuel(duel) : null;
   const stakeAmount =
-    duelAmount(reply.preference, "stakeAmount", "stakeMinor") ?? duelAmount(reply, "stakeAmount", "stakeMinor") ?? 0;
+    duelAmount(reply.preference, "stakeAmount", "stakeMinor") ??
+    duelAmount(reply, "stakeAmount", "stakeMinor") ??
+    own?.stakeAmount ??
+    0;
   return {
     ...(reply as unknown as Centre),
     employeeId: asText(reply.employeeId) || self.employeeId,

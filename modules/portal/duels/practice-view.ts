@@ -15,7 +15,6 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { fmtRub, portalTz } from "../cabinet";
 
-export const PRACTICE_MINUTES = 30;
 const PROPOSED = 3;
 
 /** `label` stands on the card, `consent` on the button of the review. */
@@ -42,7 +41,7 @@ const STATUSES = {
 } as const;
 
 export function practiceWindow(match: PracticeMatch, { timezone }: ArenaPracticeReply): string {
-  if (!match.startedAt) return `${match.durationMinutes || PRACTICE_MINUTES} минут после принятия соперником`;
+  if (!match.startedAt) return `${match.durationMinutes} минут после принятия соперником`;
   const [start, end] = [match.startedAt, match.scheduledEndsAt]
     .map(parseTimestamp)
     .map((moment) => (moment ? cityWallClock(timezone || portalTz(), moment).time : "—"));
@@ -59,7 +58,7 @@ function resultHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfId: str
   const outcome = match.winnerEmployeeId === selfId ? "Победа в тренировке" : "Тренировка завершена";
   const checks = me && `${me.score} ${pluralChecks(me.score)}`;
   const sentences = [
-    checks && `У тебя ${checks} за ${match.durationMinutes || PRACTICE_MINUTES} минут.`,
+    checks && `У тебя ${checks} за ${match.durationMinutes} минут.`,
     "Денежных удержаний нет.",
     me?.score
       ? "Сохрани удачный приём общения с клиентом для следующей смены."
@@ -87,7 +86,7 @@ function hintOf({ status, canFinish }: PracticeMatch): HtmlValue {
 }
 
 function practiceCardHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfId: string): Html {
-  const [status, tone] = STATUSES[match.status];
+  const [status, tone] = STATUSES[match.status] ?? [match.status, "muted"];
   const scores = match.participants.map(
     ({ name, score }) =>
       html`<p>${typed(name || "Фотограф")}<strong class="figure">${`${score} ${pluralChecks(score)}`}</strong></p>`,

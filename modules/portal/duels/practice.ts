@@ -1,13 +1,19 @@
 // The practice block: its read and its two commands. They are sent directly, and never wait on the device.
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
-import type { ArenaPracticeReply, PracticeAction, PracticeInvite } from "../../../contracts/portal-duels";
+import type {
+  ArenaPracticeReply,
+  PracticeAction,
+  PracticeInvite,
+  PracticeOpponent,
+} from "../../../contracts/portal-duels";
 import type { Reply } from "../../../contracts/reply";
 import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { asRecord, asText, withTextIds } from "../../../lib/parse";
+import { PRACTICE_MINUTES, readPracticeMatch } from "../../../lib/domain/practice-records";
+import { asRecords, asText, isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { type ArenaReview, confirmArenaTerms } from "../../../lib/screen/arena-review";
 import { DIRECT_KEYS } from "../../../lib/screen/arena-sender";
@@ -18,7 +24,7 @@ import { report } from "../../../lib/screen/outcome";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, portalPerson } from "../cabinet";
-import { freeOpponent, PRACTICE_ACTIONS, PRACTICE_MINUTES, practiceHtml, practiceWindow } from "./practice-view";
+import { freeOpponent, PRACTICE_ACTIONS, practiceHtml, practiceWindow } from "./practice-view";
 
 const FAILURE = "Тренировки не загрузились";
 const BEGINS =
@@ -31,15 +37,29 @@ const CONSEQUENCES = {
   finish: "Будет сохранён итог по чекам внутри завершённого окна. Можно снова пригласить соперника на тренировку.",
 };
 
-function isPractice(reply: unknown): reply is ArenaPracticeReply {
-  const { pending, results, opponents, recommendedOpponents } = asRecord(reply);
-  return [pending, results, opponents, recommendedOpponents].every(Array.isArray);
+function readOpponent(person: Record<string, unknown>): PracticeOpponent {
+  return {
+    employeeId: asText(person.employeeId),
+    name: asText(person.name),
+    level: asText(person.level),
+    location: asText(person.location),
+    available: person.available === true,
+    reasons: Array.isArray(person.reasons) ? person.reasons.map(asText).filter(Boolean) : [],
+  };
 }
 
-function parsePractice(sent: Reply): ArenaPracticeReply {
-  const reply = withTextIds(sent);
-  if (!isPractice(reply)) throw new Error(FAILURE);
-  return reply;
+function parsePractice({ available, reason, current, timezone, ...lists }: Reply): ArenaPracticeReply {
+  return {
+    ok: true,
+    available: available === true,
+    reason: asText(reason),
+    current: isRecord(current) ? readPracticeMatch(current) : null,
+    pending: asRecords(lists.pending).map(readPracticeMatch),
+    results: asRecords(lists.results).map(readPracticeMatch),
+    recommendedOpponents: asRecords(lists.recommendedOpponents).map(readOpponent),
+    opponents: asRecords(lists.opponents).map(readOpponent),
+    timezone: asText(timezone),
+  };
 }
 
 function termsOf(people: HtmlValue, time: string): ArenaReview["rows"] {

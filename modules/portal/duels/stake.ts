@@ -43,7 +43,7 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
   const drafts = new Map<StakePlace, string>();
   let status: { place: StakePlace; text: string; tone: "good" | "bad" } | undefined;
 
-  const savedText = () => String(centre.data?.preference.stakeAmount ?? "");
+  const savedText = () => String(centre.data?.preference.stakeAmount || "");
 
   function say(place: StakePlace, text: string, tone: "good" | "bad"): void {
     status = { place, text, tone };
