@@ -15,6 +15,7 @@ import { createModal } from "../../lib/screen/modal";
 import { currencySign } from "../../lib/screen/money-field";
 import { createRead } from "../../lib/screen/read";
 import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
+import { parseChats, parseRates, readRateConfig } from "./record";
 import { createSharedForm, mayEdit } from "./shared-form";
 
 declare global {
@@ -50,7 +51,7 @@ export default defineEntry({
 
     const rates = createRead<RateConfig>(host, {
       url: () => (city.code && hasRates ? `/api/rates?city=${encodeURIComponent(city.code)}` : undefined),
-      parse: (reply) => reply as unknown as RateConfig,
+      parse: readRateConfig,
       paint(config) {
         cityRatesForm.hidden = !config;
         if (config) ratesForm.show(config);
@@ -61,7 +62,7 @@ export default defineEntry({
     });
     const chats = createRead<CityChatsReply>(host, {
       url: () => (city.code && mayWriteChats() ? "/api/admin/tg-chats?titles=0" : undefined),
-      parse: (reply) => reply as unknown as CityChatsReply,
+      parse: (reply) => ({ ...(reply as unknown as CityChatsReply), cities: parseChats(reply.cities) }),
       paint(reply) {
         cityChatsForm.hidden = !reply;
         if (!reply || chatsForm.isDirty()) return;
@@ -82,6 +83,7 @@ export default defineEntry({
     const restartBot = createCommand(host, { failure: "Не удалось запустить рестарт", keyField: false });
     const ratesForm = createSharedForm<RateConfig>(host, cityRatesForm, {
       source: () => rates,
+      parse: parseRates,
       draw(config) {
         patch(elements.cityRatesGrid, html`<div data-key="${city.code}">${ratesHtml(config, sign())}</div>`);
         const isEditable = mayEdit(config, host.state.profile);
@@ -144,7 +146,7 @@ export default defineEntry({
     bindActions(host, elements.citySettingsDialog, {
       click: {
         "reset-city-rates"() {
-          if (!rates.data) return;
+          if (!rates.data || !Object.keys(rates.data.defaults.tiers).length) return;
           ratesForm.propose({ ...rates.data, ...rates.data.defaults });
           paintText(
             elements.cityRatesHint,

@@ -28,7 +28,7 @@ function percentField(name: string, value: number, factory: number | undefined, 
   return html`<label class="field rate-step">
     <span class="field-label" data-rate-label="${name}">${label}</span>
     <span class="rate-input"><input class="input" name="${name}" value="${fmtRatePct(value)}" inputmode="decimal" autocomplete="off" aria-label="${label}"><span class="note">%</span></span>
-    ${factory !== undefined && html`<span class="note">зав. ${fmtRatePct(factory)} %</span>`}
+    ${Number.isFinite(factory) && html`<span class="note">зав. ${fmtRatePct(factory)} %</span>`}
   </label>`;
 }
 

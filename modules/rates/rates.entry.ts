@@ -10,6 +10,7 @@ import { createCommand } from "../../lib/screen/command";
 import { createRead } from "../../lib/screen/read";
 import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands, withoutBlanks } from "./levels";
 import { OPERATION_FIELDS, operationsHtml } from "./operations";
+import { parseRates, readRateConfig } from "./record";
 import { createSharedForm, mayEdit } from "./shared-form";
 
 declare global {
@@ -49,7 +50,7 @@ export default defineEntry({
 
     const rates = createRead<RateConfig>(host, {
       url: () => (sees() ? "/api/rates" : undefined),
-      parse: (reply) => reply as unknown as RateConfig,
+      parse: readRateConfig,
       paint: paintRates,
       notice: () => elements.ratesNotice,
       failure: "Не удалось загрузить ставки",
@@ -68,6 +69,7 @@ export default defineEntry({
     const save = createCommand(host, { failure: "Ошибка сохранения", keyField: false });
     const form = createSharedForm<RateConfig>(host, ratesForm, {
       source: () => rates,
+      parse: parseRates,
       draw(config) {
         patch(elements.ratesGrid, ratesHtml(config, SIGN));
         lock(ratesForm, !mayEdit(config, host.state.profile));
@@ -82,6 +84,7 @@ export default defineEntry({
     });
     const operationsForm = createSharedForm<Operations>(host, opsSettingsForm, {
       source: () => operations,
+      parse: (reply) => (OPERATION_FIELDS.some((name) => name in reply) ? (reply as unknown as Operations) : undefined),
       draw(settings) {
         patch(elements.opsSettingsFields, operationsHtml(settings));
         lock(opsSettingsForm, !mayEdit(settings, host.state.profile));
@@ -113,11 +116,11 @@ export default defineEntry({
     async function reset(): Promise<void> {
       const factory = rates.data?.defaults;
       const question = "Сбросить все проценты и границы к заводским значениям?";
-      if (!factory || !(await host.confirm(question))) return;
+      if (!factory || !Object.keys(factory.tiers).length || !(await host.confirm(question))) return;
       const outcome = await save.send({ path: "/api/rates", body: factory, control: elements.ratesResetButton });
       if (outcome.kind === "accepted") {
         host.toast("Сброшено к заводским", "success");
-        form.adopt(outcome.reply as unknown as RateConfig);
+        await form.adopt(outcome.reply);
         await globals.hydrateSalaryRates();
       } else if ("message" in outcome) host.toast(outcome.message, "error");
     }

@@ -2,8 +2,10 @@
 // and is refused when they have moved: then the other person's values show, and what was typed beside them stays.
 import type { Host } from "../../contracts/host";
 import type { SignedInProfile } from "../../contracts/profile";
+import type { Reply } from "../../contracts/reply";
 import { showDrawnValue } from "../../lib/dom/patch-fields";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { asRecord } from "../../lib/parse";
 import { createForm, type Form } from "../../lib/screen/form";
 import type { Fields } from "../../lib/screen/form-fields";
 import type { Outcome } from "../../lib/screen/outcome";
@@ -11,6 +13,8 @@ import type { Read } from "../../lib/screen/read";
 
 interface SharedFormOptions<Data> {
   source(): Read<Data>;
+  /** Nothing for an answer to a save that does not hold the values. */
+  parse(reply: Reply): Data | undefined;
   /** Patches the fields. */
   draw(data: Data): void;
   /** After the fields show other values than were typed. */
@@ -29,7 +33,7 @@ export interface SharedForm<Data> extends Form {
   /** In place of all that stands in the fields, but not saved yet. */
   propose(data: Data): void;
   /** The server has these now, whatever was typed. */
-  adopt(data: Data): void;
+  adopt(reply: Reply): unknown;
 }
 
 /** A server that does not say who may save them judges each save. */
@@ -52,13 +56,15 @@ export function createSharedForm<Data>(
     send: options.send,
     success: options.success,
     async done(outcome, { isLate }) {
-      if (isLate) await options.source().reload();
-      else if (outcome.kind === "accepted") standOn(outcome.reply as Data);
+      const saved = outcome.kind === "accepted" && options.parse(outcome.reply);
+      if (saved && !isLate) standOn(saved);
+      else if (isLate || outcome.kind === "accepted") await options.source().reload();
       await options.saved?.();
     },
     failed({ reply }, { isLate }) {
       moved = "";
-      if (reply.current && !isLate) merge(reply.current as Data);
+      const current = options.parse(asRecord(reply.current));
+      if (current && !isLate) merge(current);
     },
     blame: () => moved,
   });
@@ -93,9 +99,10 @@ export function createSharedForm<Data>(
       form.markClean();
     },
     propose,
-    adopt(data) {
+    adopt(reply) {
       form.begin();
-      standOn(data);
+      const data = options.parse(reply);
+      return data ? standOn(data) : options.source().reload();
     },
   };
 }
