@@ -48,7 +48,7 @@ function shape<Known>(lists: (keyof Known & string)[], records: (keyof Known & s
     records.every((name) => isRecord(reply[name]));
 }
 
-const isMonth = shape<DirectorMonth>(["days", "byCity"], ["totals", "kpis"]);
+const isMonth = shape<DirectorMonth>(["days", "byCity"], ["totals", "kpis", "settlement"]);
 const isPayroll = shape<DirectorPayrollReply>(["byCity"], ["regionalPayroll", "summaryProjection"]);
 export const isExpenses = shape<DirectorExpenses>(["items"]);
 export const isConfig = shape<DirectorConfig>(["partners"]);
