@@ -4,6 +4,7 @@ import type { Host } from "../../../contracts/host";
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
+import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -37,15 +38,17 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
   const elements = findElements({ galleryDialog: "dialog", galleryAmount: "div", galleryCreateBtn: "button" });
   const creation = createCommand(host, { failure: "Не удалось создать галерею", isOneRecord: true });
 
-  const dialog = createFormDialog(host, elements.galleryDialog, {
+  const dialog = createFormDialog<string, { title: string; amount: number }>(host, elements.galleryDialog, {
     fill: () =>
       paint(elements.galleryAmount, moneyField({ name: "amount", label: "Сумма", currency: host.city.currency() })),
     read: (fields) => ({ title: fields.text("title", "Укажи название"), amount: Math.round(fields.money("amount")) }),
-    send({ title, amount }) {
+    send({ title, amount }, opening) {
       const outbox = list.canQueue() && !amount ? ownOutbox() : undefined;
       return creation.send({
         path: myUrl(GALLERIES_PATH),
         body: { title, ...(amount > 0 && { amount }) },
+        // The next client's may have the same title and sum. A used key in the queue is refused later, photos and all.
+        about: outbox ? `device:${opening}` : opening,
         enqueue: outbox && ((_body, clientKey) => outbox.pwaOwnEnqueue("gallery-create", { title, clientKey })),
       });
     },
@@ -59,13 +62,13 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
       host.toast("Галерея создана", "success");
       await Promise.all([list.read.reload(), token && share(asText(token), asText(title))]);
     },
-    // The gallery that was taken for lost is there.
-    failed: ({ kind }) => kind === "conflict" && list.read.reload(),
+    // What was taken for lost may be there, and must show before it is made anew.
+    failed: () => list.read.refresh(),
   });
 
   function begin(): void {
     if (portalProfileReadOnly()) host.toast("Просмотр как фотограф — создание недоступно", "warn");
-    else dialog.open();
+    else dialog.open(newClientKey());
   }
 
   elements.galleryCreateBtn.addEventListener("click", begin, { signal: host.signal });

@@ -115,9 +115,23 @@ test("a gallery with an amount is made directly, once, and shows its link", asyn
   await soon(() => cardOf("Портрет")?.textContent).toMatch(/251\s₽/);
   const [gallery, ...twins] = storedAs(server, "Портрет");
   expect(twins).toEqual([]);
-  expect(document.querySelector<HTMLInputElement>("[open] #galleryShareUrl")?.value).toBe(
+  await soon(() => document.querySelector<HTMLInputElement>("[open] #galleryShareUrl")?.value).toBe(
     `${location.origin}/g/${gallery?.token}`,
   );
+});
+
+test("after a lost reply the next client's gallery is another one, with an amount or without", async () => {
+  const { server } = await openGalleries();
+  server.switches.dropReply({ ...WRITES, times: 1 });
+  create("Клиент", "500");
+  await soon(() => textOf("#galleryForm")).toMatch(/сет|связ|fetch/i);
+  document.querySelector<HTMLDialogElement>("#galleryDialog")?.close();
+  create("Без суммы");
+  await soon(() => storedAs(server, "Без суммы").length).toBe(1);
+  await drainOutbox();
+  create("Клиент", "500");
+  await soon(() => document.querySelector("[open] #galleryShareUrl")).toBeTruthy();
+  expect(storedAs(server, "Клиент")).toHaveLength(2);
 });
 
 test("a photo that the device could not keep waits for the retry, which queues only that one", async () => {
