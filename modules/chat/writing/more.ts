@@ -24,6 +24,8 @@ export function createMore(composer: Composer): ComposerAddition {
   const { chat } = view;
   const { queue, recovery } = chat;
   const command = createCommand(chat.host, { failure: "Не удалось запланировать сообщение" });
+  /** The text for later that was cancelled last. The same words may be planned anew. */
+  let cancelled = "";
 
   function makePoll(): void {
     const place = composer.place();
@@ -83,12 +85,12 @@ export function createMore(composer: Composer): ComposerAddition {
     let waiting: ChatScheduledReply["items"] | undefined;
     let failure = "";
 
-    async function load(change?: string): Promise<void> {
+    async function load(change?: string, problem = ""): Promise<void> {
       try {
         const reply = await chat.request<ChatScheduledReply>(change ?? path, change ? {} : undefined);
-        [waiting, failure] = [reply.items, ""];
+        [waiting, failure] = [reply.items, problem];
       } catch (error) {
-        failure = errorMessage(error);
+        failure = problem || errorMessage(error);
       }
       view.dialog.repaint();
     }
@@ -102,18 +104,23 @@ export function createMore(composer: Composer): ComposerAddition {
       }
       const mentionActorIds = draft().mentions.map(({ id }) => id);
       const body = { body: text, sendAt: moment.toISOString(), mentionActorIds, expectedActorId: chat.actor.id };
-      const outcome = await command.send({ path: CHAT_API + path, body, control });
+      const outcome = await command.send({ path: CHAT_API + path, body, control, about: cancelled });
       if (isFailed(outcome)) {
-        // It may be waiting already, and must show before it is planned for another time.
-        await load();
         failure = outcome.message;
-        return view.dialog.repaint();
+        view.dialog.repaint();
+        // It may be waiting already, and must show before it is planned for another time.
+        return load(undefined, outcome.message);
       }
       if (outcome.kind !== "accepted") return;
       if (chat.drafts.of(place ?? { roomId }).body.trim() === text)
         chat.drafts.change({ roomId }, { body: "", mentions: [] });
       view.dialog.close();
       view.notice(`Сообщение уйдёт ${securityWhen(moment.toISOString())}`);
+    }
+
+    async function cancel(id: string): Promise<void> {
+      await load(`${path}/${encodeURIComponent(id)}/cancel`);
+      if (!waiting?.some((text) => text.id === id)) cancelled = id;
     }
 
     function waitingHtml(): Html {
@@ -140,7 +147,7 @@ export function createMore(composer: Composer): ComposerAddition {
       actions: {
         click: {
           "later-save": (_, control) => save(control),
-          "later-cancel": (id) => load(`${path}/${encodeURIComponent(id)}/cancel`),
+          "later-cancel": cancel,
         },
       },
     });

@@ -1,6 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ChatAttachment, ChatDraftReply, ChatMessage, ChatUploadReply } from "../../../contracts/chat";
+import type {
+  ChatAttachment,
+  ChatDraftReply,
+  ChatMessage,
+  ChatScheduledReply,
+  ChatUploadReply,
+} from "../../../contracts/chat";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
@@ -80,6 +86,26 @@ test("a message whose fate is unknown stays in the queue; one that was refused r
   find("[data-chat-take-back]").click();
   await vi.waitFor(() => expect(field().value).toBe("Уже пишу дальше\n\nВторое"));
   expect(waiting()).toHaveLength(0);
+});
+
+test("a text for later whose reply was lost shows; once cancelled, the same words can be planned anew", async () => {
+  const { server } = await openTeamRoom();
+  const planned = async () =>
+    (await server.api("manager").get<ChatScheduledReply>(`${TEAM_API}/scheduled`)).body.items.length;
+  await userEvent.fill(field(), "Сбор в девять");
+  find("[data-act=attach]").click();
+  const items = [...document.querySelectorAll<HTMLElement>("[data-chat-menu-item]")];
+  items.find(({ textContent }) => textContent === "Отправить позже")?.click();
+  server.switches.dropReply({ method: "POST", path: `${TEAM_API}/scheduled`, times: 1 });
+  find("[data-later-save]").click();
+  const offered = () => document.querySelector<HTMLElement>("[data-later-cancel]");
+  await expect.poll(offered).not.toBeNull();
+  offered()?.click();
+  await expect.poll(offered).toBeNull();
+  expect(await planned()).toBe(0);
+  find("[data-later-save]").click();
+  await expect.poll(notice).toContain("Сообщение уйдёт");
+  expect(await planned()).toBe(1);
 });
 
 test("of two forwarded messages that were stopped, each goes out when it is resumed", async () => {
