@@ -85,7 +85,9 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     event.preventDefault();
     const step = onbTplAddInput.value.trim();
     if (!step) return;
-    const outcome = await creation.send({ path: PATH, body: { step } });
+    // A lost one that shows by now is no longer in doubt: deleted, it can be added anew.
+    const about = template.data?.map(({ id }) => id).join();
+    const outcome = await creation.send({ path: PATH, body: { step }, about });
     await settle(outcome, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
   }
 
