@@ -61,7 +61,7 @@ test("a manual check whose reply was lost is submitted again and counts once; th
   lost.off();
   await form.submit();
   await expect(form.dialog).toBeHidden();
-  await saw(page, `Чек 1 500 ₽ добавлен: ${VERA}`);
+  await saw(page, "Чек 1 500 ₽ уже был записан. Если это ещё один, внеси его снова");
   await expect(takingsOf(page, VERA)).toHaveValue("1500");
   await expect(page.locator("#betaChecks .beta-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
   expect(await checksOf(app, VERA)).toEqual([1500]);

@@ -84,7 +84,10 @@ function createQuickCheck(host: Host): () => void {
     if (isShown) void loadPhotographerShift(city);
     const { newRank, milestone } = parseGame(reply.game);
     const total = isShown ? shift.total : asNumber(reply.shiftTotal);
-    if (newRank) host.toast(`🎉 Новый ранг: ${newRank}`);
+    // The next customer may have paid the same.
+    if (reply.dedup)
+      host.toast(`Чек ${money(amount, city)} уже был записан. Если это ещё один, внеси его снова`, "warn");
+    else if (newRank) host.toast(`🎉 Новый ранг: ${newRank}`);
     else if (milestone) host.toast(`🔥 Рубеж ${money(milestone, city)}!`);
     else host.toast(`Чек ${money(amount, city)} · смена ${money(total, city)}`);
   }
@@ -117,7 +120,8 @@ function createQuickCheck(host: Host): () => void {
     failed({ message, kind }, { isLate, values }) {
       if (!isLate) host.toast(message, "error");
       // It may have been recorded, and must show before another sum is entered in its place.
-      if (kind === "unanswered" && navigator.onLine) void loadPhotographerShift(values.city);
+      const isShown = values.city === photogCity.value;
+      if (kind === "unanswered" && isShown && navigator.onLine) void loadPhotographerShift(values.city);
     },
     success: false,
     done(outcome, { values }) {

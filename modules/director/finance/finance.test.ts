@@ -71,7 +71,7 @@ test("an expense whose reply was lost is recorded once and shared out; voided, i
   await press("#dirExpenseSubmit");
   await until(() => directorExpensesOf(world)).toHaveLength(count + 1);
   await press("#dirExpenseSubmit");
-  await until(lastToast).toBe("Дир-расход добавлен");
+  await until(lastToast).toBe("Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
   await until(accrued).toEqual([owner - 6000, zorvik - 4000]);
   expect([directorExpensesOf(world).length, at("#dirExpenseAmount")?.value]).toEqual([count + 1, ""]);
 

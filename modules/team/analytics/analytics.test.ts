@@ -61,6 +61,20 @@ test("a proposal corrected after its reply was lost is no second bonus, and the 
   expect(bonusesOf(city)).toHaveLength(before + 1);
 });
 
+test("an equal proposal after one whose reply was lost says that it was taken for a repeat; the next is a second", async () => {
+  const { server, city, toasts } = await openAnalytics("admin", 0);
+  const before = bonusesOf(city).length;
+  server.switches.dropReply({ method: "POST", path: "/api/employee-bonuses", times: 1 });
+  const said = ["", "Такой бонус уже был предложен", "Бонус предложен"];
+  for (const [presses, text] of said.entries()) {
+    await userEvent.fill(page.getByLabelText("Сумма бонуса"), "777");
+    await button("Предложить").click();
+    if (text) await expect.poll(() => toasts.at(-1)).toContain(text);
+    else await expect.poll(() => document.querySelector("#bonusProposeForm .field-error")).not.toBeNull();
+    expect(bonusesOf(city)).toHaveLength(before + (presses === 2 ? 2 : 1));
+  }
+});
+
 test("nothing of one person stays under the next one's name, and the figures show without a rating", async () => {
   const { server, city, open } = await openAnalytics("owner", 4);
   await expect.element(button("Одобрить")).toBeVisible();

@@ -14,6 +14,8 @@ import { bonusHeadHtml, bonusListHtml } from "./bonus-view";
 import { currencyOf, type Subject } from "./context";
 import { parseBonuses } from "./replies";
 
+const KNOWN = "Такой бонус уже был предложен. Если это ещё один, предложи его снова";
+
 export function createBonuses(host: Host, subject: () => Subject | undefined, onApproved: () => unknown) {
   const elements = findElements({
     empAnBonuses: "element",
@@ -57,8 +59,11 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     onSending(isSending) {
       elements.bonusProposeFields.disabled = isSending;
     },
-    success: "Бонус предложен — ждёт одобрения",
-    done(_outcome, { isLate }) {
+    success: false,
+    done(outcome, { isLate }) {
+      // The former one's answer was lost, and this may be a second bonus of the same sum.
+      if (outcome.kind === "accepted" && outcome.reply.dedup) host.toast(KNOWN, "warn");
+      else host.toast("Бонус предложен — ждёт одобрения", "success");
       if (!isLate) elements.bonusProposeForm.reset();
       return bonuses.reload();
     },

@@ -117,8 +117,11 @@ function create(context: WorkdayContext) {
       context.canWriteManualCheck();
   }
 
-  /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */
-  async function sendCheck(check: ManualCheck): Promise<void> {
+  /**
+   * Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. True when the
+   * server knew it already.
+   */
+  async function sendCheck(check: ManualCheck): Promise<boolean> {
     const author = context.owners.drafts.workdayActorKey();
     const key = keys.keyFor(author, fingerprintOf(check));
     const { response, data } = await context.requestJsonTimed("/api/checks/manual", {
@@ -128,6 +131,7 @@ function create(context: WorkdayContext) {
     });
     if (!response.ok || data.ok !== true) throw new Error(data.error || "Чек не сохранился");
     keys.release(author, key);
+    return data.dedup === true;
   }
 
   async function showNewTotals(ownsForm: StillCurrent): Promise<void> {
@@ -148,14 +152,16 @@ function create(context: WorkdayContext) {
     submission = own;
     renderManualCheck();
     try {
-      await sendCheck(check);
+      const wasKnown = await sendCheck(check);
       // Also in a form that has changed hands: left standing, the amount would invite a second check.
       if ((!submission || submission === own) && view.amount.value === typed) view.amount.value = "";
       if (!ownsForm()) return true;
       const money = bridge.formatMoney(check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
       modal?.close();
-      bridge.showToast(`Чек ${money} добавлен: ${row.employee}`, "success");
+      // The next customer may have paid the same.
+      if (wasKnown) bridge.showToast(`Чек ${money} уже был записан. Если это ещё один, внеси его снова`, "warn");
+      else bridge.showToast(`Чек ${money} добавлен: ${row.employee}`, "success");
     } catch (error) {
       if (!ownsForm()) return false;
       const message = errorMessage(error, "Чек не сохранился");

@@ -15,6 +15,8 @@ import { dirReceiptChoose, MAX_RECEIPTS } from "../receipt-files";
 import { createPendingEntry, type ExpenseEntry } from "./pending-entry";
 import type { ExpenseReceipts } from "./receipts";
 
+const KNOWN = "Такая запись уже была сохранена. Если это ещё одна, внеси её снова";
+
 function savedText(isRefund: boolean, hasReceipts: boolean): string {
   if (!isRefund) return hasReceipts ? "Дир-расход и чек сохранены" : "Дир-расход добавлен";
   return hasReceipts
@@ -84,6 +86,8 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     for (const { field, text } of typed) if (field.value === text) field.value = "";
     if (document.activeElement === document.body || form.contains(document.activeElement)) amountField.focus();
     if (failed.length) host.toast(receiptsFailedText(entry.amount < 0, failed.length), "error");
+    // The former one's answer was lost, and this may be a second payment of the same day and sum.
+    else if (outcome.reply.dedup) host.toast(KNOWN, "warn");
     else host.toast(savedText(entry.amount < 0, files.length > 0) + elsewhere, "success");
     await finance.reread();
   }

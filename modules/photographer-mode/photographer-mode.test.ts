@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { globals } from "../../lib/globals";
+import { find } from "../../tests/support/board-events";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const CHECK = { method: "POST", path: "/api/photographer/check" };
+const listed = () => document.querySelectorAll(".photog-check").length;
+
+function punch(amount?: string): void {
+  if (amount) find<HTMLInputElement>("#photogAmount").value = amount;
+  find<HTMLFormElement>("#photographerForm").requestSubmit();
+}
+
+test("a check whose reply was lost shows, and the next customer's equal one is not taken for recorded", async () => {
+  const { server, toasts } = await mountScreen("photographer-mode", "manager");
+  globals.openPhotographerDialog();
+  punch("500");
+  await expect.poll(listed).toBe(1);
+  await expect.poll(() => toasts.length).toBe(1);
+
+  server.switches.dropReply({ ...CHECK, times: 1 });
+  punch("700");
+  await expect.poll(listed).toBe(2);
+  punch();
+  await expect.poll(() => toasts.at(-1)).toContain("уже был записан");
+  punch("700");
+  await expect.poll(listed).toBe(3);
+});
