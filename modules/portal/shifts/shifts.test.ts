@@ -60,13 +60,15 @@ test.each([
 });
 
 test("a day goes round its three marks, and a refused mark can be removed or gives way to the next", async () => {
-  const { server, toasts } = await mountCabinet("availability");
+  const { server, toasts, reload } = await mountCabinet("availability");
   const day = '[data-avail-day="2026-07-18"]';
   for (const mark of ["Доступен", "Занят", "Не отмечено"]) {
     await click(day);
     await shows(day, mark);
     await until(() => at(`${day}:not(.is-waiting)`));
   }
+  // The read that follows the last mark may still be on its way: without it the next one would build on the mark before.
+  await reload();
   await server.api("photographer").post("/api/my/availability", { day: "2026-07-18", status: "unavailable" });
   await click(day);
   await shows(day, "Занят");
