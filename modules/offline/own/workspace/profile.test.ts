@@ -37,13 +37,14 @@ test("a refused name stays in its field; an edit that met others' contacts is co
   await typeName("  Анна   Морская ");
   await press("Сохранить на телефоне");
   await expect.poll(said).toContain("Сохранено на телефоне");
-  expect([waiting(), nameField().matches(":disabled")]).toEqual([expect.stringContaining("Анна Морская"), true]);
+  await expect
+    .poll(() => [waiting(), nameField().matches(":disabled")])
+    .toEqual([expect.stringContaining("Анна Морская"), true]);
   await server.api("photographer").post("/api/my/profile", { full_name: "Анна Лесная", telegram: "@lesnaya" });
 
   setOnline(true);
   await screen.getByRole("button", { name: "Вернуть правку в черновик" }).click(patience);
-  await expect.poll(() => nameField().matches(":disabled")).toBe(false);
-  expect(nameField().value).toBe("Анна Морская");
+  await expect.poll(() => [nameField().matches(":disabled"), nameField().value]).toEqual([false, "Анна Морская"]);
   await press("Сверить с сервером");
   await expect.poll(() => find("[data-own-compared]").textContent, patience).toContain("Анна Лесная");
   await press("Применить мой вариант к этой версии");
