@@ -156,8 +156,12 @@ export function createPaceControls(host: Host, place: HTMLElement, options: { sc
     },
     /** For a new visit: a mistyped or tried target of the last one is forgotten. */
     reset(): void {
+      clearTimeout(pause);
+      pause = undefined;
       problem = "";
       tried = 0;
+      // On a screen that is left and opened again at once, it still has the focus of the last visit.
+      field()?.blur();
       paint();
     },
     /** In whole units; 0 while the network's own holds. */
