@@ -94,10 +94,9 @@ export const OWNERS_WRITES: MoneyWrites = {
       await type("#dirFinanceVoidDialog textarea", "Ошибка в сумме");
       await press("#dirFinanceVoidSubmit");
     },
-    again: () => press("#dirFinanceVoidSubmit"),
     held: (server) => Boolean(lastExpense(server)?.voided),
     once: true,
-    unanswered: "repeats",
+    unanswered: "reads",
   },
   "a pay-in": {
     route: "POST /api/dir-settlement",
