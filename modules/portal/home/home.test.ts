@@ -93,6 +93,8 @@ test("everybody is moved to the board once; after that the switch holds", async 
   localStorage.setItem("tarkel.portal.homeBeta", "0");
   expect(isBoardEnabled()).toBe(true);
   await globals.setPortalTab("more");
+  // The profile's own, whose files may have come by now.
+  document.getElementById("portalHomeBetaToggle")?.remove();
   const place = document.body.appendChild(document.createElement("div"));
   mountHomeSwitch(host, place);
   press("#portalHomeBetaToggle");
