@@ -13,6 +13,8 @@ async function openDay(app: App, login = "manager"): Promise<Page> {
   const page = await app.open(login, { route: "today" });
   // The checks come first, and the form offers only who is on a card.
   await expect(page.locator(".beta-row").first()).toBeVisible();
+  // The late cards move what stands below them, and a forced click does not wait for that.
+  await expect(page.locator(".beta-row-place")).toHaveCount(0);
   await expect(page.locator(".beta-checks-summary")).toContainText("54 чека");
   return page;
 }
