@@ -33,6 +33,8 @@ async function openSummary(login = "owner") {
   screen.server.switches.setClock("2026-07-16T18:43:00+03:00");
   await showView("summary");
   await expect.poll(() => textOf("#dirbHero .dhc-delta")).toMatch(/%/);
+  // The table's tools come with a file of their own.
+  await expect.poll(() => textOf(".tk-board[data-tk-board=dir]")).toContain("Колонки");
   return screen;
 }
 

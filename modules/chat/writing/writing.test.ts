@@ -340,7 +340,7 @@ test("a message whose next try was set by a clock since corrected does not wait 
   const message = newEntry(chat.actor.id, TEAM, entry("Вовремя").payload);
   chat.queue.put({ ...message, nextTry: Date.now() + 86_400_000 });
   await chat.queue.flush();
-  expect((await messagesOf(server)).at(-1)?.body).toBe("Вовремя");
+  await expect.poll(async () => (await messagesOf(server)).at(-1)?.body).toBe("Вовремя");
 });
 
 const file = (id: string) => ({ id, name: id, mime: "image/png", size: 1, url: "" });
