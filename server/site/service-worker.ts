@@ -30,6 +30,11 @@ interface LifecycleEvent {
   waitUntil(work: Promise<unknown>): void;
 }
 
+interface InstallEvent extends LifecycleEvent {
+  /** Older browsers ask this worker about every request. */
+  addRoutes?(route: { condition: { urlPattern: { pathname: string } }; source: "network" }): Promise<void>;
+}
+
 interface Page {
   id: string;
   postMessage(message: unknown): void;
@@ -44,7 +49,8 @@ interface FetchEvent {
 }
 
 declare const self: {
-  addEventListener(type: "install" | "activate", listener: (event: LifecycleEvent) => void): void;
+  addEventListener(type: "install", listener: (event: InstallEvent) => void): void;
+  addEventListener(type: "activate", listener: (event: LifecycleEvent) => void): void;
   addEventListener(type: "fetch", listener: (event: FetchEvent) => void): void;
   addEventListener(type: "message", listener: (event: MessageEvent & LifecycleEvent) => void): void;
   addEventListener(type: "sync", listener: (event: LifecycleEvent & { tag: string }) => void): void;
@@ -195,7 +201,11 @@ self.addEventListener("message", (event) => {
   event.waitUntil(warmUp(isCabinet ? forCabinet : screenFiles, cursor).then((reply) => port.postMessage(reply)));
 });
 self.addEventListener("sync", (event) => event.tag === OUTBOX_SYNC_TAG && event.waitUntil(tellPagesToSend()));
-self.addEventListener("install", (event) => event.waitUntil(install()));
+self.addEventListener("install", (event) => {
+  // The data never come from here. Without this the live refresh would wake this worker every few seconds.
+  event.addRoutes?.({ condition: { urlPattern: { pathname: "/api/*" } }, source: "network" }).catch(() => undefined);
+  event.waitUntil(install());
+});
 self.addEventListener("activate", (event) => event.waitUntil(activate()));
 self.addEventListener("fetch", (event) => {
   const { request } = event;
