@@ -3,14 +3,18 @@ import type { Period } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { newId } from "../ground/records";
 import type { City } from "../ground/world";
+import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
 import { isWithin } from "../summary/periods";
 import { knownPayouts, type Payout, payeeName, payoutsOf, payoutsTo, totalPaid } from "./records";
 
 const isNamed = (name: string) => (person: { name: string }) => nameKey(person.name) === nameKey(name);
 
-export function isSharedRow(city: City, name: string, period: Period): boolean {
-  return totalsByPerson(city, period).filter(isNamed(name)).length > 1;
+/** Also while only one of them has earned anything: the payout may stand under the other. */
+export function isSharedRow(city: City, { employeeId, name }: Person, period: Period): boolean {
+  const cards = city.employees.map(({ id, fullName }) => ({ employeeId: id, name: fullName }));
+  const people = [...totalsByPerson(city, period), ...cards].filter(isNamed(name));
+  return people.some((person) => person.employeeId !== employeeId);
 }
 
 /** For the payout's period, without what was paid for it and for its decades. */
@@ -18,7 +22,7 @@ function owedTo(city: City, name: string, { employeeId, payout }: { employeeId: 
   const own = payoutsTo(city, name, of.from.slice(0, 7)).filter(
     (other) => other.employeeId === employeeId && isWithin(of, other.from) && isWithin(of, other.to),
   );
-  return payout - totalPaid(own);
+  return totalPaid([{ amount: payout - totalPaid(own) }]);
 }
 
 /** Before their rows part: what one of them was paid beyond their pay was the other's, who would be paid once more. */
@@ -34,6 +38,10 @@ export function divideSharedPayouts(city: City, name: string): void {
       const surplus = Math.min(paid.amount, -owedTo(city, name, payee, paid));
       const amount = namesake === payee ? 0 : Math.min(surplus, owedTo(city, name, namesake, paid));
       if (amount <= 0) continue;
+      if (amount === paid.amount) {
+        paid.employeeId = namesake.employeeId;
+        break;
+      }
       const part: Payout = { ...paid, id: newId(city.world), employeeId: namesake.employeeId, amount, clientKey: "" };
       paid.amount = totalPaid([paid, { amount: -amount }]);
       const payouts = payoutsOf(city, paid.from.slice(0, 7));

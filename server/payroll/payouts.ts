@@ -112,7 +112,7 @@ function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
   }
   demandKnownFigures(call, city, person, period);
   const note = readText(input.note, "Комментарий", NOTE_LENGTH).trim();
-  const isShared = isSharedRow(city, person.name, period);
+  const isShared = isSharedRow(city, person, period);
   const made = { paidAt: world.now(), paidByName: account.fullName, clientKey, isShared };
   const payout: Payout = { id: newId(world), ...person, ...period, amount, note, ...made };
   payoutsOf(city, period.from.slice(0, 7)).push(payout);

@@ -202,6 +202,26 @@ test("what a row of two namesakes was paid is divided by their pay once one of t
   expect((await history("2026-07")).total).toBe(total);
 });
 
+test("a payout that stands under a namesake without any work stays with the one who has earned it", async () => {
+  const { city, owner, post, payroll, history } = openPayroll();
+  const name = "Анна Ветрова";
+  const rowOf = async (employee: string) =>
+    (await payroll("2026-07")).rows.find((row) => row.employee === employee) ?? {
+      payout: 0,
+      paid: 0,
+      paidOverlapping: 0,
+    };
+  const card = { city: city.code, full_name: name, level_code: "N", status: "active" };
+  const { id } = (await owner.post("/api/employees", card)).body;
+  const before = await rowOf(name);
+  const amount = before.payout - before.paid - before.paidOverlapping;
+  expect((await post("/api/payroll/payout", { employee_id: id, month: "2026-07", amount })).status).toBe(200);
+  const paid = await history("2026-07");
+
+  expect((await owner.post("/api/employees", { ...card, id, full_name: "Анна Ветрова-Лис" })).status).toBe(200);
+  expect([await rowOf(name), await history("2026-07")]).toEqual([{ ...before, paid: before.paid + amount }, paid]);
+});
+
 test.each([
   [{ amount: 0 }, 400],
   [{ amount: "5о0" }, 400],
