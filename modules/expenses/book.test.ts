@@ -59,12 +59,12 @@ test("the month's total and forecast take the current month alone, whatever peri
   expect(textOf('#finbStrip [data-rblock="forecast"] strong')).toBe(roubles(Math.round(spent / 16) * 31));
 });
 
-test("while another period is read, the former one's sums do not pass for its own", async () => {
+test.each(["Всё время", "Список"])("while «%s» is read, the month's sums do not pass for its own", async (wider) => {
   const { server } = await mountBook();
   const sums = () => all("#finbSeg small").map(({ textContent }) => textContent);
   expect(sums()).toEqual([expect.stringContaining("₽"), expect.stringContaining("₽")]);
   const held = server.switches.hold(BOOK_READ);
-  await press("Всё время");
+  await press(wider);
   await expect.poll(sums).toEqual(["—", "—"]);
   held.off();
   await expect.poll(sums).toEqual([expect.stringContaining("₽"), expect.stringContaining("₽")]);

@@ -44,7 +44,8 @@ export function createFrame(book: Book, presentation: Presentation): Part {
 
   function paint(): void {
     const data = book.data();
-    const { month } = book.period();
+    // The classic list is the whole book's, whatever period the board has.
+    const month = book.isBoard() ? book.period().month : "";
     if (book.isConfirmed()) shownMonth = month;
     const choices = EXPENSE_KINDS.map((kind) => ({
       value: kind,
