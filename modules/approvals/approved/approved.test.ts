@@ -38,16 +38,23 @@ test("typing reads once, and the filter is remembered for its account alone", as
   expect([valueIn("from"), valueIn("search")]).toEqual(["2026-07-01", ""]);
 });
 
-test("a period that nobody has chosen goes on with the day, in an open page and after a reload", async () => {
-  const { open, server } = await mountScreen("approvals-approved", "owner");
-  enter("[data-approved-expenses-search]", "т", "input");
-  vi.setSystemTime(Date.parse("2026-08-01T12:00:00+03:00"));
-  await open("approvals-approved");
-  const periods = [[valueIn("from"), valueIn("to")]];
-  await mountScreen("approvals-approved", "owner", { server });
-  periods.push([valueIn("from"), valueIn("to")]);
-  expect(periods).toEqual(Array(2).fill(["2026-08-01", "2026-08-01"]));
-});
+test.each([
+  ["search", "т", "2026-08-01"],
+  ["from", "2026-06-10", "2026-06-10"],
+])(
+  "what nobody has chosen of the period goes on with the day, in an open page and after a reload: %s",
+  async (...[name, chosen, from]) => {
+    const { open, server } = await mountScreen("approvals-approved", "owner");
+    const type = name === "search" ? "input" : "change";
+    enter(`[data-approved-expenses-${name}]`, chosen, type);
+    vi.setSystemTime(Date.parse("2026-08-01T12:00:00+03:00"));
+    await open("approvals-approved");
+    const periods = [[valueIn("from"), valueIn("to")]];
+    await mountScreen("approvals-approved", "owner", { server });
+    periods.push([valueIn("from"), valueIn("to")]);
+    expect(periods).toEqual(Array(2).fill([from, "2026-08-01"]));
+  },
+);
 
 test.each([
   ["approvals", "/api/expenses/pending-all", "#approvalsNotice", "#approvalsBetaBoard"],

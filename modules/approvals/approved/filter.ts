@@ -57,10 +57,10 @@ export function rememberedFilter(host: Host): ApprovedFilter {
   };
 }
 
-/** A period that nobody has chosen is left out: tomorrow's approvals would be missing under its last day. */
+/** What nobody has chosen of the period is left out: tomorrow's approvals would be missing under its last day. */
 export function persistApprovedExpenseFilter(host: Host, { from, to, ...others }: ApprovedFilter): void {
   const usual = usualPeriod(host);
-  const period = from === usual.from && to === usual.to ? {} : { from, to };
+  const period = to === usual.to ? { ...(from !== usual.from && { from }) } : { from, to };
   if (storageKey(host)) writeStoredJson(storageKey(host), { ...period, ...others });
 }
 

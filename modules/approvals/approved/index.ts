@@ -46,11 +46,17 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
     patch(elements.approvedList, listHtml(data, status, receipts));
   }
 
-  /** A page that stays open for days goes on with them, unless the person has chosen the period. */
+  /** A page that stays open for days goes on with them: what the person has chosen of the period stays. */
   function followDay(): void {
     const before = usual;
     usual = usualPeriod(host);
-    if (filter.from === before.from && filter.to === before.to) filter = { ...filter, ...usual };
+    if (filter.to !== before.to) return;
+    filter = { ...filter, to: usual.to, from: filter.from === before.from ? usual.from : filter.from };
+  }
+
+  function choosePeriodEnd(end: "from" | "to", date: string): void {
+    followDay();
+    refreshApprovedFilter(withPeriodEnd(filter, end, date));
   }
 
   function refreshApprovedFilter(change: Partial<ApprovedFilter>, waitMs = 0): void {
@@ -66,8 +72,8 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
   bindActions(host, elements.approvalsPage, {
     click: { "approved-expenses-refresh": () => journal.reload(), "approved-expenses-more": journal.more },
     change: {
-      "approved-expenses-from": (_, { value }) => refreshApprovedFilter(withPeriodEnd(filter, "from", value)),
-      "approved-expenses-to": (_, { value }) => refreshApprovedFilter(withPeriodEnd(filter, "to", value)),
+      "approved-expenses-from": (_, { value }) => choosePeriodEnd("from", value),
+      "approved-expenses-to": (_, { value }) => choosePeriodEnd("to", value),
       "approved-expenses-city": (_, { value }) => refreshApprovedFilter({ city: value }),
       "approved-expenses-kind": (_, { value }) => refreshApprovedFilter({ kind: value }),
       "approved-expenses-office": (_, box) => refreshApprovedFilter({ office: box.matches(":checked") }),
