@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { startInProcess } from "../../../server/in-process";
 import { agree, element, openView, press, textOf } from "../view.fixture";
@@ -16,6 +16,15 @@ async function withDaysClosed() {
 
 test("in January the months of last year are offered", () => {
   expect(mclMonthOptions("2027-01-05")).toMatchObject({ 0: "2026-12", 11: "2026-01", length: 12 });
+});
+
+test("a page that stayed open over the turn of the month offers the one that has just ended", async () => {
+  const { open } = await openView("finance", "owner");
+  const offered = () => expect.poll(() => element("[data-mcl-month]"));
+  await offered().toHaveValue("2026-06");
+  vi.setSystemTime(Date.parse("2026-08-01T12:00:00+03:00"));
+  await open("dir");
+  await offered().toHaveValue("2026-07");
 });
 
 test("a closure takes the rollback from the month before it, until it is rolled back itself", async () => {

@@ -24,15 +24,17 @@ export function createMonthClosure(director: Director): Part {
   const statuses = new Map<string, Read<MonthClosureStatus>>();
   const months = () => mclMonthOptions(host.city.businessDate());
   const isShown = () => director.shows("finance") && director.summary() !== null;
-  let month = months()[0] ?? "";
+  let chosen = "";
+  /** The last one that is over, until the person chooses another: the page stays open over the turn of the month. */
+  const shownMonth = () => months().find((offered) => offered === chosen) ?? months()[0] ?? "";
 
   function isReadOnly(): boolean {
-    return dirFinanceReadOnly(host.state, reads.data) || statuses.get(month)?.status.savedAt !== undefined;
+    return dirFinanceReadOnly(host.state, reads.data) || statuses.get(shownMonth())?.status.savedAt !== undefined;
   }
 
   function renderDirbMonthClosure(): void {
     if (!isShown()) return void patch(dirbMonthClosure, html``);
-    const read = statuses.get(month);
+    const [month, read] = [shownMonth(), statuses.get(shownMonth())];
     const { failure, hasData } = read?.status ?? {};
     const error = failure?.mode === "quiet" && hasData ? undefined : failure?.message;
     patch(
@@ -47,6 +49,7 @@ export function createMonthClosure(director: Director): Part {
   }
 
   function showChosen(): void {
+    const month = shownMonth();
     if (!isShown() || statuses.has(month)) return void renderDirbMonthClosure();
     const read = createStatusRead(host, month, renderDirbMonthClosure);
     statuses.set(month, read);
@@ -60,8 +63,8 @@ export function createMonthClosure(director: Director): Part {
   }
 
   async function mclReopen(): Promise<unknown> {
-    const [asked, status, sameVisit] = [month, statuses.get(month)?.data, host.capture()];
-    const isCurrent = () => sameVisit() && month === asked && !isReadOnly();
+    const [asked, status, sameVisit] = [shownMonth(), statuses.get(shownMonth())?.data, host.capture()];
+    const isCurrent = () => sameVisit() && shownMonth() === asked && !isReadOnly();
     if (!status || !isCurrent() || reopening.isSending()) return;
     const label = monthLabelRu(asked);
     const question = `Откатить закрытие «${label}»? Замок снимется: дни и расходы месяца снова можно будет править, отчёт останется в Документах.`;
@@ -76,20 +79,20 @@ export function createMonthClosure(director: Director): Part {
 
   bindActions(host, dirbMonthClosure, {
     click: {
-      "mcl-close": () => !isReadOnly() && dialog.mclOpenDialog(month),
+      "mcl-close": () => !isReadOnly() && dialog.mclOpenDialog(shownMonth()),
       "mcl-reopen": mclReopen,
       "mcl-retry": mclLoad,
     },
     change: {
       "mcl-month"(_value, picker) {
-        month = picker.value;
+        chosen = picker.value;
         showChosen();
       },
     },
   });
   reads.on("month", () => {
-    forgetStatuses(month);
-    void statuses.get(month)?.refresh();
+    forgetStatuses(shownMonth());
+    void statuses.get(shownMonth())?.refresh();
   });
 
   return {
