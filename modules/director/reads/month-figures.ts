@@ -6,25 +6,21 @@ import type {
   DirectorPartner,
   SettlementEntry,
 } from "../../../contracts/director";
-import type { ByDate } from "../../../contracts/receipts";
+import { parseByDate } from "../../../lib/domain/receipts";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
+const isNumeric = (value: unknown) => !Number.isNaN(asNumber(value, Number.NaN));
+
 /** Also the owners' shares, whose names are made of their keys. */
 function figuresOf(value: unknown): DirectorFigures {
-  const known = Object.entries(asRecord(value)).flatMap(([name, amount]) =>
-    Number.isNaN(asNumber(amount, Number.NaN)) ? [] : [[name, asNumber(amount)]],
-  );
+  const known = Object.entries(asRecord(value)).filter(([, amount]) => isNumeric(amount));
   return {
     ...{ oborot: 0, adExpense: 0, expense: 0, bonus: 0, referralBonus: 0, regionalDirectorShare: 0 },
     ...{ transfer: 0, dirExpense: 0, net: 0 },
-    ...Object.fromEntries(known),
+    ...Object.fromEntries(known.map(([name, amount]) => [name, asNumber(amount)])),
   };
-}
-
-function byDate(value: unknown): ByDate<number> {
-  return Object.fromEntries(Object.entries(asRecord(value)).map(([date, amount]) => [date, asNumber(amount)]));
 }
 
 /** With the leader's salary, where it is merged in. */
@@ -44,8 +40,8 @@ function cityOf(row: Fields): DirectorCityRow {
     adminShare: asNumber(row.adminShare),
     regionalShare: asNumber(row.regionalShare),
     regionalDirectorShare: asNumber(row.regionalDirectorShare),
-    daily: byDate(row.daily),
-    dailyTransfer: byDate(row.dailyTransfer),
+    daily: parseByDate(row.daily, (amount) => asNumber(amount)),
+    dailyTransfer: parseByDate(row.dailyTransfer, (amount) => asNumber(amount)),
   };
 }
 
@@ -84,8 +80,6 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
     },
   };
 }
-
-const isNumeric = (value: unknown) => !Number.isNaN(asNumber(value, Number.NaN));
 
 function settlementEntry(value: unknown): SettlementEntry {
   const entry = asRecord(value);
