@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { readCityDuel, readPhotographerDuel } from "./duel-records";
+import { readDuelTower } from "./duel-tower";
 
 test("a photographers' duel that has only minor units, and one winner of several, reads like any other", () => {
   const duel = readPhotographerDuel({
@@ -21,6 +22,26 @@ test("a photographers' duel that has only minor units, and one winner of several
     ],
   });
   expect(duel.participants[0]?.salary).toBeUndefined();
+});
+
+test("a share of the salary is the stake, also where the mode is not named", () => {
+  const { stakeMode, stakePercent } = readPhotographerDuel({ participants: [{ stakePercent: 10 }, {}] });
+  expect([stakeMode, stakePercent]).toEqual(["percentage", 10]);
+});
+
+test("the tower is ordered by wins and money, equal ones share a place, and the viewer's own row is found in it", () => {
+  const rows = [
+    { employee_id: 3, wins: 5, net: 300, is_self: true },
+    { employee_id: 1, name: "Яна", wins: 5, net: 900 },
+    { employee_id: 2, name: "Ада", wins: 5, net: 900 },
+  ];
+  const { items, self } = readDuelTower({ items: rows }, "city", "RUB");
+  expect(items.map(({ employeeId, rank }) => [employeeId, rank])).toEqual([
+    ["2", 1],
+    ["1", 1],
+    ["3", 3],
+  ]);
+  expect(self).toMatchObject({ employeeId: "3", rank: 3 });
 });
 
 test("a duel of cities finds its sides, windows and leaders wherever they stand; an unknown score stays unknown", () => {

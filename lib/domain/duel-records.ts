@@ -43,6 +43,11 @@ export function duelAmount(source: unknown, ...names: string[]): number | undefi
   return undefined;
 }
 
+/** What a record says that each side stakes. */
+export function stakeIn(record: unknown): number | undefined {
+  return duelAmount(record, "stakeAmount", "stake_amount", "stakeMinor", "stake_minor");
+}
+
 const minorOf = (amount: number) => Math.round(amount * 100);
 
 function isGroup(duel: Fields, sides: number): boolean {
@@ -55,7 +60,7 @@ function forecastOf(value: unknown): DuelForecast | undefined {
   if (!isRecord(value)) return undefined;
   const projected = asRecord(value.projectedScoreMinor);
   const [a, b] = [asNumber(projected.a, Number.NaN), asNumber(projected.b, Number.NaN)];
-  const figure = (name: string) => (value[name] === undefined ? undefined : asNumber(value[name]));
+  const figure = (name: string) => ((value[name] ?? null) === null ? undefined : asNumber(value[name]));
   return {
     remainingSeconds: asNumber(value.remainingSeconds),
     model: value.model ? "linear" : undefined,
@@ -174,9 +179,11 @@ export function readPhotographerDuel(duel: Fields): PhotographerDuel {
   const participants = asRecords(duel.participants).map(readPerson);
   const common = commonOf(duel, "photo", participants.length);
   const stake = asRecord(duel.stake);
-  const stakeAmount =
-    duelAmount(duel, "stakeAmount", "stakeMinor") ?? duelAmount(stake, "amountRubles", "amountMinor") ?? 0;
+  const stakeAmount = stakeIn(duel) ?? duelAmount(stake, "amountRubles", "amountMinor") ?? 0;
   const percents = [duel.stakePercent, stake.percent, asNumber(duel.stakeBp) / 100];
+  const stakePercent =
+    [...percents, ...participants.map((person) => person.stakePercent)].map((each) => asNumber(each)).find(Boolean) ??
+    0;
   const [first = 0, second = 0] = participants.map(({ revenue }) => revenue).sort((one, other) => other - one);
   const revenueGap = duelAmount(duel, "revenueGap", "gapMinor") ?? first - second;
   const transfer = duelAmount(duel, "transfer", "transferMinor") ?? (common.status === "settled" ? stakeAmount : 0);
@@ -188,12 +195,10 @@ export function readPhotographerDuel(duel: Fields): PhotographerDuel {
     ...common,
     participants,
     metric: "total_revenue",
+    stakeMode: stakePercent > 0 ? "percentage" : common.stakeMode,
     stakeAmount,
     stakeMinor: minorOf(stakeAmount),
-    stakePercent:
-      [...percents, ...participants.map(({ stakePercent }) => stakePercent)]
-        .map((each) => asNumber(each))
-        .find(Boolean) ?? 0,
+    stakePercent,
     crossCity: Boolean(duel.crossCity),
     city: asText(duel.city),
     cityTitle: asText(duel.cityTitle),
@@ -219,8 +224,8 @@ function windowOf(duel: Fields, side: Fields, place: number): Fields {
 }
 
 /** Until a leader has confirmed, some servers have a phrase in place of the name. */
-function captainOf(side: Fields, captain: Fields, captains: Captains): Omit<CityCaptain, "id"> {
-  const name = textOf(side, "captainName") || textOf(captain, "name", "employeeName");
+export function captainOf(side: Fields, captain: Fields, captains: Captains = {}): Omit<CityCaptain, "id"> {
+  const name = textOf(side, "captainName", "captain_name") || textOf(captain, "name", "employeeName");
   const [known = {}] = NO_CAPTAIN.test(name) ? asRecords(captains[textOf(side, "city", "cityCode", "code")]) : [];
   return {
     name: NO_CAPTAIN.test(name) ? textOf(known, "name", "employeeName") : name,
@@ -229,7 +234,7 @@ function captainOf(side: Fields, captain: Fields, captains: Captains): Omit<City
       textOf(captain, "title", "roleTitle") ||
       textOf(known, "title", "roleTitle"),
     avatarUrl:
-      textOf(side, "captainAvatarUrl") ||
+      textOf(side, "captainAvatarUrl", "captain_avatar_url") ||
       textOf(captain, "avatarUrl", "avatar_url") ||
       textOf(known, "avatarUrl", "avatar_url"),
   };

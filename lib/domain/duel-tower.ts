@@ -24,8 +24,13 @@ function readRow(row: Fields): DuelTowerRow {
   };
 }
 
+/** Most wins first. Not every server sends them in this order, and the places of those without one follow from it. */
 function readRows(list: unknown): DuelTowerRow[] {
   const rows = asRecords(list).map(readRow);
+  rows.sort(
+    (one, next) =>
+      next.wins - one.wins || next.netWinnings - one.netWinnings || one.name.localeCompare(next.name, "ru"),
+  );
   for (const [index, row] of rows.entries()) {
     const before = rows[index - 1];
     const isEqual = before?.wins === row.wins && before.netWinnings === row.netWinnings;
@@ -37,7 +42,7 @@ function readRows(list: unknown): DuelTowerRow[] {
 /** `currency` is that of the city that was asked about, for a reply that names none. */
 export function readDuelTower(reply: Fields, scope: DuelTowerReply["scope"], currency: string): DuelTowerReply {
   const items = readRows(reply.items);
-  const self = isRecord(reply.self) ? readRow(reply.self) : null;
+  const self = items.find(({ isSelf }) => isSelf) ?? (isRecord(reply.self) ? readRow(reply.self) : null);
   if (self) self.rank ||= items.find(({ employeeId }) => employeeId === self.employeeId)?.rank ?? 0;
   return {
     ok: true,

@@ -9,11 +9,16 @@ export interface NetworkDuels {
   liveCount: number;
 }
 
+/** What the city's own read leaves out, its baseline for one, the network's may still know. */
+function overlaid<Kind extends Duel>(known: Kind | undefined, own: Kind): Kind {
+  const told = Object.entries(own).filter(([, value]) => value !== undefined);
+  return { ...own, ...known, ...Object.fromEntries(told), readOnlyNetwork: false };
+}
+
 /** The city's own live duels lie over the network's, so they can always be acted on. */
 function mergeArenaNetworkDuels<Kind extends Duel>(network: readonly Kind[], own: readonly Kind[]): Kind[] {
   const merged = new Map(network.map((duel) => [duel.id, duel]));
-  for (const duel of own.filter(duelIsLive))
-    merged.set(duel.id, { ...merged.get(duel.id), ...duel, readOnlyNetwork: false });
+  for (const duel of own.filter(duelIsLive)) merged.set(duel.id, overlaid(merged.get(duel.id), duel));
   return [...merged.values()]
     .filter(({ status }) => status !== "cancelled")
     .sort(

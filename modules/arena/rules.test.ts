@@ -1,13 +1,16 @@
 // The arena's pure decisions, as tables.
 import { expect, onTestFinished, test, vi } from "vitest";
+import { readPhotographerDuel } from "../../lib/domain/duel-records";
 import { hearServerClock } from "../../lib/net/server-clock";
 import { openArena } from "../../server/arena/arena.fixture";
 import { cityProposal, photoProposal } from "./commands/proposals";
 import { reviewOf } from "./commands/review";
+import { actionStanding } from "./commands/sources";
 import type { Composition } from "./composer/composition";
 import { duelDraftFor, normalizeDuelStakeValue, readCityDraft, readPhotoDraft } from "./composer/drafts";
 import { countdownText, updateCountdown } from "./countdown";
-import { shownSeasonId } from "./reads/league";
+import { readEligibleCities } from "./reads/cities";
+import { cityLeagueReply, shownSeasonId } from "./reads/league";
 import { createDuelWatch } from "./signals";
 
 const DATE = "2026-07-16";
@@ -97,6 +100,31 @@ test.each([
 ])("a city duel of $own starts at once: $activateDirect", ({ own, activateDirect, title }) => {
   const { body, terms } = cityProposal(composed(), { ...PLACE, startsFor: new Set(own) });
   expect([body, reviewOf(terms)]).toMatchObject([{ activateDirect }, { title }]);
+});
+
+test("a duel that its server numbers can be acted on; one without a baseline says what is missing", () => {
+  const sources = { rows: new Map([["7", { city: "a", readPath: "/read" }]]), days: new Map(), currentDates: {} };
+  const standingOf = (_offlineCurrent?: object) =>
+    actionStanding(sources, readPhotographerDuel({ id: 7, _offlineCurrent }));
+  expect(standingOf({ kind: "photo_pair", duelId: 7 })).toMatchObject({ city: "a", entityKey: "arena:photo_pair:7" });
+  expect(standingOf).toThrow("Сначала загрузите исходный матч");
+});
+
+test("a final in the list of cities is one of cities, and is played again as such", () => {
+  const history = [{ id: 5, participants: [{ cityTitle: "Приморск" }] }];
+  expect(cityLeagueReply.parse({ ok: true, history }).history).toMatchObject([
+    { id: "5", kind: "city", participants: [{ displayName: "Приморск" }] },
+  ]);
+});
+
+test("cities are found under any of their names; one whose leader is not named cannot play", () => {
+  const cities = ["a", { slug: "b", title: "Б", captain_name: "Олег" }, { city: "c", captain: { employeeName: "Ия" } }];
+  const read = readEligibleCities({ eligibleCities: [], cities }, []);
+  expect(read.map(({ code, name, captains }) => [code, name, captains[0]?.name])).toEqual([
+    ["a", "a", undefined],
+    ["b", "Б", "Олег"],
+    ["c", "c", "Ия"],
+  ]);
 });
 
 test("a tie is silent and the return of a leader is news; each alert comes once", async () => {

@@ -3,6 +3,7 @@ import type { DuelTowerReply } from "../../contracts/arena-league";
 import type { Host } from "../../contracts/host";
 import { findElements } from "../../lib/dom/elements";
 import { patch } from "../../lib/dom/patch";
+import { cityFacts } from "../../lib/domain/city";
 import { readDuelTower } from "../../lib/domain/duel-tower";
 import { withQuery } from "../../lib/net/api";
 import { bindActions } from "../../lib/screen/actions";
@@ -17,7 +18,7 @@ export function createTower(host: Host, city: () => string) {
   let scope: Scope = "city";
   const tower = createRead(towerHost(host), {
     url: () => withQuery("/api/work-day/duels/tower", { scope, city: city() }),
-    parse: (reply) => readDuelTower(reply, scope, host.city.currency()),
+    parse: (reply) => readDuelTower(reply, scope, cityFacts(host.state.cities, city()).currency),
     paint,
     onStatus: paint,
     failure: "Башня заруб недоступна",

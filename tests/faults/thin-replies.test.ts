@@ -64,6 +64,14 @@ const CASES: Case[] = [
     },
   },
   {
+    what: "the arena's league, where an old season has no status",
+    ...{ screen: "duels", login: "owner", look: ".duel-league-table tbody th" },
+    open: () => press("[data-duels-section=league]"),
+    replies: {
+      "/api/work-day/duels/seasons?includeArchived=1": ({ items }) => without(asRecords(items).slice(1), "status"),
+    },
+  },
+  {
     what: "the director's month, whose owners stand in the configuration alone and whose debts are not worked out",
     ...{ screen: "dir", login: "owner", look: "#dirbHero [data-dirb-value-key], #dirbStrip .figure" },
     before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),

@@ -32,7 +32,7 @@ export function bindDuelCommands({ host, page, model }: Arena, editor: Editor, s
 
   async function rematch(id: string): Promise<Order | undefined> {
     const final = duelAuditRows(model()).find((entry) => entry.id === id);
-    if (!final) throw new Error("Сначала загрузите оригинал матча для повтора");
+    if (!final?._offlineCurrent) throw new Error("Сначала загрузите оригинал матча для повтора");
     const sources = sourcesOf(model());
     return reviewed(rematchProposal(final, placeOf(model(), sources)), sources);
   }
@@ -40,7 +40,7 @@ export function bindDuelCommands({ host, page, model }: Arena, editor: Editor, s
   async function act(kind: DuelSideKind, action: string, id = "", winner = ""): Promise<Order | undefined> {
     const duel = arenaNetworkDuels(model())[kind].find((each) => each.id === id);
     if (!duel) return undefined;
-    const offline = { operation, ...actionStanding(sourcesOf(model()), duel._offlineCurrent) };
+    const offline = { operation, ...actionStanding(sourcesOf(model()), duel) };
     const body = await askAbout(host, duel, action, winner);
     return body && { path: `${kind === "city" ? CITY_DUELS : DUELS}/${encodeURIComponent(id)}/action`, body, offline };
   }

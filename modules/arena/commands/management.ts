@@ -39,26 +39,26 @@ export function bindManagementCommands({ host, page, model }: Arena, editor: Edi
     const title = (
       await host.prompt({ title: "Сохранить текущие условия", label: "Название шаблона", okText: "Сохранить" })
     )?.trim();
-    if (!title || !current) return undefined;
+    if (!title) return undefined;
     const conditions = { format, stakeMode, stakeAmount, stakePercent, durationMinutes, wagerComment, ...own };
     const offline = {
       ...ON_TEMPLATES,
       operation: "arena.template.save",
       current,
-      entityKey: `arena-templates:${current.ownerUid}`,
+      entityKey: `arena-templates:${current?.ownerUid}`,
     };
     return { path: TEMPLATES, body: { kind, title, conditions } satisfies TemplateSave, offline };
   }
 
   async function archiveTemplate(id: string): Promise<Order | undefined> {
-    const current = model().templates.data?.items.find((template) => template.id === id)?._offlineCurrent;
+    const template = model().templates.data?.items.find((each) => each.id === id);
     const offline = {
       ...ON_TEMPLATES,
       operation: "arena.template.archive",
-      current,
+      current: template?._offlineCurrent,
       entityKey: `arena-template:${id}`,
     };
-    return current && { path: `${TEMPLATES}/${encodeURIComponent(id)}/archive`, body: {}, offline };
+    return template && { path: `${TEMPLATES}/${encodeURIComponent(id)}/archive`, body: {}, offline };
   }
 
   async function createSeason(): Promise<Order> {
@@ -68,11 +68,11 @@ export function bindManagementCommands({ host, page, model }: Arena, editor: Edi
   }
 
   async function changeSeason(action: string, id = ""): Promise<Order | undefined> {
-    const current = model().management.data?.seasons.items.find((season) => season.id === id)?._offlineCurrent;
+    const season = model().management.data?.seasons.items.find((each) => each.id === id);
     const [question, okLabel] = SEASON_QUESTIONS[action] ?? [];
-    if (!current || (question && !(await host.confirm(question, { okLabel })))) return undefined;
+    if (!season || (question && !(await host.confirm(question, { okLabel })))) return undefined;
     const operation = action === "archive" ? "arena.season.archive" : "arena.season.action";
-    const offline = { ...ON_SEASONS, operation, current, entityKey: `arena-season:${id}` };
+    const offline = { ...ON_SEASONS, operation, current: season._offlineCurrent, entityKey: `arena-season:${id}` };
     return { path: `${SEASONS}/${encodeURIComponent(id)}/action`, body: { action }, offline };
   }
 

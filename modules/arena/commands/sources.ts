@@ -8,7 +8,7 @@ import type {
 } from "../../../contracts/arena";
 import type { OfflineCapabilityLease, OfflineCommandOptions } from "../../../contracts/offline-operations";
 import { asRecord, isRecord } from "../../../lib/parse";
-import type { ArenaModel } from "../model";
+import type { ArenaModel, Duel } from "../model";
 import { archiveAddress, CANDIDATES, cityDuelsAddress, networkAddress } from "../reads/addresses";
 
 interface DaySource {
@@ -68,10 +68,10 @@ export function parseDaySources(stored: unknown): DaySources {
   return new Map(Array.isArray(stored) ? stored.filter(isEntry) : []);
 }
 
-export function actionStanding({ rows }: Sources, current: DuelBaseline): Standing {
-  const source = rows.get(current.duelId);
-  if (!source) throw new Error("Сначала загрузите исходный матч. Предложение сохранено");
-  return { ...source, current, entityKey: `arena:${current.kind}:${current.duelId}` };
+export function actionStanding({ rows }: Sources, { id, _offlineCurrent: current }: Duel): Standing {
+  const source = rows.get(id);
+  if (!source || !current) throw new Error("Сначала загрузите исходный матч. Предложение сохранено");
+  return { ...source, current, entityKey: `arena:${current.kind}:${id}` };
 }
 
 export interface Creation {

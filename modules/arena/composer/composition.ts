@@ -1,5 +1,6 @@
 // The drafts laid against what the reads offer: what the forms show, and what a command is made from.
 import type { DuelSideKind, EligibleCity, NetworkDuelCandidate } from "../../../contracts/arena";
+import { asNumber } from "../../../lib/parse";
 import type { ArenaModel } from "../model";
 import { arenaNetworkDuels } from "../network";
 import { type CityDuelDraft, cityDuelDraft, duelDraftFor, type PhotographerDuelDraft } from "./drafts";
@@ -35,7 +36,7 @@ function localCandidates(model: ArenaModel): Candidate[] {
       ...place,
       employee_id,
       employee,
-      revenue: revenue + (free.get(employee_id)?.revenue ?? 0),
+      revenue: asNumber(revenue) + (free.get(employee_id)?.revenue ?? 0),
     });
   }
   return [...free.values()];

@@ -1,23 +1,24 @@
 // Finals and the tables made of them, whatever their server leaves out or names in another way.
 import type { DuelSideKind } from "../../../contracts/arena";
 import type { DuelArchiveEntry, DuelLeagueRow } from "../../../contracts/arena-league";
-import { duelAmount } from "../../../lib/domain/duel-records";
+import { duelAmount, stakeIn } from "../../../lib/domain/duel-records";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 
-type Fields = Record<string, unknown>;
+export type Fields = Record<string, unknown>;
 
 /** What a league takes everybody to be worth before their first duel. */
 const FIRST_ELO = 1000;
 
-const kindOf = (kind: unknown): DuelSideKind => (asText(kind).startsWith("city") ? "city" : "photo");
+export const kindOf = (kind: unknown): DuelSideKind => (asText(kind).startsWith("city") ? "city" : "photo");
 
-function textOf(source: Fields, ...names: string[]): string {
+export function textOf(source: Fields, ...names: string[]): string {
   return names.map((name) => asText(source[name])).find(Boolean) ?? "";
 }
 
 export function readFinal(entry: Fields): DuelArchiveEntry {
   const transfer = duelAmount(entry, "transferMinor", "transfer_minor") ?? 0;
-  const stakeAmount = duelAmount(entry, "stakeAmount", "stakeMinor") ?? 0;
+  const stakeAmount = stakeIn(entry) ?? 0;
+  const stakePercent = asNumber(entry.stakePercent);
   return {
     id: asText(entry.id),
     kind: kindOf(entry.kind),
@@ -28,7 +29,7 @@ export function readFinal(entry: Fields): DuelArchiveEntry {
     participants: asRecords(entry.participants).map((side) => ({
       key: textOf(side, "key", "employeeId", "cityId"),
       name: asText(side.name),
-      displayName: asText(side.displayName),
+      displayName: textOf(side, "displayName", "name", "cityTitle", "city"),
       city: asText(side.city),
       cityTitle: asText(side.cityTitle),
       stakePercent: asNumber(side.stakePercent),
@@ -37,10 +38,10 @@ export function readFinal(entry: Fields): DuelArchiveEntry {
     cityTitle: asText(entry.cityTitle),
     cities: [entry.cities ?? []].flat().map(asText).filter(Boolean),
     currencyCode: asText(entry.currencyCode) || "RUB",
-    stakeMode: entry.stakeMode === "percentage" ? "percentage" : "fixed",
+    stakeMode: entry.stakeMode === "percentage" || stakePercent > 0 ? "percentage" : "fixed",
     stakeAmount,
     stakeMinor: stakeAmount * 100,
-    stakePercent: asNumber(entry.stakePercent),
+    stakePercent,
     duelMode: entry.duelMode === "timed" ? "timed" : "day",
     durationMinutes: asNumber(entry.durationMinutes) || null,
     metric: entry.metric === "revenue_per_exit" ? "revenue_per_exit" : "total_revenue",

@@ -20,6 +20,8 @@ import { createRead, type Read, type ReadHost } from "../../../lib/screen/read";
 import { towerHost } from "../../../lib/screen/tower-host";
 import type { ArenaChoices, Loaded } from "../model";
 import { CANDIDATES, cityDuelsAddress, DUELS, networkAddress, TEMPLATES } from "./addresses";
+import { readEligibleCities } from "./cities";
+import { readTemplate } from "./kept";
 import { type ArenaRead, insightsRead, managementRead } from "./league";
 import { readMetrics } from "./metrics";
 import { replyOf } from "./replies";
@@ -51,26 +53,28 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
     workspace: readOf({
       url: ofDay((city, date) => withQuery("/api/work-day", { city, date })),
       timeoutText: TOO_SLOW,
-      ...replyOf<WorkDayReply>("Арена временно недоступна", ["day", "shifts", "duels"], ({ duels }) => ({
+      ...replyOf<WorkDayReply>("Арена временно недоступна", ["day", "shifts"], ({ duels }) => ({
         duels: asRecords(duels).map(readPhotographerDuel),
       })),
     }),
     network: readOf({
       url: ofDay(networkAddress),
-      ...replyOf<ArenaNetworkReply>("Общая Арена недоступна", ["photo", "city"], ({ photo, city }) => ({
+      ...replyOf<ArenaNetworkReply>("Общая Арена недоступна", [], ({ photo, city }) => ({
         photo: asRecords(photo).map(readPhotographerDuel),
         city: asRecords(city).map((duel) => readCityDuel(duel)),
       })),
     }),
     cityDuels: readOf({
       url: ofDay(cityDuelsAddress),
-      ...replyOf<CityDuelsReply>("Городские зарубы недоступны", ["items", "eligibleCities"], (reply) => ({
-        items: asRecords(reply.items).map((duel) => readCityDuel(duel, asRecord(reply.captainsByCity))),
+      ...replyOf<CityDuelsReply>("Городские зарубы недоступны", [], (reply) => ({
+        items: asRecords(reply.duels ?? reply.items).map((duel) => readCityDuel(duel, asRecord(reply.captainsByCity))),
+        eligibleCities: readEligibleCities(reply, host.state.cities),
+        canActivateDirect: reply.canActivateDirect === true || asRecord(reply.capabilities).activateDirect === true,
       })),
     }),
     practice: readOf({
       url: ofDay((city, date) => withQuery("/api/work-day/arena-practice", { city, date })),
-      ...replyOf<ManagerPracticeReply>(PILOT_FAILED, ["items"], ({ items, results }) => ({
+      ...replyOf<ManagerPracticeReply>(PILOT_FAILED, [], ({ items, results }) => ({
         items: asRecords(items).map(readPracticeMatch),
         results: asRecords(results).map(readPracticeMatch),
       })),
@@ -83,7 +87,12 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
       url: () => CANDIDATES,
       ...replyOf<DuelCandidatesReply>("Не удалось загрузить состав городов", ["items"]),
     }),
-    templates: readOf({ url: () => TEMPLATES, ...replyOf<DuelTemplatesReply>("Шаблоны недоступны", ["items"]) }),
+    templates: readOf({
+      url: () => TEMPLATES,
+      ...replyOf<DuelTemplatesReply>("Шаблоны недоступны", ["items"], ({ items }) => ({
+        items: asRecords(items).map(readTemplate),
+      })),
+    }),
     management: readOf(managementRead(host, () => choices().seasonId)),
     insights: readOf(insightsRead(host)),
     tower: readOf(

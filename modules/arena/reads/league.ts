@@ -11,24 +11,27 @@ import type {
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { accepted, exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
-import { asRecord, asRecords, asText, withTextIds } from "../../../lib/parse";
+import { asRecord, asRecords, asText, isRecord, withTextIds } from "../../../lib/parse";
 import type { ReadOptions } from "../../../lib/screen/read";
 import type { Insights, Management } from "../model";
 import { archiveAddress, CITY_DUELS, DUELS, SEASONS_READ } from "./addresses";
 import { readFinal, readLeagueRows } from "./finals";
+import { readSeason } from "./kept";
 import { readable, replyOf } from "./replies";
 
 export type ArenaRead<Data> = Omit<ReadOptions<Data>, "paint">;
 
 const LEAGUE_WARNING = "Таблица лиги временно недоступна; архив и сезоны продолжают работать";
-const seasonsReply = replyOf<DuelSeasonsReply>("Сезоны недоступны", ["items"]);
+const seasonsReply = replyOf<DuelSeasonsReply>("Сезоны недоступны", ["items"], (reply) => ({
+  items: asRecords(reply.items).map(readSeason),
+}));
 const historyReply = replyOf<DuelHistoryReply>("История фотографов недоступна", ["items"], (reply) => ({
-  items: asRecords(reply.items).map(readFinal),
+  items: asRecords(reply.items).map((final) => readFinal({ ...final, kind: "photo" })),
   leaderboard: asRecords(withTextIds(reply.leaderboard)) as unknown as DuelHistoryReply["leaderboard"],
 }));
-const cityLeagueReply = replyOf<CityLeagueReply>("Лига городов недоступна", ["items"], (reply) => ({
+export const cityLeagueReply = replyOf<CityLeagueReply>("Лига городов недоступна", [], (reply) => ({
   items: readLeagueRows(reply.items, "city"),
-  history: asRecords(reply.history).map(readFinal),
+  history: asRecords(reply.history).map((final) => readFinal({ ...final, kind: "city" })),
 }));
 const archiveReply = replyOf<DuelArchiveReply>("", ["items"], (reply) => ({
   items: asRecords(reply.items).map(readFinal),
@@ -37,6 +40,7 @@ const championsReply = replyOf<DuelChampionsReply>("", ["items"], (reply) => ({
   items: readLeagueRows(reply.items),
 }));
 const leagueReply = replyOf<DuelLeagueReply>(LEAGUE_WARNING, ["photo", "city"], (reply) => ({
+  season: isRecord(reply.season) ? readSeason(reply.season) : null,
   photo: readLeagueRows(reply.photo, "photo"),
   city: readLeagueRows(reply.city, "city"),
 }));

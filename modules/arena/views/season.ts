@@ -8,37 +8,41 @@ import { dottedDate } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import type { Management } from "../model";
 
-const STATUSES: Readonly<Record<SeasonStatus, { label: string; next?: SeasonAction & { label: string } }>> = {
+interface Look {
+  label: string;
+  next?: SeasonAction & { label: string };
+}
+
+const STATUSES: Readonly<Record<SeasonStatus, Look>> = {
   draft: { label: "Черновик", next: { action: "activate", label: "Запустить сезон" } },
   active: { label: "Идёт сейчас", next: { action: "finish", label: "Завершить сезон" } },
   finished: { label: "Завершён", next: { action: "archive", label: "В архив" } },
   archived: { label: "В архиве" },
 };
+const lookOf = ({ status }: DuelSeason): Look => STATUSES[status] ?? { label: "Неизвестно" };
 
 export function shownSeason({ league, seasons, seasonId }: Management): DuelSeason | undefined {
   return league?.season ?? seasons.items.find((season) => season.id === seasonId);
 }
 
-function actionHtml({ id, status }: DuelSeason): Html | undefined {
-  const { next } = STATUSES[status];
-  return (
-    next &&
-    buttonHtml({ label: next.label, marks: { "data-duel-season-action": next.action, "data-duel-season-id": id } })
-  );
+function actionHtml(season: DuelSeason): Html | undefined {
+  const { next } = lookOf(season);
+  const marks = { "data-duel-season-action": next?.action, "data-duel-season-id": season.id };
+  return next && buttonHtml({ label: next.label, marks });
 }
 
 export function seasonHeadHtml(management: Management, canManage: boolean): Html {
   const season = shownSeason(management);
   const options = management.seasons.items.map(
-    ({ id, title, status }) =>
-      html`<option${marksHtml({ "data-key": id, value: id, selected: id === management.seasonId })}>${title} · ${STATUSES[status].label}</option>`,
+    (each) =>
+      html`<option${marksHtml({ "data-key": each.id, value: each.id, selected: each.id === management.seasonId })}>${each.title} · ${lookOf(each).label}</option>`,
   );
   return html`<header class="duel-section-head">
     <div>
       <span class="note">TARKEL LEAGUE</span><h2 class="title">${season ? typed(season.title) : "Лига ждёт первый сезон"}</h2>
       <p>${
         season
-          ? `${dottedDate(season.startsOn)} — ${dottedDate(season.endsOn)} · ${STATUSES[season.status].label}`
+          ? `${dottedDate(season.startsOn)} — ${dottedDate(season.endsOn)} · ${lookOf(season).label}`
           : "Создай сезон, чтобы рейтинг считал пары и групповые зарубы по одной ELO-модели."
       }</p>
     </div>

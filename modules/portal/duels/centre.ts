@@ -2,7 +2,7 @@
 import type { CityDuel, DuelParticipant, PhotographerDuel } from "../../../contracts/arena";
 import type { DuelShift, PortalDuelsReply } from "../../../contracts/portal-duels";
 import type { Reply } from "../../../contracts/reply";
-import { duelAmount, readCityDuel, readPhotographerDuel } from "../../../lib/domain/duel-records";
+import { readCityDuel, readPhotographerDuel, stakeIn } from "../../../lib/domain/duel-records";
 import { asNumber, asRecords, asText, isRecord } from "../../../lib/parse";
 import { fmtRub } from "../cabinet";
 
@@ -19,7 +19,8 @@ export interface Controls {
 
 function parseShift(row: Record<string, unknown>): DuelShift {
   const text = (...names: string[]) => names.map((name) => asText(row[name])).find(Boolean) ?? "";
-  const available = Boolean(row.available ?? row.eligible ?? row.status === "available");
+  const status = asText(row.status).toLowerCase();
+  const available = Boolean(row.available ?? row.eligible ?? status === "available");
   return {
     employeeId: text("employeeId", "employee_id", "id"),
     name: text("name", "full_name", "employee") || "Фотограф",
@@ -31,7 +32,7 @@ function parseShift(row: Record<string, unknown>): DuelShift {
     checkCount: asNumber(row.checkCount ?? row.check_count),
     avgCheck: asNumber(row.avgCheck ?? row.avg_check),
     available,
-    busy: Boolean(row.busy ?? (!available && row.status === "busy")),
+    busy: Boolean(row.busy ?? (!available && status === "busy")),
   };
 }
 
@@ -41,22 +42,25 @@ export function parseCentre(reply: Reply, self: { employeeId: string; city: stri
   const { duel, todayShifts } = reply;
   const cityDuel = reply.cityDuel ?? reply.teamCityDuel ?? reply.city_duel;
   const own = isRecord(duel) ? readPhotographerDuel(duel) : null;
-  const stakeAmount =
-    duelAmount(reply.preference, "stakeAmount", "stakeMinor") ??
-    duelAmount(reply, "stakeAmount", "stakeMinor") ??
-    own?.stakeAmount ??
-    0;
+  const ofCities = isRecord(cityDuel) ? readCityDuel(cityDuel) : null;
+  const employeeId = asText(reply.employeeId) || self.employeeId;
+  // Whoever played in a duel that was called off is free again, also where the list does not say so yet.
+  const freed = own?.status === "cancelled" && { available: true, busy: false };
+  const shifts = asRecords(isRecord(todayShifts) ? todayShifts.items : (todayShifts ?? reply.items));
+  const colleagues = shifts.map((row) => ({ ...parseShift(row), ...freed }));
+  const free = colleagues.filter((shift) => shift.available && shift.employeeId !== employeeId);
+  const stakeAmount = stakeIn(reply.preference) ?? stakeIn(reply) ?? own?.stakeAmount ?? 0;
   return {
     ...(reply as unknown as Centre),
-    employeeId: asText(reply.employeeId) || self.employeeId,
+    employeeId,
     city: asText(reply.city) || self.city,
     date: asText(reply.date),
     preference: { stakeAmount, stakeMinor: stakeAmount * 100 },
     duel: own?.status === "cancelled" ? null : own,
-    cityDuel: isRecord(cityDuel) ? readCityDuel(cityDuel) : null,
+    cityDuel: ofCities?.status === "cancelled" ? null : ofCities,
     moderationDuels: asRecords(reply.moderationDuels).map(readPhotographerDuel),
-    todayShifts: asRecords(isRecord(todayShifts) ? todayShifts.items : todayShifts).map(parseShift),
-    eligibleOpponents: asRecords(reply.eligibleOpponents).map(parseShift),
+    todayShifts: colleagues,
+    eligibleOpponents: free.length ? free : asRecords(reply.eligibleOpponents).map(parseShift),
     offlineArenaDays: asRecords(reply.offlineArenaDays) as unknown as Centre["offlineArenaDays"],
   };
 }

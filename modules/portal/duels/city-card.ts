@@ -9,8 +9,9 @@ import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { fmtRub } from "../cabinet";
 import { type Controls, clockWindow } from "./centre";
 
+/** Before the start a side may have none. */
 function scoreOf(duel: CityDuel, side: CityDuelParticipant): number {
-  return duel.metric === "revenue_per_exit" ? side.revenuePerExit : side.revenue;
+  return (duel.metric === "revenue_per_exit" ? side.revenuePerExit : side.revenue) || 0;
 }
 
 /** Of more than two cities, the own one and the strongest of the others. */
@@ -25,7 +26,7 @@ function shownSides(duel: CityDuel, ownCity: string): CityDuelParticipant[] {
 function sideOf(duel: CityDuel, side: CityDuelParticipant): Side {
   const captain = side.captainName || "Руководитель";
   const details = [
-    `${side.exits} вых.`,
+    `${side.exits || 0} вых.`,
     `всего ${fmtRub(side.revenue)}`,
     side.businessDate && dottedDate(side.businessDate),
     clockWindow(side.localStart, side.localEnd),

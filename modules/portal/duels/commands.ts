@@ -47,7 +47,9 @@ function challengeOf(centre: Centre, body: DuelChallenge): Proposal {
     sourceHash: null,
     days: [token],
   };
-  const opponent = centre.todayShifts.find(({ employeeId }) => employeeId === body.opponentEmployeeId);
+  const opponent = [...centre.todayShifts, ...centre.eligibleOpponents].find(
+    ({ employeeId }) => employeeId === body.opponentEmployeeId,
+  );
   return {
     path: DUELS_PATH,
     body,

@@ -6,7 +6,7 @@ import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixtu
 import type { InProcessServer } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { drainOutbox, press, textOf } from "../checks/checks.fixture";
-import { type Centre, targetCheck } from "./centre";
+import { type Centre, parseCentre, targetCheck } from "./centre";
 
 const CHALLENGE = { method: "POST", path: "/api/my/duels" };
 const CALL_TIMUR = `[data-my-duel-create="${TIMUR}"]`;
@@ -226,4 +226,14 @@ test.each([
   ["ahead", 4000, 700],
 ])("the check to aim for when %s", (_standing, revenue, target) => {
   expect(targetCheck({ revenue, averageCheck: 700 }, { revenue: 3000, averageCheck: 500 })).toBe(target);
+});
+
+test("after a duel that was called off everybody can be challenged again, whatever the lists still say", () => {
+  const todayShifts = { items: [{ employee_id: 1 }, { employee_id: 2, full_name: "Ия", status: "BUSY" }] };
+  const reply = { ok: true, date: "2026-07-16", todayShifts };
+  const self = { employeeId: "1", city: "a" };
+  const called = { id: 9, status: "Canceled " };
+  expect(parseCentre(reply, self)).toMatchObject({ todayShifts: [{}, { busy: true }], eligibleOpponents: [] });
+  const { duel, eligibleOpponents } = parseCentre({ ...reply, duel: called }, self);
+  expect([duel, eligibleOpponents]).toMatchObject([null, [{ employeeId: "2", name: "Ия", busy: false }]]);
 });

@@ -142,7 +142,9 @@ export function ownDuelHtml(showdown: Showdown, date: string, controls: Controls
   const { duel, me, other } = showdown;
   // Its time is over, and no further check counts.
   const isTied = duel.tieNeedsDecision;
-  const [status, tone] = isTied ? (["Ничья", "warn"] as const) : STATUSES[duel.status];
+  const [status, tone] = isTied
+    ? (["Ничья", "warn"] as const)
+    : (STATUSES[duel.status] ?? ([duel.status, "muted"] as const));
   const scale = `Сбор ${me.name} ${fmtRub(me.revenue)} против ${other.name} ${fmtRub(other.revenue)}`;
   const confirm = { "data-my-duel-confirm": duel.id, disabled: !controls.mayAnswer(duel) };
   return matchHtml({

@@ -1,0 +1,28 @@
+// The cities that may play, whatever their server leaves out or names in another way.
+import type { EligibleCity } from "../../../contracts/arena";
+import { captainOf } from "../../../lib/domain/duel-records";
+import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { type Fields, textOf } from "./finals";
+
+function readCity(entry: unknown, captainsByCity: Fields): EligibleCity {
+  const city = isRecord(entry) ? entry : { code: entry };
+  const code = textOf(city, "code", "city", "slug");
+  const [captain = {}] = asRecords(captainsByCity[code] ?? city.captains ?? [city.captain]);
+  const { name, title, avatarUrl } = captainOf(city, captain);
+  const leader = { id: textOf(captain, "id", "employeeId"), name, title: title || "Руководитель города", avatarUrl };
+  return {
+    code,
+    name: textOf(city, "name", "title", "cityName") || code,
+    currencyCode: asText(city.currencyCode),
+    businessDate: asText(city.businessDate),
+    // Without a name there is nobody who could stake, and the city cannot take part.
+    captains: name ? [leader] : [],
+  };
+}
+
+/** `known` are the page's own cities, for a reply that lists none. */
+export function readEligibleCities(reply: Fields, known: readonly unknown[]): EligibleCity[] {
+  const lists = [reply.eligibleCities, reply.cities, known].map((list) => (Array.isArray(list) ? list : []));
+  const listed = lists.find(({ length }) => length > 0) ?? [];
+  return listed.map((entry) => readCity(entry, asRecord(reply.captainsByCity))).filter(({ code }) => code);
+}
