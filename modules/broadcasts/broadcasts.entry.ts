@@ -41,6 +41,7 @@ declare global {
 const POLL_MS = 10_000;
 const MOST_FOUND = 8;
 const PICTURE_LOST = "Текст на месте, а изображение выбери заново";
+const MAY_HAVE_GONE = "Сообщение могло уже уйти. Проверь «Рассылки» перед повтором";
 const MEDIA_HINT = "JPG, PNG или WebP · до 8 МБ";
 const MEDIA_LIMITS: FileLimits = {
   types: [["image/jpeg", "image/png", "image/webp"], "Можно прикрепить JPG, PNG или WebP"],
@@ -337,10 +338,14 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       const former = taken;
       taken = undefined;
       // Sent again from the queue, it may have reached the people by now.
-      if (former && !(await release(former)))
-        throw new Error("Сообщение могло уже уйти. Проверь «Рассылки» перед повтором");
+      if (former && !(await release(former))) throw new Error(MAY_HAVE_GONE);
       const outcome = await deliver(message, command, targets.data, creationKey);
-      if (isFailed(outcome)) throw new Error(outcome.message);
+      if (isFailed(outcome)) {
+        const hasGone = outcome.code === "IDEMPOTENCY_KEY_REUSED";
+        // What is sent after that is meant as another one.
+        if (hasGone) creationKey = newClientKey();
+        throw new Error(hasGone ? MAY_HAVE_GONE : outcome.message);
+      }
       if (outcome.kind === "queued") {
         host.toast(
           "Рассылка сохранена на устройстве · ожидает проверки сервера. Доставка ещё не выполнена.",

@@ -48,12 +48,12 @@ test("sent without the outbox and with its reply lost, a broadcast with a pictur
   const { host, next } = heldHost();
   const command = createCommand(host, { failure: "" });
   const message: BroadcastDraft = { ...DRAFT, mode: "workchats", media: new File(["x"], "план.png") };
-  const first = deliver(message, command, undefined);
+  const first = deliver(message, command, undefined, "draft");
   (await next()).answer({ ok: true, id: "picture" });
   const lost = await next();
   lost.drop();
   expect((await first).kind).toBe("unanswered");
-  void deliver(message, command, undefined);
+  void deliver(message, command, undefined, "draft");
   const repeat = await next();
   expect([repeat.url, repeat.body]).toEqual(["/api/broadcasts", lost.body]);
   expect(repeat.body).toMatchObject({ mediaId: "picture", text: message.text });
@@ -127,38 +127,63 @@ test("a message whose page was killed as it entered the queue comes back, and se
   expect(items.filter(({ text }) => text === "Завтра в десять")).toHaveLength(1);
 });
 
+async function sendWithPicture(): Promise<void> {
+  find("[data-br-media]").click();
+  const field = find<HTMLInputElement>("#broadcastDialog input[type=file]");
+  const { name, type, content } = seededPicture(0);
+  const chosen = new DataTransfer();
+  chosen.items.add(new File([new Uint8Array(content)], name, { type }));
+  field.files = chosen.files;
+  field.dispatchEvent(new Event("change"));
+  await expect.poll(() => find("#brMediaName").textContent).toContain(name);
+  find("#brSendBtn").click();
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmOkBtn").click();
+}
+
 test("a message whose page was killed goes out once, although its picture had to be chosen anew", async () => {
   const server = startInProcess();
-  async function send(): Promise<void> {
-    find("[data-br-media]").click();
-    const field = find<HTMLInputElement>("#broadcastDialog input[type=file]");
-    const { name, type, content } = seededPicture(0);
-    const chosen = new DataTransfer();
-    chosen.items.add(new File([new Uint8Array(content)], name, { type }));
-    field.files = chosen.files;
-    field.dispatchEvent(new Event("change"));
-    await expect.poll(() => find("#brMediaName").textContent).toContain(name);
-    find("#brSendBtn").click();
-    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
-    find("#confirmOkBtn").click();
-  }
   await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
   find("[data-br-mode=workchats]").click();
   await userEvent.fill(find("#brText"), "План на завтра");
-  await send();
+  await sendWithPicture();
   const kept = Object.entries(localStorage).filter(([key]) => key.startsWith("tarkel:broadcast-draft:"));
   await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
   for (const [key, text] of kept) localStorage.setItem(key, text);
   const { toasts } = await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
-  await send();
+  await sendWithPicture();
   await expect.poll(() => toasts.join()).toContain("Рассылка сохранена на устройстве");
   await globalThis.TarkelPWA?.pwaFlushQueue();
   await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
   const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
   expect(items.filter(({ text }) => text === "План на завтра")).toHaveLength(1);
   expect(toasts[0]).toBe("Текст на месте, а изображение выбери заново");
+});
+
+test("sent directly, it says that it may have gone out, and does not go out twice unasked", async () => {
+  const server = startInProcess();
+  // The device can queue nothing without this list, and chats need none of it.
+  server.switches.refuse({ path: "/api/broadcasts/targets" });
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  find("[data-br-mode=workchats]").click();
+  await userEvent.fill(find("#brText"), "План на завтра");
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/broadcasts", times: 1 });
+  await sendWithPicture();
+  await lost.hit;
+  const { toasts } = await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  await sendWithPicture();
+  await expect.poll(() => toasts.join()).toContain("Сообщение могло уже уйти");
+  const sent = async () => (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items;
+  const count = async () => (await sent()).filter(({ text }) => text === "План на завтра").length;
+  expect(await count()).toBe(1);
+  find("#brSendBtn").click();
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmOkBtn").click();
+  await expect.poll(count).toBe(2);
 });
 
 test("a refused broadcast can be sent from the form again, and holds up no other", async () => {

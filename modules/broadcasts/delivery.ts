@@ -1,7 +1,6 @@
 import type { BroadcastTargetsReply } from "../../contracts/broadcasts";
 import { sha256Hex } from "../../lib/canonical-json";
 import { creationKeyOf } from "../../lib/domain/draft-key";
-import { newClientKey } from "../../lib/net/client-key";
 import type { Command } from "../../lib/screen/command";
 import { readDataUrl } from "../../lib/screen/files/content";
 import type { Outcome } from "../../lib/screen/outcome";
@@ -27,14 +26,14 @@ async function proofOf(picture: File) {
 }
 
 /**
- * Queued, it brings its picture along, and the key of its draft: a page that was killed right then shows the text again.
- * Otherwise the picture goes first, and without it nothing is sent.
+ * It goes under the key of its draft: a page that was killed right then shows the text again. Queued, it brings its picture
+ * along. Otherwise the picture goes first, and without it nothing is sent.
  */
 export async function deliver(
   message: BroadcastDraft,
   command: Command,
   targets: BroadcastTargetsReply | undefined,
-  draftKey = newClientKey(),
+  draftKey: string,
 ): Promise<Outcome> {
   const body = requestOf(message);
   const picture = message.mode === "workchats" ? message.media : undefined;
@@ -63,5 +62,5 @@ export async function deliver(
   }
   const failure = picture && (await upload(picture, command));
   const mediaId = (picture && arrived.get(picture)) ?? null;
-  return failure ?? command.send({ path: PATH, body: { ...body, mediaId } });
+  return failure ?? command.send({ path: PATH, body: { ...body, mediaId }, key: draftKey });
 }
