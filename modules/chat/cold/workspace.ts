@@ -1,5 +1,6 @@
 // «Чаты без связи»: texts for the rooms that the person had when the server last answered.
 import type { ColdChatCatalog } from "../../../contracts/saved-reads";
+import { isPauseOver } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
@@ -150,7 +151,7 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
       return;
     }
     paintWaiting();
-    if (Date.now() - triedAt >= RECONNECT_MS) void reconnect();
+    if (isPauseOver(triedAt + RECONNECT_MS, RECONNECT_MS)) void reconnect();
   }
 
   coldChatText.addEventListener("input", () => {

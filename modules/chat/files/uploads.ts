@@ -1,5 +1,5 @@
 import type { ChatAttachment, ChatUploadBody, ChatUploadReply } from "../../../contracts/chat";
-import { warnOnFailure } from "../../../lib/async";
+import { isPauseOver, warnOnFailure } from "../../../lib/async";
 import { UPLOAD_LIMIT_MS, uploadTimeMs } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
@@ -173,7 +173,8 @@ export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
 
   const nextDue = () =>
     jobs.find(
-      ({ isPaused, isRefused, isDone, nextTry }) => !isPaused && !isRefused && !isDone && nextTry <= Date.now(),
+      ({ isPaused, isRefused, isDone, nextTry }) =>
+        !isPaused && !isRefused && !isDone && isPauseOver(nextTry, LONGEST_PAUSE_MS),
     );
 
   /** One at a time, so that the first photo is there soon also over a slow line. */

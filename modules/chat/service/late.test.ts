@@ -58,6 +58,16 @@ test("the first message of a new conversation is told although the list of rooms
   expect([told.mock.calls.length, asked[1]]).toEqual([1, asked[0]]);
 });
 
+test("news still comes after the device's clock was set back a day", async () => {
+  const request = vi.fn(async () => ({ actorId: ANNA.id, roomIds: ["r"], items: [], nextCursor: 0, hasMore: false }));
+  const poll = createPoll(chatWith(request), 0, () => "chat");
+  poll.tick();
+  await vi.waitFor(() => expect(poll.connection()).toBe("online"));
+  vi.setSystemTime(Date.now() - 86_400_000);
+  poll.tick();
+  expect(request).toHaveBeenCalledTimes(2);
+});
+
 test("a conversation that the list of rooms never shows keeps back no message of the others", async () => {
   const event = (id: number, roomId: string) => ({ id, roomId, kind: "message", message: message(id, { roomId }) });
   const items = [event(5, "hidden"), event(6, "r")];

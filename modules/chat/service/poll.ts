@@ -1,4 +1,5 @@
 import type { ChatEventsReply } from "../../../contracts/chat";
+import { isPauseOver } from "../../../lib/async";
 import { errorMessage } from "../../../lib/parse";
 import type { Attention, ChatParts } from "./chat";
 import { ChatFailure, UNREACHABLE } from "./requests";
@@ -79,8 +80,8 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
 
   return {
     tick() {
-      if (isBusy || !navigator.onLine || Date.now() - lastPollAt < waitOf(attention(), failures)) return;
-      void poll();
+      const isDue = isPauseOver(lastPollAt + waitOf(attention(), failures), LONGEST_WAIT_MS);
+      if (isDue && !isBusy && navigator.onLine) void poll();
     },
     connection() {
       if (!navigator.onLine) return "offline";

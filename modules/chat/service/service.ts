@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import { isPauseOver } from "../../../lib/async";
 import { paintCount } from "../../../lib/dom/count";
 import { chatSessionKey } from "../../../lib/domain/chat-session";
 import { errorMessage } from "../../../lib/parse";
@@ -6,10 +7,11 @@ import { type Attention, type Chat, openChat } from "./chat";
 import { type ChatSide, createSide } from "./side";
 
 const TICK_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
 
 /** 1, 2, 4, 8, 16 and then 30 seconds. */
 function retryPause(failures: number): number {
-  return Math.min(1000 * 2 ** (Math.min(failures, 6) - 1), 30_000);
+  return Math.min(1000 * 2 ** (Math.min(failures, 6) - 1), LONGEST_PAUSE_MS);
 }
 
 /** The chat with what runs behind every screen. */
@@ -88,7 +90,7 @@ export function createChatService(host: Host, attention: () => Attention, change
       stop();
       [key, actorId, failures, failure, retryAt] = [wanted, "", 0, "", 0];
     }
-    if (key && !life && Date.now() >= retryAt) void start();
+    if (key && !life && isPauseOver(retryAt, LONGEST_PAUSE_MS)) void start();
   }
 
   function tick(): void {

@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatSentReply } from "../../../contracts/chat";
-import { waitAtMost } from "../../../lib/async";
+import { isPauseOver, waitAtMost } from "../../../lib/async";
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
@@ -157,10 +157,7 @@ export function createQueue(chat: ChatParts): Queue {
   }
 
   function isDue({ batchKey, blocked, nextTry = 0 }: QueuedMessage): boolean {
-    const wait = nextTry - Date.now();
-    // No pause is ever that long: the time was set by a clock since corrected.
-    const isTime = wait <= 0 || wait > LONGEST_PAUSE_MS;
-    return !blocked && isTime && (!batchKey || readDurable(batchKey) === COMMITTED);
+    return !blocked && isPauseOver(nextTry, LONGEST_PAUSE_MS) && (!batchKey || readDurable(batchKey) === COMMITTED);
   }
 
   /** What keeps a message from going now, as its record is to say it. */
