@@ -34,7 +34,7 @@ const SYSTEM_ROUTE = "system";
 /** The day that it names, else the one on which it was told. */
 function dayOf({ businessDate, createdAt }: ReadableNotification, { kind, id }: RevealTarget, zone: string): string {
   const named = businessDate || (kind === "day" && asText(id));
-  return named || cityOperationalDateIso(zone, parseTimestamp(createdAt) ?? new Date());
+  return named || cityOperationalDateIso(zone, parseTimestamp(createdAt) ?? undefined);
 }
 
 export async function jumpTo(host: Host, notification: ReadableNotification): Promise<void> {

@@ -1,6 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { find, openTeamRoom, TEAM } from "../chat.fixture";
+import { clockTime, roomTime } from "../view/words";
 
 const field = () => find<HTMLTextAreaElement>("[data-compose-text]");
 const problem = () => find(".tq-dialog .field-error").textContent;
@@ -74,4 +76,22 @@ test("a reminder whose time has come stands among the folders and leads to its m
   find("[data-room-folder=reminders]").click();
   await vi.waitFor(() => find(`[data-found="${message?.id}"]`).click());
   await vi.waitFor(() => find(`.tq-feed [data-message-id="${message?.id}"].tq-highlight`));
+});
+
+test("on a device whose clock is a day ahead no reminder is due early, and a message of today is no older", async () => {
+  const { chat, server } = await openTeamRoom();
+  setHoursAhead(server, 26);
+  const message = chat.feeds.of(TEAM)?.messages.at(-1);
+  const in5Minutes = new Date(server.world.now() + 300_000).toISOString();
+  const reminder = {
+    id: "r1",
+    roomId: TEAM,
+    messageId: message?.id ?? 0,
+    dueAt: in5Minutes,
+    status: "pending",
+  } as const;
+  await chat.workspace.change((data) => ({ ...data, reminders: [reminder] }));
+  expect([chat.workspace.data.reminders.length, chat.workspace.due()]).toEqual([1, []]);
+  const now = new Date(server.world.now()).toISOString();
+  expect(roomTime(now)).toBe(clockTime(now));
 });

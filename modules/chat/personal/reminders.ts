@@ -2,6 +2,7 @@ import type { ChatMessage, ChatReminder, ChatWorkspace } from "../../../contract
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { newClientKey } from "../../../lib/net/client-key";
+import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -14,8 +15,9 @@ import { previewHtml } from "../view/words";
 
 const HOUR_MS = 3_600_000;
 
-/** Nine in the morning of the next day, by the device's clock. */
-function tomorrowMorning(now = new Date()): Date {
+/** Nine in the morning of the next day, in the device's zone. */
+function tomorrowMorning(): Date {
+  const now = new Date(serverNow());
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9);
 }
 
@@ -32,7 +34,7 @@ function remind(view: ChatView, message: ChatMessage): void {
   let failure = "";
 
   async function save(due: Date): Promise<void> {
-    if (!(due.getTime() > Date.now())) {
+    if (!(due.getTime() > serverNow())) {
       failure = "Выбери время в будущем";
       return view.dialog.repaint();
     }
@@ -66,7 +68,7 @@ function remind(view: ChatView, message: ChatMessage): void {
     actions: {
       click: {
         "remind-in": (pause) =>
-          save(pause === "morning" ? tomorrowMorning() : new Date(Date.now() + Number(pause) * HOUR_MS)),
+          save(pause === "morning" ? tomorrowMorning() : new Date(serverNow() + Number(pause) * HOUR_MS)),
         "remind-save": saveOwn,
       },
     },
@@ -102,7 +104,7 @@ export function showReminders(view: ChatView, openThread: OpenThread): void {
   }
 
   function reminderHtml({ id, roomId, message, dueAt }: OwnReminder): Html {
-    const isDue = Date.parse(dueAt) <= Date.now();
+    const isDue = Date.parse(dueAt) <= serverNow();
     const when = html`<span class="${isDue ? "tone-warn" : ""}">${securityWhen(dueAt)}</span> · `;
     return html`<div class="tq-template" data-key="${id}">${
       message && !message.deletedAt

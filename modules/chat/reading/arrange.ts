@@ -1,10 +1,11 @@
 import type { ChatMessage } from "../../../contracts/chat";
 import { parseTimestamp } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 
 const GROUP_MS = 5 * 60_000;
 
 /** By the device's calendar, as the times beside the messages. */
-function dayLabel(stamp: string, now = new Date()): string {
+function dayLabel(stamp: string, now: Date): string {
   const moment = parseTimestamp(stamp);
   if (!moment) return "";
   const dayOf = (daysBack: number) =>
@@ -26,7 +27,11 @@ export interface PlacedMessage {
   isContinued: boolean;
 }
 
-export function arrange(messages: readonly ChatMessage[], firstUnreadId: number, now = new Date()): PlacedMessage[] {
+export function arrange(
+  messages: readonly ChatMessage[],
+  firstUnreadId: number,
+  now = new Date(serverNow()),
+): PlacedMessage[] {
   const placed: PlacedMessage[] = [];
   let day = "";
   for (const message of messages) {

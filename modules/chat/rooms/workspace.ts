@@ -1,5 +1,6 @@
 import type { ChatWorkspace, ChatWorkspaceReply } from "../../../contracts/chat";
 import { newClientKey } from "../../../lib/net/client-key";
+import { serverNow } from "../../../lib/net/server-clock";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
 
@@ -94,6 +95,6 @@ export function createWorkspace(chat: ChatParts): Workspace {
       line = written.catch(() => undefined);
       return written;
     },
-    due: () => data.reminders.filter(({ status, dueAt }) => status === "pending" && Date.parse(dueAt) <= Date.now()),
+    due: () => data.reminders.filter(({ status, dueAt }) => status === "pending" && Date.parse(dueAt) <= serverNow()),
   };
 }

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { stickerText } from "../../../lib/domain/chat-stickers";
 import { parseTimestamp } from "../../../lib/domain/dates";
+import { serverNow } from "../../../lib/net/server-clock";
 import { twoDigits } from "../../../lib/text";
 
 /** A picture that the browser can show in place. */
@@ -19,7 +20,7 @@ export function clockTime(stamp: string | undefined): string {
 }
 
 /** The time of a room's last message: today's by the clock, older ones by the day. */
-export function roomTime(stamp: string | undefined, now = new Date()): string {
+export function roomTime(stamp: string | undefined, now = new Date(serverNow())): string {
   const moment = parseTimestamp(stamp);
   if (!moment) return "";
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);

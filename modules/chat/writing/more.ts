@@ -1,6 +1,7 @@
 import type { ChatScheduledReply } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
@@ -13,7 +14,7 @@ import { NO_SPACE, type QueuedMessage } from "./entries";
 const MOST_OPTIONS = 10;
 const HOUR_MS = 3_600_000;
 
-/** In the form that fields for a date and a time take, by the device's clock. */
+/** In the form that fields for a date and a time take, in the device's zone. */
 function fieldTime(moment: Date): string {
   return new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000).toISOString().slice(0, 16);
 }
@@ -81,7 +82,7 @@ export function createMore(composer: Composer): ComposerAddition {
     const { roomId } = place;
     const path = `/rooms/${encodeURIComponent(roomId)}/scheduled`;
     const text = draft().body.trim();
-    const [day = "", time = ""] = fieldTime(new Date(Date.now() + HOUR_MS)).split("T");
+    const [day = "", time = ""] = fieldTime(new Date(serverNow() + HOUR_MS)).split("T");
     let waiting: ChatScheduledReply["items"] | undefined;
     let failure = "";
 
@@ -98,7 +99,7 @@ export function createMore(composer: Composer): ComposerAddition {
     async function save(control: Element): Promise<void> {
       const [day, time] = [...dialog.querySelectorAll<HTMLInputElement>("[data-later]")].map(({ value }) => value);
       const moment = new Date(`${day}T${time}`);
-      if (!(moment.getTime() > Date.now())) {
+      if (!(moment.getTime() > serverNow())) {
         failure = "Выбери время отправки в будущем";
         return view.dialog.repaint();
       }
