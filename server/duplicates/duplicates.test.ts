@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
 import type { DuplicateGroup, MergePreview } from "../../contracts/duplicates";
+import type { PayrollReport } from "../../contracts/payroll";
 import type { RosterEmployee } from "../../contracts/team";
 import { sumOf } from "../../lib/domain/money";
 import { careerOf, rulesOf } from "../gamification/career";
 import { gameDaysOf, wholeHistory } from "../gamification/days";
 import { interviewsOf, leadsOf } from "../hiring/records";
 import { startInProcess, TEST_DATE } from "../in-process";
+import { awardsOf } from "../pay/awards";
 import { totalsByPerson } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
 import { sumsBetween } from "../summary/periods";
@@ -72,6 +74,24 @@ test.each([PAIR, { keepId: "291", dropIds: ["201"] }])(
     expect(await merge(seen, cards)).toEqual(result);
   },
 );
+
+test("what a namesake of the duplicate was paid for both is divided, so that the main card is not paid once more", async () => {
+  const { api, city, preview, merge } = start();
+  const [main, , namesake] = city.employees;
+  const name = city.employees.find(({ id }) => id === "291")?.fullName ?? "";
+  Object.assign(namesake ?? {}, { fullName: name });
+  awardsOf(city).push({ employeeId: "291", name, date: "2026-07-10", amount: 900, source: "test" });
+  async function owedTo(person = ""): Promise<number> {
+    const path = `/api/payroll?city=${city.code}&from=2026-07-01&to=2026-07-31`;
+    const row = (await api.get<PayrollReport>(path)).body.rows.find(({ employee }) => employee === person);
+    return row ? row.payout - row.paid - row.paidOverlapping : 0;
+  }
+  const [own, both] = [await owedTo(main?.fullName), await owedTo(name)];
+  const payout = { city: city.code, employee_id: namesake?.id, month: "2026-07", amount: both };
+  expect((await api.post("/api/payroll/payout", payout)).status).toBe(200);
+  await merge(await preview());
+  expect([await owedTo(main?.fullName), await owedTo(name)]).toEqual([own, 0]);
+});
 
 test("the candidates that a duplicate brought count for the main card", async () => {
   const { city, preview, merge } = start();

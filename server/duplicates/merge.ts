@@ -1,9 +1,11 @@
 // What a merge would do, and doing it.
 import type { MergeConflict, MergePreview } from "../../contracts/duplicates";
+import { nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import { sha256Of } from "../ground/bytes";
 import type { Call } from "../ground/call";
 import { removeWhere } from "../ground/records";
+import { divideSharedPayouts } from "../payroll/namesakes";
 import { setAccess } from "../team/access";
 import { aliasesOf } from "../team/aliases";
 import { BELONGINGS, type Handover, handoverOf } from "../team/belongings";
@@ -71,6 +73,9 @@ export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void
   for (const drop of drops) {
     const { city, employee } = drop;
     bindTypedName(city, employee.fullName);
+    // A third person of the duplicate's name keeps the row that they shared.
+    if (nameKey(employee.fullName) !== nameKey(main.fullName))
+      for (const anywhere of world.cities) divideSharedPayouts(anywhere, employee.fullName);
     const handover = handoverOf(world, employee, main);
     employeeTrail.changed(call, keep, { action: "employee.update" }, () => {
       for (const belonging of BELONGINGS) belonging.move?.(handover);
