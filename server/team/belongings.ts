@@ -203,7 +203,7 @@ const recruits: Belonging = {
 const powerbanks: Belonging = {
   table: "powerbanks",
   move({ world, from, to }) {
-    for (const holders of world.cities.map(powerbanksOf)) if (holders.delete(from.id)) holders.add(to.id);
+    if (powerbanksOf(world).delete(from.id)) powerbanksOf(world).add(to.id);
   },
 };
 

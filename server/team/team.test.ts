@@ -1,6 +1,7 @@
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { GameProfile } from "../../contracts/game";
+import type { EquipmentReply } from "../../contracts/inventory";
 import type { LeaderboardReply } from "../../contracts/leaderboard";
 import type { PayrollReport } from "../../contracts/payroll";
 import type { PortalLeaderboardReply, PortalStatsReply } from "../../contracts/portal-today";
@@ -58,7 +59,7 @@ test("a renamed and moved person keeps one payroll row where they worked, also f
 });
 
 test("whoever moves still sees in their cabinet what the city before owes them, beside what they earn in the new one", async () => {
-  const { owner, card, edit } = openTeam();
+  const { server, owner, card, edit } = openTeam();
   const name = "Анна Ветрова";
   const { id } = await card(name);
   const period = "from=2026-07-01&to=2026-07-31";
@@ -69,9 +70,11 @@ test("whoever moves still sees in their cabinet what the city before owes them, 
   const own = async () => (await owner.get<PortalStatsReply>(`/api/my/stats?as=${id}&${period}`)).body;
   const before = (await own()).totals.payout;
   expect(before).toBe(await owedBy(HOME));
+  await server.api("photographer").post("/api/my/gear", { camera: "Sony A77", powerbank: true });
 
   expect((await edit(name, { city: "primorsk" })).status).toBe(200);
   expect((await own()).totals.payout).toBe(before);
+  expect((await owner.get(`/api/my/gear?as=${id}`)).body).toMatchObject({ camera: "Sony A77", powerbank: true });
   // On a date on which she also worked in the first city.
   const day = { city: "primorsk", date: (await own()).breakdown.at(-1)?.date, reason: "Второй выход" };
   await owner.post("/api/work-day/reopen", day);
@@ -144,6 +147,19 @@ test("a bonus keeps its card from deletion, and while it waits follows a move wi
     (await owner.post(`/api/employee-bonuses/${waitingIn("primorsk")[0]?.id}/decide`, { status: "approved" })).status,
   ).toBe(200);
   expect(await remove()).toBe(422);
+});
+
+test("who has a camera stays on its card: the person is not deleted before it is back", async () => {
+  const { owner, card } = openTeam();
+  const { id } = await card("Борис Шилов");
+  const { items } = (await owner.get<EquipmentReply>(`/api/equipment?city=${HOME}`)).body;
+  const unit = items.find(({ status }) => status === "in_stock");
+  const hand = (action: string, body: object) => owner.post(`/api/equipment/${unit?.id}/${action}`, body);
+  expect((await hand("issue", { employee_id: id })).status).toBe(200);
+  const remove = async () => (await owner.send("DELETE", `/api/employees/${id}`)).status;
+  expect(await remove()).toBe(422);
+  await hand("return", {});
+  expect(await remove()).toBe(200);
 });
 
 test("a candidate whose card was deleted can be hired again", async () => {

@@ -12,6 +12,7 @@ import { demandInUse, isManagement, namedCity, ownCity } from "../ground/rights"
 import { write } from "../ground/route";
 import type { Author, City, Employee } from "../ground/world";
 import { interviewToHire, linkHire, unlinkHire } from "../hiring/hire";
+import { heldUnits } from "../inventory/records";
 import { awardsOf } from "../pay/awards";
 import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
@@ -139,6 +140,9 @@ export const cardWrites = [
     apply(call, card) {
       if (hasWorkOrMoney(card))
         throw new Refusal(422, "У сотрудника есть выходы или выплаты. Вместо удаления поставь статус «Уволен»");
+      // Nobody would know any more who has it.
+      if (heldUnits(call.world, card.employee.id).length)
+        throw new Refusal(422, "Техника числится за сотрудником. Сначала прими возврат");
       employeeTrail.removed(call, card, { action: "employee.delete" });
       setAccess(card, "closed");
       unlinkHire(call, card.employee);

@@ -14,7 +14,7 @@ const gearTrail = auditTrail<{ city: City; employee: Employee }>({
   describe: ({ city, employee: { id, fullName, camera } }) => ({
     id,
     city,
-    fields: { camera, powerbank: powerbanksOf(city).has(id) },
+    fields: { camera, powerbank: powerbanksOf(city.world).has(id) },
     target: { route: "team", employeeId: id, employeeName: fullName },
   }),
 });
@@ -28,6 +28,6 @@ export function saveGear(author: Author, city: City, employee: Employee, { camer
   }
   gearTrail.changed(author, { city, employee }, { action: "employee.update" }, () => {
     employee.camera = camera;
-    powerbanksOf(city)[powerbank ? "add" : "delete"](employee.id);
+    powerbanksOf(city.world)[powerbank ? "add" : "delete"](employee.id);
   });
 }

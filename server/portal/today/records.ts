@@ -1,4 +1,4 @@
-import { cityRecords } from "../../ground/records";
+import { cityRecords, worldRecords } from "../../ground/records";
 import type { City } from "../../ground/world";
 import { otherCitiesOf } from "../../pay/people";
 
@@ -16,5 +16,5 @@ export function ownGoals(city: City, employeeId: string): Map<string, number> {
   return goalsOf(keeper ?? city);
 }
 
-/** The ids of those who carry one. */
-export const powerbanksOf = cityRecords(() => new Set<string>());
+/** The ids of those who carry one, in whichever city they work by now. */
+export const powerbanksOf = worldRecords(() => new Set<string>());

@@ -43,7 +43,7 @@ function stateOf(day: Day, shift: Shift | undefined): string {
 /** The manager may have put another camera on the shift than the one on the card. */
 export function gearOf(day: Day, employee: Employee) {
   const camera = shiftAt(day, ownShifts(day, employee))?.fields.camera ?? employee.camera;
-  return { camera, powerbank: powerbanksOf(day.city).has(employee.id) };
+  return { camera, powerbank: powerbanksOf(day.city.world).has(employee.id) };
 }
 
 export function homeShift(day: Day, employee: Employee): PortalHomeShift {
