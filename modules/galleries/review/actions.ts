@@ -163,7 +163,7 @@ export function bindReviewActions(
 
   function download(address = "", requiresSelected = false): void {
     if (requiresSelected && !gallery()?.selectedCount) host.toast("Сначала отметь хотя бы один кадр", "error");
-    else if (!/^(\/(?!\/)|https?:\/\/)/i.test(address)) host.toast("Файл пока недоступен", "error");
+    else if (!address) host.toast("Файл пока недоступен", "error");
     else Object.assign(document.createElement("a"), { href: address, download: "", rel: "noopener" }).click();
   }
 

@@ -73,6 +73,19 @@ test("a sale takes its goods from the stock and brings the photographer's share"
   expect(globals.state.myAddon?.products.map(({ qty_remaining }) => qty_remaining)).toEqual([3, 1]);
 });
 
+test("a sale that was put together last night is recorded on that day, after asking", async () => {
+  const { server } = await openChecks();
+  await chooseFrames();
+  vi.setSystemTime(Date.parse("2026-07-17T09:00:00+03:00"));
+  await submit();
+  expect(textOf("#addonSaleHint")).toContain("Продажа введена 16 июля");
+  await submit();
+  expect(server.switches.requests(SALE).map(({ body }) => String(body.source_event_at).slice(0, 10))).toEqual([
+    "2026-07-16",
+  ]);
+  expect(textOf("#addonSaleDialog[open]")).toBeUndefined();
+});
+
 test("a waiting sale admits only its own repeat, and closes its dialog when the outbox has delivered it", async () => {
   const { server, setOnline } = await openChecks();
   await chooseFrames();

@@ -8,6 +8,7 @@ import { asNumber, asRecord, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
 import { announceShiftMoney, refusesInPreview } from "../cabinet";
+import { createEntryTime } from "../writes/entry-time";
 import { type PendingAddonSale, SALE_PATH, saleEnvelope, saleIntent } from "../writes/intents";
 import { isStillOwner } from "../writes/owner";
 import { type Delivery, deliverWrite } from "../writes/send";
@@ -25,6 +26,8 @@ import { prepareSale, saleToRepeat } from "./pending";
 const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
 const ALREADY_SAVED = "Прежняя продажа уже сохранена. Следующую запиши отдельно.";
 const ALREADY_WAITS = "Эта продажа уже ждёт отправки. Следующую можно записать, когда сервер её подтвердит.";
+const soldEarlier = (day: string) =>
+  `Продажа введена ${day}. Ещё раз «Записать» запишет её в тот день. Для сегодняшней открой окно заново.`;
 const RESTORED_HINT = "Восстановлена неподтверждённая продажа. Повторная отправка не создаст дубль.";
 
 export function createSaleDialog(host: Host) {
@@ -38,6 +41,7 @@ export function createSaleDialog(host: Host) {
     addonSaleSubmitLabel: "element",
   });
   const modal = createModal(host, page.addonSaleDialog, { backdrop: false });
+  const entryTime = createEntryTime(host);
   let products: PortalAddonProduct[] = [];
   let lines: SaleLine[] = [];
   /** Counts them: a sale may still be under way when the dialog is opened for the next customer. */
@@ -75,6 +79,7 @@ export function createSaleDialog(host: Host) {
       return host.toast(errorMessage(error), "warn");
     }
     opening += 1;
+    entryTime.touch();
     products = addons.products;
     lines = linesOf(products, shown?.items);
     hint(shown ? RESTORED_HINT : USUAL_HINT, shown ? "warn" : "");
@@ -84,6 +89,7 @@ export function createSaleDialog(host: Host) {
 
   function change(control: Element, edit: (line: SaleLine) => Partial<SaleLine>): void {
     const id = control.closest<HTMLElement>("[data-addon-sale-line]")?.dataset.productId;
+    entryTime.touch();
     lines = lines.map((line) => (line.product.id === id ? { ...line, ...edit(line) } : line));
     renderMyAddonSaleSummary();
   }
@@ -135,8 +141,12 @@ export function createSaleDialog(host: Host) {
     if (refusesInPreview(host) || isSubmitting) return;
     const { items, errors, totalMinor } = myAddonSaleDraft(lines);
     if (errors.length || !items.length) return hint(errors[0] ?? "Сначала выбери товар", "error");
+    const earlierDay = shown ? undefined : entryTime.earlierDayToTell();
+    if (earlierDay) return hint(soldEarlier(earlierDay), "warn");
     setSubmitting(true);
-    const sale = await prepareSale(items, shown).catch((error) => hint(errorMessage(error), "error"));
+    const sale = await prepareSale(items, shown, entryTime.moment()).catch((error) =>
+      hint(errorMessage(error), "error"),
+    );
     if (!sale) return setSubmitting(false);
     const [isRepeat, sentFrom] = [sale.key === shown?.key, opening];
     shown = sale;

@@ -50,10 +50,14 @@ export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undef
   return isPast && (await standingOf(stored)).isRefused ? undefined : stored;
 }
 
-/** `shown` is the unconfirmed sale that the dialog offers for a repeat. Throws with the text for the person. */
+/**
+ * `shown` is the unconfirmed sale that the dialog offers for a repeat, `at` the moment of a new one. Throws with the text for
+ * the person.
+ */
 export async function prepareSale(
   items: PortalSaleItem[],
   shown: PendingAddonSale | undefined,
+  at: number,
 ): Promise<PendingAddonSale> {
   const signature = addonSaleSignature(items);
   const owner = portalWriteActor();
@@ -70,7 +74,6 @@ export async function prepareSale(
   // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.
   const repeated = shown?.signature === signature && !isOver ? shown : undefined;
   if (stored && stored.key !== repeated?.key && !standing?.isRefused) throw new Error(ANOTHER_SALE);
-  const at = serverNow();
   const sale = repeated
     ? { ...repeated, items: repeated.items ?? items }
     : {

@@ -3,12 +3,12 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
-import { serverNow } from "../../../lib/net/server-clock";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { currencySign, refusesInPreview } from "../cabinet";
 import { restartMark } from "../motion";
+import { createEntryTime } from "../writes/entry-time";
 
 const WORDS = {
   new: { eyebrow: "Чек за смену", title: "Сколько пробил?", submit: "Пробить" },
@@ -37,8 +37,8 @@ export function createCheckDialog(host: Host) {
   });
   const field = page.checkAmountInput;
   const modal = createModal(host, page.checkDialog, { backdrop: false });
+  const entryTime = createEntryTime(host);
   let use: DialogUse | undefined;
-  let typedAt = 0;
 
   function typedAmount(): number {
     const typed = readMoney(field.value);
@@ -47,7 +47,7 @@ export function createCheckDialog(host: Host) {
 
   function setAmount(amount: number): void {
     field.value = moneyText(amount);
-    typedAt = serverNow();
+    entryTime.touch();
     field.focus();
   }
 
@@ -91,7 +91,7 @@ export function createCheckDialog(host: Host) {
 
   /** Only while typing at the end, so that the caret never jumps. */
   function groupDigits(): void {
-    typedAt = serverNow();
+    entryTime.touch();
     const isAtEnd = field.selectionStart === field.value.length;
     if (isAtEnd && /^[1-9][\d\s]{0,11}$/.test(field.value)) field.value = moneyText(typedAmount());
   }
@@ -118,8 +118,7 @@ export function createCheckDialog(host: Host) {
     /** Whether the dialog is open, and still for this opening. */
     shows: (asked: DialogUse | undefined) => modal.isOpen() && use === asked,
     typedAmount,
-    /** When the sum was last changed. */
-    typedAt: () => typedAt,
+    entryTime,
     setAmount,
     showError,
     showIntent,

@@ -5,7 +5,6 @@ import type { Reply } from "../../../contracts/reply";
 import { dayAndMonth } from "../../../lib/domain/calendar";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
-import { serverNow } from "../../../lib/net/server-clock";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { fmtRub, refusesInPreview } from "../cabinet";
@@ -49,24 +48,12 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
-  /** When an earlier day's sum was typed, once the person has been told so. */
-  let toldOf = 0;
 
   /** Of an earlier day it must not be taken for a check of today. */
   function restoredText(intent: PortalCheckEnvelope): string {
     const date = earlierDayOf(host, intent);
     if (!date) return RESTORED;
     return `Восстановлен неподтверждённый чек за ${dayAndMonth(date)}. Для сегодняшнего нажми «Другой новый чек».`;
-  }
-
-  /** A phone can wake in the morning with last night's sum still typed. It belongs to that day, if to any. */
-  function asksForItsDay(): boolean {
-    const typedAt = dialog.typedAt();
-    const date = shown ? undefined : earlierDayOf(host, { source_event_at: new Date(typedAt).toISOString() });
-    if (!date || toldOf === typedAt) return false;
-    toldOf = typedAt;
-    dialog.showError(typedEarlier(dayAndMonth(date)));
-    return true;
   }
 
   const storedIntent = () => checkIntent.read(portalWriteActor().expected_actor);
@@ -145,7 +132,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       client_key: newClientKey(),
       ...owner,
       expected_city: city,
-      source_event_at: new Date(toldOf === dialog.typedAt() ? toldOf : serverNow()).toISOString(),
+      source_event_at: new Date(dialog.entryTime.moment()).toISOString(),
     };
   }
 
@@ -230,7 +217,8 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   }
 
   async function submitCheck(amount: number): Promise<void> {
-    if (asksForItsDay()) return;
+    const earlierDay = shown ? undefined : dialog.entryTime.earlierDayToTell();
+    if (earlierDay) return dialog.showError(typedEarlier(earlierDay));
     dialog.setBusy(true);
     const envelope = await prepare(amount);
     if (envelope) await send(envelope);

@@ -63,7 +63,7 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
       await Promise.all([list.read.reload(), token && share(asText(token), asText(title))]);
     },
     // What was taken for lost may be there, and must show before it is made anew.
-    failed: () => list.read.refresh(),
+    failed: () => void list.read.refresh(),
   });
 
   function begin(): void {

@@ -109,8 +109,11 @@ test("an expired gallery takes no photos until it is extended, and a second pres
 test("a gallery with an amount is made directly, once, and shows its link", async () => {
   const { server } = await openGalleries();
   server.switches.dropReply({ ...WRITES, times: 1 });
+  const list = server.switches.hold({ method: "GET", path: "/api/my/galleries" });
   create("Портрет", "250,5");
+  // The failure is told at once, not when the list has been read.
   await soon(() => textOf("#galleryForm")).toMatch(/сет|связ|fetch/i);
+  list.off();
   document.querySelector<HTMLFormElement>("#galleryForm")?.requestSubmit();
   await soon(() => cardOf("Портрет")?.textContent).toMatch(/251\s₽/);
   const [gallery, ...twins] = storedAs(server, "Портрет");
