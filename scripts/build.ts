@@ -93,6 +93,8 @@ for (const page of manifest.PAGES) {
   files.set(`/${page}`, assembleMarkup(`page/${page}`, { scriptTags, define: pageDefine }));
 }
 
+await site.bundle("/live-reads.js", { entryPoints: ["modules/network/edge-route/live-reads-worker.ts"] });
+
 // The worker keeps the page's files at once and the others when they are opened; the digest tells it a new build.
 const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/(memes|academy))\//.test(url)).sort();
 const onDemand = kept.filter(
@@ -122,7 +124,7 @@ const listed = built.map((entry) => ({
 }));
 files.set("/areas.json", JSON.stringify({ build, entries: listed }));
 
-const selfReliant = ["/sw.js", ...manifest.PAGES.map((page) => `/${page}`)].map((path) => ({
+const selfReliant = ["/sw.js", "/live-reads.js", ...manifest.PAGES.map((page) => `/${page}`)].map((path) => ({
   path,
   text: String(files.get(path)),
 }));

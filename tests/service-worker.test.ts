@@ -211,3 +211,39 @@ test("the kept page never stands in for the sign-in", async ({ app }) => {
   await expect(page).toHaveURL(/\/login$/);
   expect(app.switches.requests({ path: "/api/me" }).map(({ status }) => status)).not.toContain(401);
 });
+
+test("a worker takes in what the live refresh reads, and the page does it where no worker starts", async ({ app }) => {
+  const page = await openUnderWorker(app, "today");
+  const byWorker = async () => {
+    const [worker] = page.workers();
+    const entries = () => performance.getEntriesByType("resource").map(({ name }) => new URL(name).pathname);
+    return (await worker?.evaluate(entries)) ?? [];
+  };
+  await expect.poll(byWorker, { timeout: 30_000 }).toContain("/api/checks");
+  app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 7654 });
+  await expect(page.locator("#betaChecks")).toContainText(/7\s654/);
+
+  const lost = app.switches.cut({ path: "/api/live-cursor" });
+  const cursorReads = () => app.switches.requests({ path: "/api/live-cursor" }).length;
+  const before = cursorReads();
+  await expect.poll(cursorReads).toBeGreaterThan(before + 2);
+  lost.off();
+  app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 8765 });
+  await expect(page.locator("#betaChecks")).toContainText(/8\s765/);
+
+  await page.addInitScript(() => {
+    const Platform = Worker;
+    window.Worker = class extends Platform {
+      constructor() {
+        super("/no-such-script.js");
+        document.documentElement.dataset.workerAsked = "";
+      }
+    };
+  });
+  app.expectError(/no-such-script/);
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator("html[data-worker-asked]")).toBeAttached({ timeout: 30_000 });
+  app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 9876 });
+  await expect(page.locator("#betaChecks")).toContainText(/9\s876/);
+});

@@ -29,14 +29,8 @@ function decode(bytes: ArrayBuffer): string {
   return text;
 }
 
-/**
- * The same reply, with its whole body here. Copying a body while it still travels would cost the page twice for every part
- * of it, so the later readers share a reply made of what has come.
- */
-export async function wholeReply(response: Response): Promise<Response> {
-  if (texts.has(response) || response.redirected) return peekText(response).then(() => response);
-  const bytes = await response.arrayBuffer();
-  const { status, statusText, headers } = response;
+/** A reply whose whole body is here. */
+export function replyOf(bytes: ArrayBuffer, { status, statusText, headers }: ResponseInit): Response {
   const pull = (body: ReadableStreamDefaultController) => {
     body.enqueue(new Uint8Array(bytes));
     body.close();
@@ -46,6 +40,15 @@ export async function wholeReply(response: Response): Promise<Response> {
   const whole = new Response(body, { status, statusText, headers });
   texts.set(whole, Promise.resolve(decode(bytes)));
   return whole;
+}
+
+/**
+ * The same reply, with its whole body here. Copying a body while it still travels would cost the page twice for every part
+ * of it, so the later readers share a reply made of what has come.
+ */
+export async function wholeReply(response: Response): Promise<Response> {
+  if (texts.has(response) || response.redirected) return peekText(response).then(() => response);
+  return replyOf(await response.arrayBuffer(), response);
 }
 
 /** The body's text, leaving the body itself unread for whoever comes next. */

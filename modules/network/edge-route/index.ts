@@ -9,6 +9,7 @@ import { HOSTS } from "../../../lib/settings";
 import { ACCOUNT_HAS_CHANGED, isForeignWrite } from "./account-fence";
 import { isRefused, type Route } from "./allowed-writes";
 import { createEdgeFetch, waitForBody } from "./edge-fetch";
+import { createLiveReads } from "./live-reads";
 import { guardOtherSenders } from "./other-senders";
 
 const mountFallbackBanner = later(() => import("./notices"), "mountFallbackBanner");
@@ -20,7 +21,8 @@ const isFallback = route !== "primary";
 const kind = isFallback ? "yandex" : "primary";
 
 const platformFetch = fetch.bind(globalThis);
-globalThis.fetch = createEdgeFetch(route, (...request) => takeEarlyRead(...request) ?? platformFetch(...request));
+const liveFetch = createLiveReads(platformFetch);
+globalThis.fetch = createEdgeFetch(route, (...request) => takeEarlyRead(...request) ?? liveFetch(...request));
 document.documentElement.dataset.tarkelRoute = kind;
 guardOtherSenders(
   (method, url) =>
