@@ -80,7 +80,8 @@ export interface RegionalMonthSummary {
   kpis: { oborot: number; chistaya: number; daysWithRevenue: number };
   /** Each city in its own currency. Days without any figure have no key. */
   byCity: { city: string; title: string; currencyCode: string; dailyFinance: Record<string, RegionalFinance> }[];
-  currencyBuckets: { currencyCode: string; oborot: number; net: number; transfer: number }[];
+  /** By currency; the first city's comes first. */
+  currencyBuckets: Record<string, { currencyCode: string; oborot: number; net: number; transfer: number }>;
 }
 
 /** A day's transfer to the company. Days without an amount, a mark or a receipt have none. */

@@ -22,6 +22,18 @@ export function asNumber(value: unknown, fallback = 0): number {
   return typeof number === "number" && Number.isFinite(number) ? number : fallback;
 }
 
+/** Null for what is no number: a figure that is not known is no zero. */
+export function asFigure(value: unknown): number | null {
+  const figure = asNumber(value, Number.NaN);
+  return Number.isNaN(figure) ? null : figure;
+}
+
+/** The named figures of a record. What it lacks is 0. */
+export function asNumbers<Name extends string>(record: unknown, names: readonly Name[]): Record<Name, number> {
+  const source = asRecord(record);
+  return Object.fromEntries(names.map((name) => [name, asNumber(source[name])])) as Record<Name, number>;
+}
+
 const ID = /(^i|_i|I)d$/;
 
 /** Some servers number their records, and the page finds them by the texts of its marks. A baseline stays as it came. */

@@ -13,18 +13,13 @@ import type {
 } from "../../contracts/home";
 import type { Reply } from "../../contracts/reply";
 import { cityFacts } from "../../lib/domain/city";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
 const STATUSES: readonly unknown[] = ["ontrack", "behind", "atrisk"] satisfies CityStatus[];
 
 const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(asText).filter(Boolean) : []);
-
-function figuresOf<Name extends string>(record: unknown, names: readonly Name[]): Record<Name, number> {
-  const source = asRecord(record);
-  return Object.fromEntries(names.map((name) => [name, asNumber(source[name])])) as Record<Name, number>;
-}
 
 function createReader(reply: Fields, known: readonly CityRecord[]) {
   const currencyOf = (city: unknown) => cityFacts(known, asText(city)).currency;
@@ -39,7 +34,7 @@ function createReader(reply: Fields, known: readonly CityRecord[]) {
   function homeCity(row: Fields): HomeCity {
     const { city, title, currencyCode } = place(row);
     return {
-      ...figuresOf(row, ["revenue", "plan", "percentToPlan", "exits"]),
+      ...asNumbers(row, ["revenue", "plan", "percentToPlan", "exits"]),
       city,
       title: title || city,
       currencyCode,
@@ -67,7 +62,7 @@ function bucketsOf(value: unknown): Record<string, CurrencyBucket> {
       return [
         code,
         {
-          ...figuresOf(bucket, ["revenue", "net"]),
+          ...asNumbers(bucket, ["revenue", "net"]),
           currencyCode: asText(currencyCode) || code,
           cities: textsIn(cities),
         },
@@ -81,14 +76,14 @@ export function readDashboard(reply: Reply, known: readonly CityRecord[]): HomeD
   return {
     ...(reply as unknown as HomeDashboardReply),
     currencyCode,
-    totals: figuresOf(reply.totals, ["revenue", "plan", "percentToPlan", "net", "citiesAtRisk"]),
+    totals: asNumbers(reply.totals, ["revenue", "plan", "percentToPlan", "net", "citiesAtRisk"]),
     attention: {
-      ...figuresOf(reply.attention, ["pendingApprovals", "openShifts", "newLeads"]),
+      ...asNumbers(reply.attention, ["pendingApprovals", "openShifts", "newLeads"]),
       citiesAtRisk: textsIn(asRecord(reply.attention).citiesAtRisk),
     },
     cities: asRecords(reply.cities).map((row) => ({
       ...homeCity(row),
-      ...figuresOf(row, ["shiftsOpen", "netToday", "pendingApprovals", "newLeads"]),
+      ...asNumbers(row, ["shiftsOpen", "netToday", "pendingApprovals", "newLeads"]),
       dayExists: typeof row.dayExists === "boolean" ? row.dayExists : undefined,
       dayClosed: typeof row.dayClosed === "boolean" ? row.dayClosed : undefined,
       fin: financeOf(row.fin),
@@ -119,7 +114,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
   const [approvals, leaderboard, split] = [asRecord(reply.approvals), asRecord(reply.leaderboard), reply.split];
   const people = (list: unknown): MyDayTeamRow[] =>
     asRecords(list).map((row) => ({
-      ...figuresOf(row, ["avatarVersion", "revenue", "exits", "avgPerExit"]),
+      ...asNumbers(row, ["avatarVersion", "revenue", "exits", "avgPerExit"]),
       ...place(row),
       employee: asText(row.employee),
       employee_id: asText(row.employee_id) || null,
@@ -129,7 +124,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
     ...(reply as unknown as MyDayReply),
     currencyCode,
     snapshot: {
-      ...figuresOf(snapshot, ["planToday", "percentToPlan", "yesterdayCollected", "toShipTotal", "toShipCities"]),
+      ...asNumbers(snapshot, ["planToday", "percentToPlan", "yesterdayCollected", "toShipTotal", "toShipCities"]),
       // Without these the board says that the day is not known.
       collectedToday: asNumber(snapshot.collectedToday, Number.NaN),
       netToday: asNumber(snapshot.netToday, Number.NaN),
@@ -137,7 +132,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
     },
     cities: asRecords(reply.cities).map((row) => ({
       ...homeCity(row),
-      toShip: (row.toShip ?? null) === null ? null : asNumber(row.toShip),
+      toShip: asFigure(row.toShip),
     })),
     alerts: asRecords(reply.alerts).map(readAlert),
     team: {
@@ -165,7 +160,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
       })),
     },
     approvals: {
-      ...figuresOf(approvals, ["count", "total"]),
+      ...asNumbers(approvals, ["count", "total"]),
       items: asRecords(approvals.items).map((row) => ({
         ...place(row),
         kind: asText(row.kind),
@@ -177,10 +172,10 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
     leaderboard: {
       cities: asRecords(leaderboard.cities).map((row) => ({
         ...place(row),
-        ...figuresOf(row, ["rank", "revenue", "percentToPlan"]),
+        ...asNumbers(row, ["rank", "revenue", "percentToPlan"]),
       })),
       regionals: asRecords(leaderboard.regionals).map((row, index) => ({
-        ...figuresOf(row, ["exits", "revenue"]),
+        ...asNumbers(row, ["exits", "revenue"]),
         rank: asNumber(row.rank) || index + 1,
         name: asText(row.name),
         isMe: row.isMe === true,
@@ -193,7 +188,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
           month: asText(split.month),
           currencyCode: asText(split.currencyCode) || currencyCode,
           partners: asRecords(split.partners).map((partner) => ({
-            ...figuresOf(partner, ["amount", "pct"]),
+            ...asNumbers(partner, ["amount", "pct"]),
             key: asText(partner.key),
             label: asText(partner.label),
           })),

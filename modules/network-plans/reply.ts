@@ -6,7 +6,7 @@ import type { ReadBoundary } from "../../contracts/read-boundary";
 import type { Reply } from "../../contracts/reply";
 import { addDaysIso, isIsoDate } from "../../lib/domain/dates";
 import { displayReadBoundary } from "../../lib/net/read-boundary";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import type { City, Plan } from "./cities";
 
 /** What is asked for, and what the reply has to be an answer to. */
@@ -40,11 +40,6 @@ export interface Network {
 
 type Fields = Record<string, unknown>;
 
-const measure = (value: unknown): number | null => {
-  const number = value === "" ? Number.NaN : asNumber(value, Number.NaN);
-  return Number.isNaN(number) ? null : number;
-};
-
 function parseOwner(owner: Fields): NetworkOwner {
   return {
     uid: asText(owner.uid),
@@ -53,7 +48,7 @@ function parseOwner(owner: Fields): NetworkOwner {
     businessRoles: asRecords(owner.businessRoles).map(({ source, label, pct }) => ({
       source: asText(source),
       label: asText(label),
-      pct: measure(pct),
+      pct: asFigure(pct),
     })),
   };
 }
@@ -64,20 +59,20 @@ function parsePlan(plan: Fields): Plan {
   const { state, approved, contentSha256, approvedByUid, approvedAt } = asRecord(header.regionalApproval);
   const isSigned = /^[0-9a-f]{64}$/.test(asText(contentSha256));
   return {
-    amount: cityPlan.defined === true ? measure(cityPlan.amountMinor) : null,
+    amount: cityPlan.defined === true ? asFigure(cityPlan.amountMinor) : null,
     isAutomatic: cityPlan.mode === "auto",
     revision: asNumber(header.revision),
-    people: measure(totals.people),
+    people: asFigure(totals.people),
     atRisk: asNumber(totals.atRisk),
     unresolved: asNumber(totals.unresolved),
     blockers: asNumber(plan.blockersCount),
-    team: measure(asRecord(calculation.team).amountMinor),
+    team: asFigure(asRecord(calculation.team).amountMinor),
     firstDay: {
-      count: measure(firstDay.count) ?? measure(totals.pd),
-      amount: measure(firstDay.amountMinor),
+      count: asFigure(firstDay.count) ?? asFigure(totals.pd),
+      amount: asFigure(firstDay.amountMinor),
       isComplete: firstDay.complete !== false,
     },
-    interviews: interviews.available === true ? measure(interviews.count) : null,
+    interviews: interviews.available === true ? asFigure(interviews.count) : null,
     note: asText(header.summaryNote),
     approval: {
       state: asText(state),
@@ -101,14 +96,14 @@ function parseCity(row: Fields): City {
     planDate: asText(row.planDate),
     timezone: asText(row.timezone),
     currency: asText(row.currencyCode) || "RUB",
-    takings: measure(revenue.amountMinor),
-    checks: measure(checks.count),
-    averageCheck: measure(checks.averageMinor),
+    takings: asFigure(revenue.amountMinor),
+    checks: asFigure(checks.count),
+    averageCheck: asFigure(checks.averageMinor),
     staff: {
-      worked: measure(staff.workedToday),
-      workingNow: measure(staff.workingNow),
+      worked: asFigure(staff.workedToday),
+      workingNow: asFigure(staff.workingNow),
       withoutTime: asNumber(staff.workingNowUnknown),
-      confirmed: measure(staff.scheduledConfirmed),
+      confirmed: asFigure(staff.scheduledConfirmed),
       tentative: asNumber(staff.scheduledTentative),
     },
     day: { exists: day.exists === true, closed: day.closed === true },

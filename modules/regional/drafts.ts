@@ -46,6 +46,11 @@ interface Form {
   sent?: { texts: Values; asStored: Values };
 }
 
+/** Some servers keep whole units only. */
+function isStoredAs(sent: string | undefined, now: string | undefined): boolean {
+  return now === sent || now === String(Math.round(Number(sent)));
+}
+
 export type Drafts = ReturnType<typeof createDrafts>;
 
 export function createDrafts() {
@@ -66,7 +71,7 @@ export function createDrafts() {
   function meetOwnSave({ typed, sent }: Form, values: Values): void {
     for (const [name, field] of typed) {
       const now = values[name];
-      if (!sent || now === field.seen || now !== sent.asStored[name]) continue;
+      if (!sent || now === field.seen || !isStoredAs(sent.asStored[name], now)) continue;
       if (field.value === sent.texts[name]) typed.delete(name);
       else Object.assign(field, { before: now, seen: now });
     }
@@ -101,7 +106,7 @@ export function createDrafts() {
       return form && show(form);
     },
     type,
-    /** `asStored` writes the same values as the server will. */
+    /** `asStored` writes the same values as the server does. */
     sending(key: string, asStored: Values): void {
       const form = forms.get(key);
       if (form) form.sent = { texts: show(form).values, asStored };

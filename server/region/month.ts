@@ -83,10 +83,12 @@ export function monthSummary(region: RegionMonth, month: string): RegionalMonthS
       currencyCode: city.currencyCode,
       dailyFinance: dailyFinance(ownDays),
     })),
-    currencyBuckets: currencies.map(([currencyCode, months]) => {
-      const { sum, net, transfer } = sumsOf(months.flatMap((cityMonth) => cityMonth.days)).total;
-      return { currencyCode, oborot: sum, net, transfer };
-    }),
+    currencyBuckets: Object.fromEntries(
+      currencies.map(([currencyCode, months]) => {
+        const { sum, net, transfer } = sumsOf(months.flatMap((cityMonth) => cityMonth.days)).total;
+        return [currencyCode, { currencyCode, oborot: sum, net, transfer }];
+      }),
+    ),
   };
 }
 

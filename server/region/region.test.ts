@@ -151,10 +151,10 @@ test("a month is the sum of the cities' summaries, and no sum mixes currencies",
   expect(regional.summary).toMatchObject({
     totals: { oborot: sum, transfer },
     kpis: { oborot: sum },
-    currencyBuckets: [
-      { currencyCode: "RUB", oborot: sum },
-      { currencyCode: "KZT", oborot: aksai?.totals.total.sum, net: aksai?.totals.total.net },
-    ],
+    currencyBuckets: {
+      RUB: { currencyCode: "RUB", oborot: sum },
+      KZT: { currencyCode: "KZT", oborot: aksai?.totals.total.sum, net: aksai?.totals.total.net },
+    },
   });
   expect(sumOf(regional.summary?.days ?? [], ({ oborot }) => oborot)).toBe(sum);
   const drawer = regional.summary?.byCity[2]?.dailyFinance[TEST_DATE];
@@ -357,7 +357,7 @@ test("the analysis of a region shows the regional screen's own money, and adds n
   const path = `/api/reg-summary?month=${MONTH}&date=${MONTH}-01&detail=analysis`;
   const { regional } = (await api.get<RegionAnalysis>(path)).body;
   const screen = (await month(`date=${MONTH}-01`)).regional;
-  expect(regional.currencyBuckets).toMatchObject(screen.summary?.currencyBuckets ?? []);
+  expect(regional.currencyBuckets).toMatchObject(Object.values(screen.summary?.currencyBuckets ?? {}));
   expect(regional.currencyBuckets.map(({ salary }) => salary)).toEqual(
     screen.currencyBuckets?.map(({ salary }) => salary),
   );

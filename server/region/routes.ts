@@ -59,7 +59,7 @@ function moneyOf(call: RequestCall, region: Region, month: string) {
     cities: listed.map((cityMonth) => regionalCity(cityMonth, region.subject)),
     summary,
     currencyBuckets: salaryBuckets([...months, ...elsewhere]),
-    mixedCurrency: summary.currencyBuckets.length > 1,
+    mixedCurrency: Object.keys(summary.currencyBuckets).length > 1,
     payrollScope: { includesHistoricalCities: elsewhere.length > 0 },
     plans: regionPlans(call.world, region.subject, month),
     transfers: shipmentMarks(months),

@@ -140,6 +140,56 @@ const CASES: Case[] = [
     },
   },
   {
+    what: "the region in two currencies, whose rows name none, whose money comes as texts and its receipts in the older form",
+    ...{ screen: "regional", login: "regional2" },
+    look: "[data-region-view=summary] :is(.region-amounts, .ledger-total, .ledger-row)",
+    open: () => press("[data-reg-view=summary]"),
+    replies: {
+      "/api/reg-summary?month=2026-07&detail=summary": ({ regional }) => {
+        const { cities, currencyBuckets, summary, transfers, salaryTransfers } = asRecord(regional);
+        const { days, totals, kpis, byCity } = asRecord(summary);
+        for (const rows of [cities, byCity, salaryTransfers]) without(rows, "currencyCode");
+        renamed(cities, { code: "city" });
+        without([totals, days].flat(), "baseOborot");
+        for (const amounts of [currencyBuckets, days, totals, kpis, transfers]) worded(amounts);
+        for (const { dailyFinance } of asRecords(byCity)) worded(Object.values(asRecord(dailyFinance)));
+        for (const { receipt } of asRecords(transfers)) without(receipt, "items", "count", "missing");
+      },
+    },
+  },
+  {
+    what: "the region's working day, whose cities lack what nothing was done with",
+    ...{ screen: "regional", login: "regional" },
+    look: ".region-day :is(.tile, .region-editor-head, .region-day-head)",
+    open: () => press("[data-reg-view=workday]"),
+    replies: {
+      "/api/reg-summary?month=2026-07&detail=workday": ({ regional }) => {
+        const { workdays, salaryTransfers } = asRecord(regional);
+        without(workdays, "currencyCode", "totals");
+        for (const { shifts, deletedShifts, finance } of asRecords(workdays)) {
+          without(shifts, "trainee_name", "trainee_employee_id", "phone", "telegram", "camera");
+          without(deletedShifts, "client_key", "deletion_reason");
+          worded(finance);
+          worded(shifts);
+        }
+        for (const payout of asRecords(salaryTransfers)) if (payout.kind === "regional") without(payout, "kind");
+      },
+    },
+  },
+  {
+    what: "the region's analysis, which leaves out what it has nothing of",
+    ...{ screen: "analysis?tab=regional", login: "owner", look: "#analysisPage :is(.tile, .panel dd)" },
+    replies: {
+      "/api/reg-summary?month=2026-07&date=2026-07-01&detail=analysis": ({ regional }) => {
+        const { cities, monthly, currencyBuckets, integrity } = asRecord(regional);
+        without(regional, "daily");
+        without(cities, "revenue", "currencyCode", "checkConsistency");
+        without(monthly, "checkConsistency");
+        for (const amounts of [cities, currencyBuckets, integrity]) worded(amounts);
+      },
+    },
+  },
+  {
     what: "the league of cities without their currencies",
     ...{ screen: "analysis?tab=cities", login: "owner", look: "#analysisPage .board-row .amount" },
     replies: {

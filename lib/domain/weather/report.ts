@@ -1,33 +1,27 @@
 // A forecast may be partial, and its numbers may be texts. It is made whole here, so that no rule fails on it.
 import type {
-  Measure,
   PrecipitationWindow,
   WeatherDay,
   WeatherHour,
   WeatherNow,
   WeatherReport,
 } from "../../../contracts/weather";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../parse";
+import { asFigure, asRecord, asRecords, asText, isRecord } from "../../parse";
 
 type Fields = Record<string, unknown>;
 
-function measure(value: unknown): Measure {
-  const number = asNumber(value, Number.NaN);
-  return Number.isNaN(number) ? null : number;
-}
-
 function parseWindow({ start, end, peakTime, peakAmountMm }: Fields): PrecipitationWindow {
-  return { start: asText(start), end: asText(end), peakTime: asText(peakTime), peakAmountMm: measure(peakAmountMm) };
+  return { start: asText(start), end: asText(end), peakTime: asText(peakTime), peakAmountMm: asFigure(peakAmountMm) };
 }
 
 function parseHour(hour: Fields): WeatherHour {
   return {
     time: asText(hour.time),
     symbolCode: asText(hour.symbolCode),
-    temperatureC: measure(hour.temperatureC),
-    precipitationMm: measure(hour.precipitationMm),
-    precipitationProbabilityPct: measure(hour.precipitationProbabilityPct),
-    windSpeedKph: measure(hour.windSpeedKph),
+    temperatureC: asFigure(hour.temperatureC),
+    precipitationMm: asFigure(hour.precipitationMm),
+    precipitationProbabilityPct: asFigure(hour.precipitationProbabilityPct),
+    windSpeedKph: asFigure(hour.windSpeedKph),
   };
 }
 
@@ -35,11 +29,11 @@ function parseNow(now: Fields): WeatherNow {
   return {
     time: asText(now.time),
     symbolCode: asText(now.symbolCode),
-    temperatureC: measure(now.temperatureC),
-    feelsLikeC: measure(now.feelsLikeC),
-    windSpeedKph: measure(now.windSpeedKph),
-    precipitationAmountNextHourMm: measure(now.precipitationAmountNextHourMm),
-    precipitationProbabilityPct: measure(now.precipitationProbabilityPct),
+    temperatureC: asFigure(now.temperatureC),
+    feelsLikeC: asFigure(now.feelsLikeC),
+    windSpeedKph: asFigure(now.windSpeedKph),
+    precipitationAmountNextHourMm: asFigure(now.precipitationAmountNextHourMm),
+    precipitationProbabilityPct: asFigure(now.precipitationProbabilityPct),
   };
 }
 
@@ -48,16 +42,16 @@ export function parseWeatherDay(day: Fields): WeatherDay {
   return {
     date: asText(day.date),
     symbolCode: asText(day.symbolCode),
-    temperatureMinC: measure(day.temperatureMinC),
-    temperatureMaxC: measure(day.temperatureMaxC),
-    feelsLikeMinC: measure(day.feelsLikeMinC),
-    feelsLikeMaxC: measure(day.feelsLikeMaxC),
+    temperatureMinC: asFigure(day.temperatureMinC),
+    temperatureMaxC: asFigure(day.temperatureMaxC),
+    feelsLikeMinC: asFigure(day.feelsLikeMinC),
+    feelsLikeMaxC: asFigure(day.feelsLikeMaxC),
     precipitationRisk: asText(day.precipitationRisk) || "unknown",
-    precipitationAmountMm: measure(day.precipitationAmountMm),
-    precipitationProbabilityMaxPct: measure(day.precipitationProbabilityMaxPct),
+    precipitationAmountMm: asFigure(day.precipitationAmountMm),
+    precipitationProbabilityMaxPct: asFigure(day.precipitationProbabilityMaxPct),
     precipitationWindows: windows.filter(({ start, end }) => start || end),
     precipitationWindow: isRecord(day.precipitationWindow) ? parseWindow(day.precipitationWindow) : null,
-    windSpeedMaxKph: measure(day.windSpeedMaxKph),
+    windSpeedMaxKph: asFigure(day.windSpeedMaxKph),
     sunrise: asText(day.sunrise),
     sunset: asText(day.sunset),
     timeline: asRecords(day.timeline).map(parseHour),

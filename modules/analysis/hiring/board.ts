@@ -5,20 +5,20 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { citiesText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
-import { asNumber, asText } from "../../../lib/parse";
+import { asFigure, asNumber, asText } from "../../../lib/parse";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { type Fact, factsHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { toneClass } from "../../../lib/screen/look/tone";
-import { type Counters, figureOf, type HiringReport, hasMarks } from "./report";
+import { type Counters, type HiringReport, hasMarks } from "./report";
 import { reviewHtml } from "./review";
 import { sourcesHtml } from "./sources";
 
 /** Rates are the server's own: without a base there is none. */
-const rateText = (rate: unknown) => `${figureOf(rate) ?? "—"}%`;
+const rateText = (rate: unknown) => `${asFigure(rate) ?? "—"}%`;
 
 function deltaHtml(current: unknown, previous: unknown): Html {
-  const [now, before] = [figureOf(current), figureOf(previous)];
+  const [now, before] = [asFigure(current), asFigure(previous)];
   if (now === null || before === null) return html``;
   const change = now - before;
   const tone = change === 0 ? "muted" : change > 0 ? "good" : "bad";
@@ -67,7 +67,7 @@ function flowHtml({ summary, hasManualMarks }: HiringReport): Html {
   const group = (title: string, facts: readonly Fact[], rest?: Html) =>
     html`<section><h4 class="caption">${title}</h4>${factsHtml(facts)}${rest}</section>`;
   const unlinked = asNumber(summary.unknownHireLink);
-  const contradictory = [figureOf(summary.unknownLeadStatus), figureOf(summary.unknownInterviewStatus)];
+  const contradictory = [asFigure(summary.unknownLeadStatus), asFigure(summary.unknownInterviewStatus)];
   const isContradictory = !contradictory.includes(null) && contradictory.some(Boolean);
   const marksOfExit = isMarked
     ? group(

@@ -9,7 +9,7 @@ import type {
 import type { Reply } from "../../../contracts/reply";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
-import { asNumber, asRecord, asRecords, asText, isCount } from "../../../lib/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText, isCount } from "../../../lib/parse";
 
 /** Older servers leave some figures out, so each is read where it is shown. */
 type Loose<Record> = { readonly [Field in keyof Record]?: unknown };
@@ -86,12 +86,6 @@ export function datesOf(period: HiringPeriod, month: string, today: string): Per
   return { from: addDaysIso(today, 1 - Number(period)), to: today };
 }
 
-/** Null where the report says nothing: such a figure is compared with nothing. */
-export function figureOf(value: unknown): number | null {
-  const number = asNumber(value, Number.NaN);
-  return Number.isNaN(number) ? null : number;
-}
-
 /** The marks are answers by hand. A half of them, or a broken one, would pass for a result. */
 export function hasMarks(counters: Counters): boolean {
   return [
@@ -99,7 +93,7 @@ export function hasMarks(counters: Counters): boolean {
     counters.manualFirstExitAttended,
     counters.manualFirstExitNoShow,
     counters.manualFirstExitUnknown,
-  ].every((mark) => isCount(figureOf(mark)));
+  ].every((mark) => isCount(asFigure(mark)));
 }
 
 /** In per cent with one decimal; null without a base. */

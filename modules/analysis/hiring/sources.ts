@@ -2,11 +2,11 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { formatNumber } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
-import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { asFigure, asNumber, asRecords, asText } from "../../../lib/parse";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import { figureOf, type HiringReport, type SourceRow, shareOf } from "./report";
+import { type HiringReport, type SourceRow, shareOf } from "./report";
 
 /** The only money of the analysis that comes in kopecks. */
 function minorText(amount: unknown, currency: unknown): string {
@@ -17,7 +17,7 @@ type Spending = HiringReport["spending"][number] | undefined;
 
 function spentText(spending: Spending): string {
   const { spendMinor, currencyCode, spendByCurrency } = spending ?? {};
-  if (figureOf(spendMinor) !== null) return minorText(spendMinor, currencyCode);
+  if (asFigure(spendMinor) !== null) return minorText(spendMinor, currencyCode);
   const sums = asRecords(spendByCurrency).map((sum) => minorText(sum.amountMinor, sum.currencyCode));
   return sums.join(" + ") || "нет привязанных расходов";
 }
@@ -25,10 +25,10 @@ function spentText(spending: Spending): string {
 function costHtml(spending: Spending): Html {
   const { costPerHireMinor: hire, costPerFiveShiftsMinor: stayed, currencyCode } = spending ?? {};
   const costs = [
-    figureOf(hire) === null ? "стоимость найма —" : `нанятый ${minorText(hire, currencyCode)}`,
-    `5 смен ${figureOf(stayed) === null ? "—" : minorText(stayed, currencyCode)}`,
+    asFigure(hire) === null ? "стоимость найма —" : `нанятый ${minorText(hire, currencyCode)}`,
+    `5 смен ${asFigure(stayed) === null ? "—" : minorText(stayed, currencyCode)}`,
   ];
-  const isSpent = figureOf(spending?.spendMinor) !== null || asRecords(spending?.spendByCurrency).length > 0;
+  const isSpent = asFigure(spending?.spendMinor) !== null || asRecords(spending?.spendByCurrency).length > 0;
   return html`<span class="${isSpent ? "amount" : "note"}">${spentText(spending)}</span> <span class="note">${costs.join(" · ")}</span>`;
 }
 

@@ -1,13 +1,14 @@
 // «Регион»: the month of the cities that a manager holds. The same money as on the regional screen.
 
 import type { RegionAnalysis } from "../../../contracts/analysis";
+import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { citiesText } from "../../../lib/domain/counts";
 import { withQuery } from "../../../lib/net/api";
-import { isRecord } from "../../../lib/parse";
+import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { createRead } from "../../../lib/screen/read";
@@ -19,26 +20,17 @@ import { controlHtml } from "./attention";
 import { citiesHtml } from "./cities";
 import { moneyHtml } from "./money";
 import { paceHtml } from "./pace";
+import { readRegion } from "./record";
 
 const FAILED = "Региональная аналитика недоступна";
 
-function isRegion(reply: unknown): reply is RegionAnalysis {
-  return (
-    isRecord(reply) &&
-    isRecord(reply.regional) &&
-    isRecord(reply.regional.monthly) &&
-    Array.isArray(reply.regional.cities) &&
-    Array.isArray(reply.regional.currencyBuckets)
-  );
+function parse(reply: Reply, known: readonly CityRecord[]): Pick<RegionAnalysis, "regional" | "month"> {
+  const regional = readRegion(reply, known);
+  if (!regional) throw new Error(FAILED);
+  return { regional, month: asText(reply.month) };
 }
 
-function parse(reply: Reply): RegionAnalysis {
-  const region: unknown = reply;
-  if (!isRegion(region)) throw new Error(FAILED);
-  return region;
-}
-
-function contentHtml({ regional, month }: RegionAnalysis): Html {
+function contentHtml({ regional, month }: Pick<RegionAnalysis, "regional" | "month">): Html {
   const { displayName, cities, monthly, currencyBuckets } = regional;
   const money = (amount: number) => moneyText(amount, currencyBuckets[0]?.currencyCode);
   return html`<header class="analysis-region">
@@ -62,7 +54,7 @@ export function createRegion(analysis: Analysis): Tab {
         ? withQuery("/api/reg-summary", { month, date: `${month}-01`, detail: "analysis" })
         : undefined;
     },
-    parse,
+    parse: (reply) => parse(reply, host.state.cities),
     onNews: analysis.repaint,
     notice: place.notice,
     skeletonLines: 8,

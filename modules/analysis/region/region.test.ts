@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import type { RegionAnalysisCity } from "../../../contracts/analysis";
 import { findingsOf } from "./attention";
 import { bucketMoney } from "./money";
+import { readRegion } from "./record";
 
 function city(title: string, over: Partial<RegionAnalysisCity>): RegionAnalysisCity {
   return {
@@ -39,6 +40,12 @@ it("a currency's goal is the region's plan, or what its own cities plan; its pay
   expect(bucketMoney(BUCKET, { cities, plans: [plan(0)] })).toEqual(own);
   expect(bucketMoney(BUCKET, { cities, plans: [plan(3600)] })).toEqual({ ...own, goal: 3600, reached: 50 });
   expect(bucketMoney(BUCKET, { cities: [city("A", { prevSame: 0 })], plans: [] }).change).toBeNull();
+});
+
+it("a server that does not part the compared days' takings has the whole month compared", () => {
+  const cities = [{ code: "a", oborot: "900.00", prevSame: 1000 }];
+  const region = readRegion({ regional: { monthly: {}, cities } }, []);
+  expect(region && bucketMoney(BUCKET, region).change).toBe(-10);
 });
 
 it("only real trouble asks for attention, and a region without any says so", () => {

@@ -5,7 +5,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import type { Region } from "../context";
 import { money } from "../format";
-import { readShift, storedTexts } from "../workday/shift-fields";
+import { readShift, shiftTexts } from "../workday/shift-fields";
 import type { ListedShift } from "../workday/shift-list";
 import { openedDay } from "./day";
 import { onSubmit } from "./form";
@@ -49,7 +49,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       ...fields,
       ...decision,
     };
-    drafts.sending(key, storedTexts({ ...shift, ...fields }));
+    drafts.sending(key, shiftTexts({ ...shift, ...fields }));
     const outcome = await write({ path: PATH, body, about: key });
     const now = drafts.read(key);
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.

@@ -27,5 +27,5 @@ export function citiesOfDay({ summary, transfers, workdays, workdaysLoadedDate }
 
 /** The one currency of the ledger's rows and totals. */
 export function ledgerCurrency({ summary, currencyBuckets }: RegionalRecord): string {
-  return summary?.currencyBuckets[0]?.currencyCode ?? currencyBuckets?.[0]?.currencyCode ?? "RUB";
+  return Object.keys(summary?.currencyBuckets ?? {})[0] ?? currencyBuckets?.[0]?.currencyCode ?? "RUB";
 }

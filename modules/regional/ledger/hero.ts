@@ -30,10 +30,10 @@ function planOf({ plans, mixedCurrency, summary }: RegionalRecord): {
 
 export function heroHtml(regional: RegionalRecord): Html {
   const { summary, currencyBuckets = [], mixedCurrency, payrollScope } = regional;
-  const { kpis, totals, currencyBuckets: turnovers = [] } = summary ?? {};
+  const { kpis, totals, currencyBuckets: turnovers = {} } = summary ?? {};
   const currency = ledgerCurrency(regional);
   const of = (whole: number | undefined, part: "oborot" | "net" | "transfer"): Amount[] =>
-    mixedCurrency ? turnovers.map((bucket) => [bucket[part], bucket.currencyCode]) : [[whole, currency]];
+    mixedCurrency ? Object.values(turnovers).map((bucket) => [bucket[part], bucket.currencyCode]) : [[whole, currency]];
   const workedDays = kpis?.daysWithRevenue ?? 0;
   const plan = planOf(regional);
   const hasHistory = payrollScope?.includesHistoricalCities;

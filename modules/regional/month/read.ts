@@ -1,4 +1,5 @@
 // The month of one regional manager: read for the view on display, and admitted only while nothing else was chosen.
+import type { CityRecord } from "../../../contracts/city";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
 import type { RegionalSection, RegionalSummary } from "../../../contracts/regional";
@@ -10,6 +11,7 @@ import { errorMessage, isRecord } from "../../../lib/parse";
 import type { ReadOptions } from "../context";
 import { firstSelection, type Selection } from "../selection";
 import { mergeMonth, scopeOf } from "./merge";
+import { readRegion } from "./records";
 
 export interface MonthStatus {
   /** "stale": what is on screen is older than the last try. "degraded": some section failed. */
@@ -71,11 +73,12 @@ function isMonth(reply: unknown): reply is RegionalSummary {
   return Array.isArray(reply.loadedSections) && Array.isArray(reply.regional.cities) && Boolean(reply.month);
 }
 
-function readable(reply: Reply): RegionalSummary {
+function readable(reply: Reply, known: readonly CityRecord[]): RegionalSummary {
   if (!isMonth(reply) || !displayReadBoundary(reply)) {
     throw new Error("Финансовые данные требуют повторной загрузки");
   }
-  return reply;
+  const { regional, regionalOptions = [] } = reply;
+  return { ...reply, regional: readRegion({ ...regional }, known), regionalOptions };
 }
 
 export function createMonthRead(host: Host, selection: Selection, options: MonthReadOptions) {
@@ -170,7 +173,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     if (!canContinue()) return false;
     visitSignal = visit?.signal ?? visitSignal;
     followPerson();
-    selection.month ||= host.city.today().slice(0, 7);
+    selection.month ||= host.city.businessDate().slice(0, 7);
     if (!selection.isRunningDay && !selection.date.startsWith(selection.month))
       selection.date = `${selection.month}-01`;
 
@@ -190,7 +193,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
         options.denied();
       }
       if (!response.ok || reply.ok !== true) throw new Error(reply.error || "Не удалось загрузить регион");
-      const month = readable(reply);
+      const month = readable(reply, host.state.cities);
       const { isSameScope } = admit(month);
       repaint({ isQuiet: quiet, isSameScope });
       return confirmedReadBoundary(month) !== undefined && canContinue() && isComplete(month, detail);

@@ -52,13 +52,6 @@ export function shiftTexts(shift: Stored): ShiftTexts {
   };
 }
 
-/** As the server will write the same shift: it keeps whole units. */
-export function storedTexts(shift: Stored): ShiftTexts {
-  const { revenue, bonus, plan, obzvon } = shift;
-  const amounts = { revenue: Math.round(revenue), bonus: Math.round(bonus), obzvon: Math.round(obzvon) };
-  return shiftTexts({ ...shift, ...amounts, plan: Math.round(plan) });
-}
-
 function traineeOf(chosen: string, { trainee_employee_id, trainee_name }: Stored, people: readonly Trainee[]) {
   if (!chosen) return { trainee_name: "", trainee_employee_id: "" };
   if (chosen === WITHOUT_CARD) return { trainee_name, trainee_employee_id: "" };
