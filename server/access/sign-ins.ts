@@ -5,7 +5,7 @@ import { isAccountRole } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
 import { credentialBaseline, findAccount, readLogin, readPassword } from "../account/credentials";
 import { readFullName } from "../account/own-profile";
-import { changeLogin } from "../cities/holders";
+import { changeLogin } from "../cities/regionals";
 import { auditTrail } from "../ground/audit";
 import { randomHex } from "../ground/bytes";
 import type { Call } from "../ground/call";

@@ -1,7 +1,7 @@
 import type { CabinetAccount } from "../../contracts/portal-profile";
 import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password";
 import { asText } from "../../lib/parse";
-import { changeLogin } from "../cities/holders";
+import { changeLogin } from "../cities/regionals";
 import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { type Http, Refusal } from "../ground/http";

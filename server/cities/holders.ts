@@ -2,10 +2,10 @@
 // A closed day keeps whom they named then: a city that changes hands takes no earnings along.
 import type { RegionalRole } from "../../contracts/network-today";
 import { seesCity } from "../ground/rights";
-import type { Account, City, KeptHolder, Terms, World } from "../ground/world";
+import type { Account, City, KeptHolder, Terms } from "../ground/world";
 
 export const REGIONAL_ROLES = ["regional", "director"] as const satisfies readonly RegionalRole[];
-const SETTINGS = { regional: "regionalTelegram", director: "regionalDirectorTelegram" } as const;
+export const HOLDER_SETTINGS = { regional: "regionalTelegram", director: "regionalDirectorTelegram" } as const;
 
 export interface Holder {
   /** As the city's settings have it, in lower case; empty when they name nobody. */
@@ -15,7 +15,7 @@ export interface Holder {
 }
 
 export function holderOf(city: City, role: RegionalRole): Holder {
-  const username = city[SETTINGS[role]].trim().toLowerCase();
+  const username = city[HOLDER_SETTINGS[role]].trim().toLowerCase();
   return { username, account: city.world.accounts.find(({ login }) => username && login === username) };
 }
 
@@ -28,29 +28,22 @@ export function presentHolders(city: City): Terms["holders"] {
   return { regional: kept("regional"), director: kept("director") };
 }
 
+/** One who had no account yet is known by the name alone. */
+export function isKept({ username, accountId }: KeptHolder, { id, login }: Account): boolean {
+  return accountId === undefined ? login === username : id === accountId;
+}
+
 /** Whom a day's share belongs to. One that was closed while nobody held the city waits for the next, like an open one. */
 export function earnerOn({ city, holders }: { city: City; holders?: Terms["holders"] }, role: RegionalRole): Holder {
-  const { username, accountId } = holders?.[role] ?? { username: "" };
-  if (!username) return holderOf(city, role);
-  const account = city.world.accounts.find(({ id, login }) =>
-    accountId === undefined ? login === username : id === accountId,
-  );
-  return { username: account?.login ?? username, account };
+  const kept = holders?.[role];
+  if (!kept?.username) return holderOf(city, role);
+  const account = city.world.accounts.find((each) => isKept(kept, each));
+  return { username: account?.login ?? kept.username, account };
 }
 
 export function holdsCity(account: Account, city: City, role?: RegionalRole): boolean {
   const roles = role ? [role] : REGIONAL_ROLES;
   return roles.some((each) => holderOf(city, each).account === account);
-}
-
-/** The cities pay whoever bears the login that they name, so a new one goes with its person, not to its next owner. */
-export function changeLogin({ cities }: World, account: Account, login: string): void {
-  for (const city of cities) {
-    for (const setting of Object.values(SETTINGS)) {
-      if (city[setting].trim().toLowerCase() === account.login) city[setting] = login;
-    }
-  }
-  account.login = login;
 }
 
 /** To hold a city opens nothing by itself: whoever has lost the access to it does not have it here either. */

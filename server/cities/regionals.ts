@@ -4,7 +4,7 @@ import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, KeptHolder, World } from "../ground/world";
 import { workOn } from "../summary/periods";
 import { daysOpened } from "../workday/days";
-import { earnerOn, type Holder, holderOf, holdsCity, REGIONAL_ROLES } from "./holders";
+import { earnerOn, HOLDER_SETTINGS, type Holder, holderOf, holdsCity, isKept, REGIONAL_ROLES } from "./holders";
 
 export const SHARE_FIGURES = { regional: "regionalShare", director: "regionalDirectorShare" } as const;
 
@@ -19,11 +19,26 @@ export interface Holding {
   balance: number;
 }
 
-/** Whether any day's share can be theirs. It makes no day, so it may be asked for every city. */
-export function mayHaveEarned(account: Account, city: City): boolean {
+/** Of every closed day. It makes none, so it may be asked for every city. */
+function keptHolders(city: City): KeptHolder[] {
   const kept = [city.seed.terms.holders, ...daysOpened(city).map(({ closedWith }) => closedWith?.holders)];
-  const isTheirs = ({ username, accountId }: KeptHolder) => accountId === account.id || username === account.login;
-  return holdsCity(account, city) || kept.some((holders) => holders && Object.values(holders).some(isTheirs));
+  return kept.flatMap((holders) => Object.values(holders ?? {}));
+}
+
+/** Whether any day's share can be theirs. */
+export function mayHaveEarned(account: Account, city: City): boolean {
+  return holdsCity(account, city) || keptHolders(city).some((kept) => isKept(kept, account));
+}
+
+/** The cities pay whoever bears the login that they name, so a new one goes with its person, not to its next owner. */
+export function changeLogin({ cities }: World, account: Account, login: string): void {
+  for (const city of cities) {
+    for (const setting of Object.values(HOLDER_SETTINGS)) {
+      if (city[setting].trim().toLowerCase() === account.login) city[setting] = login;
+    }
+    for (const kept of keptHolders(city)) if (isKept(kept, account)) kept.accountId = account.id;
+  }
+  account.login = login;
 }
 
 /** One for each role's present holder, and for whoever held it on some of the days. */

@@ -291,6 +291,29 @@ test("a manager who changes their login keeps the region and what it has brought
   expect(await shown()).toEqual(before);
 });
 
+test("what a name had earned before it had an account stays with its person, and not with the name's next owner", async () => {
+  const { server } = openRegion("regional");
+  const owner = server.api("owner");
+  const { id } = cityByCode(server.world, "kedrovsk");
+  await owner.send("PATCH", `/api/cities/${id}`, { regional_tg: "newcomer" });
+  await settleCity(server, "kedrovsk");
+  const person = { fullName: "Нина Рудина", role: "regional", cities: ["kedrovsk"] };
+  const signIn = { login: "newcomer", password: "закат-над-рекой-7" };
+  expect((await owner.post("/api/admin/accounts", { ...person, ...signIn })).status).toBe(200);
+  const earned = async () => {
+    const { groups } = (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${MONTH}`)).body.regionalPayroll;
+    return groups.find(({ displayName }) => displayName === person.fullName)?.currencyBuckets;
+  };
+  const before = await earned();
+  expect(before?.[0]?.salary).toBeGreaterThan(0);
+
+  const path = `/api/admin/staff-credentials/${server.account("newcomer").id}/set`;
+  expect((await owner.post(path, { ...signIn, login: "nina" })).status).toBe(200);
+  const taken = { login: "newcomer", currentPassword: "demo" };
+  expect((await server.api("regional2").post("/api/me/login", taken)).status).toBe(200);
+  expect(await earned()).toEqual(before);
+});
+
 test("what a manager has earned is theirs alone, and the same on the director's card", async () => {
   const { server, month } = openRegion("regional2");
   const { cities, currencyBuckets = [], salaryTransfers = [] } = (await month("detail=transfers")).regional;
