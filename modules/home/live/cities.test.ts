@@ -11,7 +11,7 @@ function city(
   return { key, title: key, currencyCode: "RUB", plan: 100, fact: 0, percent: 0, risk_level, gap_to_plan, ...rest };
 }
 
-it("puts the worst first, compares gaps within a currency, and lists every known city once", () => {
+it("puts the worst first, compares gaps within a currency, and lists every known city in use once", () => {
   const cities = [
     city("planless", "risk", 0, { plan: 0 }),
     city("fine", "ok", 90),
@@ -22,7 +22,9 @@ it("puts the worst first, compares gaps within a currency, and lists every known
     city("worst", "behind", 1),
     city("fine", "risk", 99),
   ];
-  const known = ["near", "absent"].map((code) => ({ id: code, code, title: code, timezone: "Europe/Moscow" }));
+  const known = ["near", "absent", "archived"].map((code) => {
+    return { id: code, code, title: code, timezone: "Europe/Moscow", is_active: code !== "archived" };
+  });
   const sorted = tnSortedCities({ cities, currencyCode: "RUB" }, known).map(({ key }) => key);
   expect(sorted).toEqual(["worst", "far", "near", "tenge", "unjudged", "fine", "planless", "absent"]);
 });

@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import type { LiveBoardCity, LiveBoardReply } from "../../../contracts/live-board";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
+import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { cityDot, cityFacts } from "../../../lib/domain/city";
 import { asNumber } from "../../../lib/parse";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -18,7 +19,7 @@ export function tnSortedCities(reply: LiveBoardReply, known: readonly CityRecord
     return { key, title, currencyCode: cityFacts(known, key).currency, plan: 0, fact: 0, percent: 0 };
   };
   const merged = new Map<string, LiveBoardCity>();
-  for (const city of [...reply.cities, ...known.map(({ code }) => blank(code))]) {
+  for (const city of [...reply.cities, ...citiesInUse(known).map(({ code }) => blank(code))]) {
     if (city.key && !merged.has(city.key)) merged.set(city.key, { ...blank(city.key), ...city });
   }
   // Gaps in two currencies say nothing about each other.

@@ -58,7 +58,8 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
   }
 
   function cityRaceHtml(): Html {
-    const { cities } = host.state;
+    // An archived city, which is listed until its people are let go, races only while it is on screen.
+    const cities = host.state.cities.filter((city) => city.is_active !== false || city.code === host.city.code());
     if (cities.length < 2) return html``;
     return raceHtml({
       runners: cities.map(({ code }) => ({

@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { accepted, exchange, isSavedCopy } from "../../../lib/net/api";
 import { lastWriteAt } from "../../../lib/net/own-writes";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
@@ -55,8 +56,8 @@ export function createCityMonths(host: Host) {
    * new to paint.
    */
   async function warm(month: string): Promise<boolean> {
-    const others = host.state.cities.map(({ code }) => code).filter((city) => city !== host.city.code());
-    const queue = others.filter((city) => !get(city, month) || !isFresh(city));
+    const others = citiesInUse(host.state.cities).filter(({ code }) => code !== host.city.code());
+    const queue = others.map(({ code }) => code).filter((city) => !get(city, month) || !isFresh(city));
     if (run || queue.length === 0) return false;
     run = new AbortController();
     askedAt = Date.now();
