@@ -34,7 +34,7 @@ function named({ code, title }: City) {
   return { city: code, title };
 }
 
-function snapshotOf({ date, counted }: NetworkDay): MyDaySnapshot {
+function snapshotOf({ counted }: NetworkDay): MyDaySnapshot {
   const { revenue, plan, percentToPlan, net } = totalsOf(counted);
   return {
     collectedToday: revenue,
@@ -42,7 +42,7 @@ function snapshotOf({ date, counted }: NetworkDay): MyDaySnapshot {
     percentToPlan,
     exitsToday: sumOf(counted, ({ exits }) => exits),
     netToday: net,
-    yesterdayCollected: sumOf(counted, ({ city }) => workOn(city, addDaysIso(date, -1)).ofShifts.baseSum),
+    yesterdayCollected: sumOf(counted, ({ city, date }) => workOn(city, addDaysIso(date, -1)).ofShifts.baseSum),
     toShipTotal: sumOf(counted, ({ money }) => money.transfer),
     toShipCities: counted.filter(({ money }) => money.transfer > 0).length,
   };
