@@ -57,13 +57,17 @@ export function parseMoney(value: unknown): number {
 
 const AMOUNT = /^(?:-?(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})(?:\p{Sc}|(?:р|руб|тг)\.?)?)?$/iu;
 
+/** What was typed or pasted, without the blanks between its digits. Messengers put invisible marks around a copied sum. */
+export function withoutBlanks(text: string): string {
+  return text.replace(/[\s\p{Cf}]/gu, "");
+}
+
 /**
  * Whether `parseMoney` would read the text as the person meant it; an empty text means 0. «5о00» and «5,000»
  * do not pass: they would be saved as 500 and 5.
  */
 export function isMoneyText(value: unknown): boolean {
-  // Messengers put invisible marks around a copied sum.
-  return AMOUNT.test(String(value ?? "").replace(/[\s\p{Cf}]/gu, ""));
+  return AMOUNT.test(withoutBlanks(String(value ?? "")));
 }
 
 /** The server refuses any larger sum. */

@@ -3,6 +3,7 @@ import type { Html } from "../../contracts/html";
 import type { RateConfig, RateValues } from "../../contracts/rates";
 import { html } from "../../lib/dom/html";
 import { STATUS_LABELS } from "../../lib/domain/levels";
+import { withoutBlanks } from "../../lib/domain/money";
 import type { Fields } from "../../lib/screen/form-fields";
 import { levelHtml } from "../../lib/screen/look/person";
 import "./rates.css";
@@ -79,8 +80,6 @@ function readPercent(fields: Fields, name: string, held: number): number {
 }
 
 /** The labels beside the fields write «50 000», so people do, too. */
-export const withoutBlanks = (text: string) => text.replace(/\s/g, "");
-
 function readBound(fields: Fields, name: string, sign: string): number {
   const text = withoutBlanks(fields.text(name));
   if (!/^\d+$/.test(text)) fields.refuse(`Границы должны быть целым числом (${sign})`, name);

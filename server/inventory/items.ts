@@ -1,6 +1,7 @@
 // How a row of the stock is found, changed and logged. No unit goes without a reason, and none on an outdated view.
 import type { InventoryItem, StockItemReply } from "../../contracts/inventory";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { withoutBlanks } from "../../lib/domain/money";
 import { asText, isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
@@ -79,7 +80,7 @@ export function demandNotCounted({ city, record }: InCity<Item>): void {
 /** As people type it: "18 000,50". Null for an empty one. */
 export function readPrice(value: unknown, label = "Цена"): number | null {
   if (value === null || value === undefined) return null;
-  const typed = typeof value === "string" ? value.replace(/\s/g, "").replace(",", ".") : value;
+  const typed = typeof value === "string" ? withoutBlanks(value).replace(",", ".") : value;
   if (typed === "") return null;
   const price = decimalOf(typed);
   if (price >= 0 && price <= DEAREST) return Math.round(price * 100) / 100;

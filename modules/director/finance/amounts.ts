@@ -1,10 +1,10 @@
 // Sums as they are typed on this view. Both readers answer NaN for a text that they refuse.
-import { isMoneyText } from "../../../lib/domain/money";
+import { isMoneyText, withoutBlanks } from "../../../lib/domain/money";
 
 export const NON_ZERO_AMOUNT = "Укажи ненулевую сумму. Минус означает возврат в кассу.";
 
 function compact(text: string): string {
-  return text.replace(/\s/g, "").replace(/[\u2010-\u2015\u2212\ufe58\ufe63\uff0d]/g, "-");
+  return withoutBlanks(text).replace(/[\u2010-\u2015\u2212\ufe58\ufe63\uff0d]/g, "-");
 }
 
 /** Whole roubles with one sign at most. Kopecks are refused, not rounded. */

@@ -9,6 +9,7 @@ const rowsOf = (...percents: string[]) => percents.map((pctWhole) => ({ key: "",
 
 test.each([
   [" +1\u202f500 ", 1500, 1500],
+  ["\u20681500\u2069", 1500, 1500],
   ["— 1500", -1500, -1500],
   ["−007", -7, -7],
   ["1 500,50 ₽", REFUSED, 1501],
