@@ -226,6 +226,15 @@ test("a duel against a city that was archived after its day had been closed can 
   expect([status, body.status]).toEqual([200, "settled"]);
 });
 
+test("nobody plays again against a city that was archived since: the duel would never end", async () => {
+  const { server, post, wait } = openArena();
+  const { id } = (await post("owner", "/api/work-day/city-duels", { ...CHALLENGE, stakeAmount: 500 })).body;
+  expect((await archiveCity(server, "primorsk")).status).toBe(200);
+  wait(24 * 60);
+  const again = await post("owner", "/api/work-day/duels/rematch", { duelId: id, kind: "city", activateDirect: true });
+  expect([again.status, again.body.code]).toEqual([409, "CITY_ARCHIVED"]);
+});
+
 test("a day that has passed but was left open takes no new duel: its takings are known", async () => {
   const { create, city } = openArena();
   dayOf(city(), "2026-07-15").closedWith = undefined;

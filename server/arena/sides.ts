@@ -1,6 +1,7 @@
 // Who may stand in a new duel. Every way of making one takes its sides from here.
 import { leaderOf } from "../cities/leaders";
 import { Refusal } from "../ground/http";
+import { demandInUse } from "../ground/rights";
 import type { City } from "../ground/world";
 import { hasEnded, peekDay } from "../workday/days";
 import { liveShifts } from "../workday/records";
@@ -22,6 +23,7 @@ export function photographerSide(city: City, date: string, employeeId: string): 
 }
 
 export function citySide(city: City, date: string): Side {
+  demandInUse(city);
   const leader = leaderOf(city);
   if (!leader) throw new Refusal(409, `${city.title}: руководитель города не назначен`, { code: "DUEL_NO_LEADER" });
   return {
