@@ -26,14 +26,16 @@ async function findEmployee(id: string, city: string): Promise<Record<string, un
   return employee;
 }
 
-/** Opens the card of an employee of any city; the shell stays in its own. */
+/** Opens the card of an employee of any city; the shell stays in its own. Over another screen it would come unasked. */
 async function openEmployeeById(target: { employeeId: unknown; city: unknown }): Promise<true> {
   const id = asText(target.employeeId).trim();
   const city = asText(target.city).trim();
   const actor = getActorKey();
+  const { route } = state;
   if (!id || !city || !actor) throw new Error("Не удалось определить сотрудника и город");
   const employee = await findEmployee(id, city);
 
+  if (state.route !== route) return true;
   if (getActorKey() !== actor) throw new Error("Аккаунт изменился. Откройте план заново");
   await globals.openEmployeeDialog({ ...employee, id, city });
   const dialog = document.querySelector<HTMLDialogElement>("#employeeDialog[open]");

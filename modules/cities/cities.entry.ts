@@ -242,7 +242,9 @@ export default defineEntry({
         return cities.data ? cities.refresh() : cities.load();
       },
       async openCityAutomation(key: string): Promise<void> {
+        const { route } = host.state;
         if (!cityOf(key)) await cities.load();
+        if (host.state.route !== route) return;
         const city = cityOf(key);
         if (city) await passport.open(city);
         else host.toast("Город не найден", "error");

@@ -150,7 +150,7 @@ export function createPassport(host: Host, acts: Acts) {
   bindActions(host, elements.cityAutomationDialog, {
     click: {
       async passport(action, control) {
-        const city = shown;
+        const [city, turn] = [shown, opening];
         if (!city) return;
         if (action === "verify") return verify(city, control);
         if (action === "archive") return acts.archive(city);
@@ -161,7 +161,7 @@ export function createPassport(host: Host, acts: Acts) {
         }
         // What an earlier check found is what the repeat is about to change.
         patch(elements.cityAutomationVerification, html``);
-        if (await acts.provision(city, control)) modal.close();
+        if ((await acts.provision(city, control)) && turn === opening) modal.close();
       },
     },
   });

@@ -110,8 +110,8 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
       host.toast(`Выплата проведена: ${money(amount)} · ${name || "—"}`, "success");
       return reload();
     },
-    failed({ message }) {
-      if (message === OTHER_AMOUNT || Object.values(OUTDATED).includes(message)) dialog.close();
+    failed({ message }, { isLate }) {
+      if (!isLate && (message === OTHER_AMOUNT || Object.values(OUTDATED).includes(message))) dialog.close();
       // Also after no answer: whoever gives up and opens the row anew must see the payout if it went through.
       void reload();
     },

@@ -106,6 +106,7 @@ export function createTemplates(board: Board) {
 
   async function edit(template?: ShiftTemplate): Promise<void> {
     const shown = template && (await withOwnEdits(template));
+    if (!modal.isOpen()) return;
     modal.close();
     editor.open(shown);
   }

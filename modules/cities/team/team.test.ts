@@ -60,6 +60,19 @@ test("who saves over a colleague's change is told, and keeps what was entered", 
   expect(await stored()).toEqual([]);
 });
 
+test("a template that comes late opens over no other screen", async () => {
+  const { server, open } = await mountScreen("summary", "owner");
+  const held = server.switches.hold({ path: "/api/city-provision/template" });
+  const opening = globals.openCityTemplate();
+  await held.hit;
+  await open("tasks");
+  held.off();
+  await opening;
+  expect(find<HTMLDialogElement>("#cityTemplateDialog").open).toBe(false);
+  await globals.openCityTemplate();
+  expect(find<HTMLDialogElement>("#cityTemplateDialog").open).toBe(true);
+});
+
 test("the template sends its people and its changed parts, and the cities are compared with it", async () => {
   const { server, toasts } = await openTeam();
   find("#cityTeamClose").click();

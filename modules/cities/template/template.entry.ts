@@ -45,7 +45,7 @@ export default defineEntry({
     const team = createTeamEditor(host, elements.cityTemplateTeam, { kind: "template" });
     let clean = "";
     let newBots = 0;
-    let isOpening = false;
+    let newestOpening = 0;
 
     const dialog = createFormDialog<Opening, { template: CityProvisionTemplate }>(host, elements.cityTemplateDialog, {
       fill({ template, members }) {
@@ -96,15 +96,16 @@ export default defineEntry({
 
     return {
       async openCityTemplate(): Promise<void> {
-        if (isOpening || !mayManageTeams(host)) return;
-        isOpening = true;
+        if (!mayManageTeams(host)) return;
+        const opening = ++newestOpening;
+        const isSameView = host.capture();
+        const isWanted = () => opening === newestOpening && isSameView();
         try {
           const template = await readTemplate(host);
-          dialog.open({ template, members: await namedMembers(host, template) });
+          const members = await namedMembers(host, template);
+          if (isWanted()) dialog.open({ template, members });
         } catch (error) {
-          host.toast(errorMessage(error, "Не удалось загрузить шаблон"), "error");
-        } finally {
-          isOpening = false;
+          if (isWanted()) host.toast(errorMessage(error, "Не удалось загрузить шаблон"), "error");
         }
       },
     };

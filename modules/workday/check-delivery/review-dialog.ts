@@ -69,7 +69,8 @@ export async function openCheckDeliveryPreview(eventId: number | string, city: s
   if (!Number.isSafeInteger(id) || id <= 0 || !city || !actor) return false;
   wireReviewDialog();
   const opening = ++newestOpening;
-  const isWanted = () => opening === newestOpening && actor === chatSessionKey(state);
+  const { route } = state;
+  const isWanted = () => opening === newestOpening && actor === chatSessionKey(state) && route === state.route;
   try {
     const review = await readReview(id, city);
     if (!isWanted()) return false;

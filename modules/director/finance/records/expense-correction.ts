@@ -68,8 +68,8 @@ export function createExpenseCorrection(finance: Finance) {
       host.toast(correctedText(old, asNumber(asRecord(item).amount, body.amount)));
       return finance.reread();
     },
-    failed(failure) {
-      finance.showPresent(failure, dialog.close);
+    failed(failure, { isLate }) {
+      finance.showPresent(failure, () => isLate || dialog.close());
     },
   });
 

@@ -72,8 +72,8 @@ export function createPaymentCorrection(finance: Finance) {
       );
       return finance.reread();
     },
-    failed(failure) {
-      finance.showPresent(failure, dialog.close);
+    failed(failure, { isLate }) {
+      finance.showPresent(failure, () => isLate || dialog.close());
     },
   });
 

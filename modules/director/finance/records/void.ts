@@ -107,8 +107,8 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
       if (!(await finance.reread()) && subject.isSameMonth())
         host.toast("Отмена подтверждена, но данные не обновились. Обновите экран.", "error");
     },
-    failed(failure) {
-      finance.showPresent(failure, dialog.close);
+    failed(failure, { isLate }) {
+      finance.showPresent(failure, () => isLate || dialog.close());
     },
   });
 
