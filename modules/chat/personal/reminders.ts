@@ -39,15 +39,17 @@ function remind(view: ChatView, message: ChatMessage): void {
       return view.dialog.repaint();
     }
     const reminder: ChatReminder = { id, roomId, messageId, dueAt: due.toISOString(), status: "pending" };
+    const isShown = view.dialog.capture();
     try {
       await workspace.change(
         editReminders((reminders) => [...reminders.filter((known) => known.messageId !== messageId), reminder]),
       );
-      view.dialog.close();
+      if (isShown()) view.dialog.close();
       view.notice(`Напомню ${securityWhen(reminder.dueAt)}`);
     } catch (error) {
       failure = errorMessage(error);
-      view.dialog.repaint();
+      if (isShown()) view.dialog.repaint();
+      else view.notice(failure, true);
     }
   }
 

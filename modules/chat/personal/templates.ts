@@ -31,8 +31,9 @@ export function createTemplates(composer: Composer): ComposerAddition {
 
   async function open(): Promise<void> {
     const before = { place: composer.place(), text: written() };
+    const isClear = view.dialog.capture();
     await workspace.load(true);
-    if (!view.signal.aborted && isSamePlace(before.place, composer.place())) showList(before);
+    if (!view.signal.aborted && isClear() && isSamePlace(before.place, composer.place())) showList(before);
   }
 
   function showList(before: Before): void {

@@ -5,14 +5,20 @@ import { ROLE_LABELS } from "../../../lib/domain/account-roles";
 import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
 
-/** Opens the one room of the two, and makes it where there is none. */
+let newestRequest = 0;
+
+/**
+ * Opens the one room of the two, and makes it where there is none. Whoever has gone on to another room meanwhile, or asked
+ * for somebody else, stays there.
+ */
 export async function openDirect(view: ChatView, peerId: string): Promise<boolean> {
   const { chat, signal } = view;
   if (peerId === chat.actor.id || chat.isReadOnly()) return false;
+  const [request, stay] = [++newestRequest, view.stay()];
   const { room } = await chat.request<ChatRoomReply>("/direct", { peerId });
   if (signal.aborted) return false;
   chat.rooms.put(room);
-  return view.open(room.id);
+  return request === newestRequest && view.stay() === stay && view.open(room.id);
 }
 
 function roleHtml({ role, cityTitle }: ChatActor): Html | false {

@@ -110,6 +110,20 @@ test("the search finds people without a room; a tap begins the conversation, and
   expect([heading(), server.switches.requests(members).length]).toEqual(["Вера Зимина", 1]);
 });
 
+test("a conversation that opens late leaves the next dialog open", async () => {
+  const { server } = await openTeamRoom();
+  const held = server.switches.holdReply({ method: "POST", path: `${API}/direct` });
+  find("[data-act=directory]").click();
+  await vi.waitFor(() => find(".tq-dialog [data-dm='e:101']").click());
+  await held.hit;
+  find("[data-new-group]").click();
+  await userEvent.fill(find("[data-group-title]"), "Парк");
+  held.off();
+  await vi.waitFor(() => expect(heading()).toBe("Анна Ветрова"));
+  await userEvent.type(find("[data-group-title]"), " отдыха");
+  expect(find<HTMLInputElement>("[data-group-title]").value).toBe("Парк отдыха");
+});
+
 test("whoever only reads gets no control that writes, and nothing is sent", async () => {
   const { server } = await openTeamRoom("observer");
   expect(document.querySelectorAll("[data-act=directory], [data-compose-text]")).toHaveLength(0);

@@ -23,9 +23,10 @@ export function showPeople(view: ChatView, groups: Groups): void {
   }
 
   async function write(peerId: string): Promise<void> {
+    const isShown = view.dialog.capture();
     try {
       await openDirect(view, peerId);
-      view.dialog.close();
+      if (isShown()) view.dialog.close();
     } catch (error) {
       failure = errorMessage(error);
       view.dialog.repaint();

@@ -1,3 +1,4 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -23,6 +24,8 @@ export interface ChatDialog {
   show(page: DialogPage): HTMLDialogElement;
   repaint(): void;
   close(): void;
+  /** Taken before a wait: true while the same page is shown, or still none. */
+  capture(): StillCurrent;
 }
 
 export function createDialog({ host }: OpenChat, element: HTMLDialogElement, signal: AbortSignal): ChatDialog {
@@ -69,5 +72,9 @@ export function createDialog({ host }: OpenChat, element: HTMLDialogElement, sig
     },
     repaint,
     close: () => element.open && modal.close(),
+    capture() {
+      const shown = page;
+      return () => page === shown;
+    },
   };
 }

@@ -105,7 +105,9 @@ export function createMore(composer: Composer): ComposerAddition {
       }
       const mentionActorIds = draft().mentions.map(({ id }) => id);
       const body = { body: text, sendAt: moment.toISOString(), mentionActorIds, expectedActorId: chat.actor.id };
+      const isShown = view.dialog.capture();
       const outcome = await command.send({ path: CHAT_API + path, body, control, about: cancelled });
+      if (isFailed(outcome) && !isShown()) return view.notice(outcome.message, true);
       if (isFailed(outcome)) {
         failure = outcome.message;
         view.dialog.repaint();
@@ -115,7 +117,7 @@ export function createMore(composer: Composer): ComposerAddition {
       if (outcome.kind !== "accepted") return;
       if (chat.drafts.of(place ?? { roomId }).body.trim() === text)
         chat.drafts.change({ roomId }, { body: "", mentions: [] });
-      view.dialog.close();
+      if (isShown()) view.dialog.close();
       view.notice(`Сообщение уйдёт ${securityWhen(moment.toISOString())}`);
     }
 
@@ -175,8 +177,9 @@ export function createMore(composer: Composer): ComposerAddition {
         click: {
           async resume(key) {
             const entry = recovery.stopped().find(({ payload }) => payload.clientKey === key);
+            const isShown = view.dialog.capture();
             if (entry) await recovery.resume(entry);
-            view.dialog.close();
+            if (isShown()) view.dialog.close();
           },
         },
       },
