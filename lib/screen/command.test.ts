@@ -65,6 +65,25 @@ test("what is made one at a time keeps its key when its values are corrected aft
   expect([correction.body.clientKey === first, (await lostKey(command, next, 600)) === first]).toEqual([true, false]);
 });
 
+test("what was made without an answer and then deleted is made anew, not taken for a repeat", async () => {
+  const { host, next } = heldHost();
+  const command = createCommand(host, TEXTS);
+  const first = await lostKey(command, next, 500);
+  const deleting = createCommand(host, TEXTS).send({ path: "/api/payouts/12", method: "DELETE" });
+  (await next()).answer({ ok: true });
+  await deleting;
+  const sending = command.send(payout(500));
+  const replies = [12, 13].map((id) => ({ ok: true, payout: { id } }));
+  const keys = [];
+  for (const reply of replies) {
+    const request = await next();
+    keys.push(request.body.clientKey);
+    request.answer(reply);
+  }
+  expect(await sending).toMatchObject({ kind: "accepted", reply: replies[1] });
+  expect(keys.map((key) => key === first)).toEqual([true, false]);
+});
+
 test("a second press does nothing; other values wait their turn, other records do not", async () => {
   const { host, requests, next } = heldHost();
   const command = createCommand(host, TEXTS);

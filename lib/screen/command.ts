@@ -68,6 +68,21 @@ interface Flight {
   outcome: Promise<Settled>;
 }
 
+/** The paths of the records that this page has deleted, the latest last. */
+const deleted: string[] = [];
+const DELETION = /\/(delete|revoke)$/;
+
+function noteDeletion({ path, method }: Write): void {
+  const [address = ""] = path.split("?");
+  if (method === "DELETE" || DELETION.test(address)) deleted.push(address.replace(DELETION, ""));
+}
+
+/** A repeated key brings the first reply again, whatever has become of its record since. */
+function namesDeleted({ path }: Write, reply: Reply, since: number): boolean {
+  const ids = [reply, ...Object.values(reply)].map((part) => asText(asRecord(part).id));
+  return ids.some((id) => deleted.includes(`${path}/${encodeURIComponent(id)}`, since));
+}
+
 function withoutResponse(kind: Failed["kind"], key: string, message: string): Failed {
   return { kind, key, message, status: 0, code: "", reply: {} };
 }
@@ -77,6 +92,8 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
   const keys = createIntentKeys(options);
   /** By slot, the last write in its line. */
   const flights = new Map<string, Flight>();
+  /** By the key of a write that got no answer, how much had been deleted by then. */
+  const lost = new Map<string, number>();
 
   /** An enqueue that throws has stored nothing. One that finds the write already waiting answers with that one's key. */
   async function queue(key: string, enqueue: () => Promise<unknown>): Promise<Settled> {
@@ -124,8 +141,14 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     if (before) await before.outcome;
     const key = write.key ?? keys.keyFor(slot, fingerprint);
     const outcome = await deliver(write, key);
-    if (outcome.kind !== "unanswered") keys.release(slot, key);
-    return outcome;
+    if (outcome.kind === "unanswered") lost.set(key, lost.get(key) ?? deleted.length);
+    else keys.release(slot, key);
+    if (outcome.kind !== "accepted") return outcome;
+    noteDeletion(write);
+    // Made, lost, deleted and made again: the server takes the last for the first, and nothing would be there.
+    const since = write.key ? undefined : lost.get(key);
+    const isGone = since !== undefined && namesDeleted(write, outcome.reply, since);
+    return isGone ? settle(write, slot, fingerprint) : outcome;
   }
 
   async function send(write: Write): Promise<Outcome> {
