@@ -2,11 +2,13 @@
 import { canonicalJson } from "../canonical-json";
 import { newClientKey } from "../net/client-key";
 import { asNumber, asRecord, asText, parseJson } from "../parse";
-import { readSession, writeSession } from "../storage";
+import { readSession, readStored, writeSession, writeStored } from "../storage";
 
 export interface KeyOptions {
   /** A session-storage key under which unsettled keys outlive a reload. It holds digests, never what was typed. */
   keepAs?: string;
+  /** In local storage instead. A phone that ends an installed app ends its session, and what was typed comes back. */
+  keepOnDevice?: boolean;
   /** After this time the same content is a new intent: a second customer's equal sum, say. A day by default. */
   keyLifeMs?: number;
   /**
@@ -44,15 +46,16 @@ function parseIntent(value: unknown): Intent {
 }
 
 /** A slot is one thing that is written to. It remembers its newest intent only: after A, B, the next A is new. */
-export function createIntentKeys({ keepAs, keyLifeMs = DAY_MS, isOneRecord }: KeyOptions) {
+export function createIntentKeys({ keepAs, keepOnDevice, keyLifeMs = DAY_MS, isOneRecord }: KeyOptions) {
   const intents = new Map<string, Intent>();
-  const stored = () => (keepAs ? asRecord(parseJson(readSession(keepAs))) : {});
+  const [read, write] = keepOnDevice ? [readStored, writeStored] : [readSession, writeSession];
+  const stored = () => (keepAs ? asRecord(parseJson(read(keepAs))) : {});
   const intentOf = (slot: string) => intents.get(slot) ?? parseIntent(stored()[slot]);
 
   function remember(slot: string, intent: Intent | undefined): void {
     if (intent) intents.set(slot, intent);
     else intents.delete(slot);
-    if (keepAs) writeSession(keepAs, JSON.stringify({ ...stored(), [slot]: intent }));
+    if (keepAs) write(keepAs, JSON.stringify({ ...stored(), [slot]: intent }));
   }
 
   return {

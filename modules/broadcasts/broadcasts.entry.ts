@@ -97,7 +97,11 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   let taken: string | undefined;
   let poll: ReturnType<typeof setInterval> | undefined;
 
-  const command = createCommand(host, { failure: "Не удалось сохранить рассылку", keepAs: "tarkel:broadcast" });
+  const command = createCommand(host, {
+    failure: "Не удалось сохранить рассылку",
+    keepAs: "tarkel:broadcast",
+    keepOnDevice: true,
+  });
   const sent = createSentMessages(host, elements.brList, elements.brNotice);
   const modal = createModal(host, dialog, { closed: () => clearInterval(poll) });
 

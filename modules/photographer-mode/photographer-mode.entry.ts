@@ -45,7 +45,10 @@ function createQuickCheck(host: Host): () => void {
   const money = (amount: number, city = photogCity.value) => globals.formatCityMoney(amount, city);
   const punch = createCommand(
     { state: host.state, transport: server },
-    { failure: "Ошибка", keyField: "client_key", keyLifeMs: RETRY_KEY_LIFE_MS, keepAs: "tarkel:own-check" },
+    {
+      ...{ failure: "Ошибка", keyField: "client_key" },
+      ...{ keyLifeMs: RETRY_KEY_LIFE_MS, keepAs: "tarkel:own-check", keepOnDevice: true },
+    },
   );
   let shift = NO_SHIFT;
   let newestRead = 0;

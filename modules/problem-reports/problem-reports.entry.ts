@@ -33,6 +33,7 @@ export default defineEntry({
       failure: "Не удалось отправить",
       limitMs: UPLOAD_LIMIT_MS,
       keepAs: "tarkel:problem-report",
+      keepOnDevice: true,
       // After a lost page it comes back without its screenshots, and mostly from another place.
       isOneRecord: true,
     });

@@ -61,6 +61,8 @@ test("a report whose page was lost before the answer comes back, and sent again 
   find("#bugReportSubmit").click();
   await lost.hit;
   lost.off();
+  // The phone has ended the installed app.
+  sessionStorage.clear();
   const { toasts } = await mountScreen("problem-reports", "photographer", { server });
   globals.openBugReport();
   expect(find<HTMLTextAreaElement>("#bugReportText").value).toBe("Не считает чеки");

@@ -34,7 +34,7 @@ interface Desk {
 export function createSubmissions(academy: Academy, desk: Desk) {
   const { state, host } = academy;
   // The key outlives a reload: what was sent without an answer brings the first answer when it is sent again.
-  const command = createCommand(host, { failure: "Ошибка", keepAs: "tarkel:academy-test" });
+  const command = createCommand(host, { failure: "Ошибка", keepAs: "tarkel:academy-test", keepOnDevice: true });
   let isBusy = false;
 
   /** A device that cannot keep the answers does not stop them from being judged. It is said once. */

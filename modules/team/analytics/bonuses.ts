@@ -29,6 +29,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
   const proposal = createCommand(host, {
     failure: "Не удалось предложить бонус",
     keepAs: "tarkel:bonus-proposal",
+    keepOnDevice: true,
     isOneRecord: true,
   });
   const decision = createCommand(host, { failure: "Не удалось" });

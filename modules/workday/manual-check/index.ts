@@ -36,7 +36,7 @@ interface ManualCheck {
 
 function create(context: WorkdayContext) {
   // A phone may end the page before the person has pressed again.
-  const keys = createIntentKeys({ keepAs: "tarkel:manual-check", keyLifeMs: KEY_LIFETIME_MS });
+  const keys = createIntentKeys({ keepAs: "tarkel:manual-check", keepOnDevice: true, keyLifeMs: KEY_LIFETIME_MS });
   let submission: { ownsForm: StillCurrent } | undefined;
   let modal: Modal | undefined;
 
