@@ -44,7 +44,11 @@ export default defineEntry({
       failure: "Не удалось загрузить каталог",
     });
     const loadAddonProducts = () => Promise.all([catalogue.reload(), histories.reload()]);
-    const { openAddonProductEditor, setAddonProductPhoto } = createEditor(host, loadAddonProducts);
+    const { openAddonProductEditor, setAddonProductPhoto } = createEditor(
+      host,
+      loadAddonProducts,
+      () => catalogue.data?.items ?? [],
+    );
     const productOf = (id: string) => catalogue.data?.items.find((item) => item.id === id);
 
     function renderAddonProducts(): void {

@@ -58,6 +58,24 @@ test("a new instant photo: mistyped sums are refused, and a failed photo does no
   expect(added[0]?.image_url).not.toBe("");
 });
 
+test("a new product changed after its reply was lost is corrected by the press after the refusal", async () => {
+  const { server, toasts, items } = await openCatalogue();
+  await press("Новый товар");
+  await type("Название", "Наклейка");
+  await type("Себестоимость, ₽", "50");
+  await type("Рекомендованная цена, ₽", "300");
+  await type("Предупреждать ниже, ₽", "200");
+  server.switches.dropReply({ method: "POST", path: "/api/addon-products", times: 1 });
+  await press("Сохранить товар");
+  await expect.poll(problem).toBeTruthy();
+  await type("Рекомендованная цена, ₽", "350");
+  await press("Сохранить товар");
+  await expect.poll(problem).toContain("уже записана с другими данными");
+  await press("Сохранить товар");
+  await expect.poll(() => toasts.at(-1)).toBe("Товар добавлен");
+  expect((await items()).slice(4)).toMatchObject([{ name: "Наклейка", recommended_price_minor: 35_000 }]);
+});
+
 test("a card that was changed elsewhere is not overwritten; opened anew it saves, and the history tells", async () => {
   const { owner, toasts, items } = await openCatalogue();
   await press("Редактировать товар");

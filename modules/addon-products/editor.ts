@@ -7,6 +7,7 @@ import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { termsBy } from "../../lib/domain/addon-catalogue";
+import { arrivedSince } from "../../lib/domain/arrived";
 import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { newClientKey } from "../../lib/net/client-key";
 import { asRecord } from "../../lib/parse";
@@ -30,6 +31,10 @@ interface Opening {
   isNew: boolean;
   /** Of its creation: changed after a lost reply, it must not become a second product. */
   key: string;
+  /** The ids that were there when it was opened. */
+  known: readonly string[];
+  /** Under which name it was first sent without an answer. */
+  lostName?: string;
   cities: readonly AddonCatalogCity[];
   /** The photo that waits for the save, as a data URL. */
   photo?: Promise<string | undefined>;
@@ -65,7 +70,7 @@ function economyHtml(fields: Fields): Html {
     <p class="note">Расчёт по рекомендованной цене</p>`;
 }
 
-export function createEditor(host: Host, reload: () => Promise<unknown>) {
+export function createEditor(host: Host, reload: () => Promise<unknown>, products: () => readonly CatalogueProduct[]) {
   const { addonProductForm: element, ...elements } = findElements({
     addonProductForm: "form",
     addonProductNewBtn: "button",
@@ -120,6 +125,12 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
     const saved = await (product
       ? save.send({ path: productPath(product.id), method: "PATCH", body: { ...body, revision: product.revision } })
       : save.send({ path: "/api/addon-products", body, key: opening.key }));
+    if (saved.kind === "unanswered" && !product) opening.lostName ??= body.name;
+    if (saved.kind === "conflict" && !product) {
+      // It has arrived as it was first sent, so the next press corrects it.
+      await reload();
+      opening.product = arrivedSince(opening.known, products(), opening.lostName);
+    }
     if (saved.kind !== "accepted") return saved;
     opening.product = parseProduct(asRecord(saved.reply.item));
     if (opening === current) elements.addonProductCategory.disabled = true;
@@ -187,7 +198,8 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
   }
 
   function openAddonProductEditor(cities: readonly AddonCatalogCity[], product?: CatalogueProduct): void {
-    show({ product, isNew: !product, key: newClientKey(), cities });
+    const known = products().map(({ id }) => id);
+    show({ product, isNew: !product, key: newClientKey(), known, cities });
     element.scrollIntoView({ behavior: "smooth", block: "start" });
     elements.addonProductName.focus({ preventScroll: true });
   }

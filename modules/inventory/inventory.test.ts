@@ -137,6 +137,20 @@ test("a new position whose reply was lost is there once", async () => {
   expect(await stock.only(BAG)).toMatchObject({ qty: 2, price: 1500.5 });
 });
 
+test("a new position changed after its reply was lost is corrected by the press after the refusal", async () => {
+  const { server, stock, toasts } = await openCard();
+  const problem = () => textOf("#inventoryForm [data-form-problem]");
+  click("[data-inb-add]");
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  type("#inventoryForm", { name: BAG, qty: "2", comment: "В сейфе" });
+  await expect.poll(problem).not.toBe("");
+  type("#inventoryForm", { qty: "3", comment: "" });
+  await expect.poll(problem).toContain("уже записана с другими данными");
+  type("#inventoryForm", {});
+  await expect.poll(() => toasts.join()).toContain("Позиция сохранена");
+  expect(await stock.only(BAG)).toMatchObject({ qty: 3, comment: "" });
+});
+
 test("what lost its answer with the network and is pressed again without it is not refused later, nor what follows", async () => {
   const { server, stock, item, id, toasts, setOnline } = await openCard();
   const isFree = () => expect.poll(() => at(card(id))?.className).not.toContain("is-busy");

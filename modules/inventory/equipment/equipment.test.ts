@@ -74,6 +74,21 @@ test("a new unit whose reply was lost is there once; an edit leaves a colleague'
   await expect.poll(now).toMatchObject({ note: "Без рассеивателя", serial: "НОВЫЙ-1", cost: unit.cost });
 });
 
+test("a new unit changed after its reply was lost is corrected by the press after the refusal", async () => {
+  const { server, units, toasts } = await openUnits();
+  const problem = () => textOf("#equipmentForm [data-form-problem]");
+  click("[data-inb-addequip]");
+  server.switches.dropReply({ method: "POST", path: "/api/equipment", times: 1 });
+  type("#equipmentForm", { name: "Вспышка Godx", kind: "flash" });
+  await expect.poll(problem).not.toBe("");
+  type("#equipmentForm", { name: "Вспышка Godox" });
+  await expect.poll(problem).toContain("уже записана с другими данными");
+  type("#equipmentForm", {});
+  await expect.poll(() => toasts.join()).toContain("Единица сохранена");
+  const added = (await units()).filter(({ name }) => name.startsWith("Вспышка God"));
+  expect(added).toMatchObject([{ name: "Вспышка Godox", kind: "flash" }]);
+});
+
 test("a new unit changed after its reply was lost is no second one, and the next equal one is", async () => {
   const { server, units, toasts } = await openUnits();
   const added = async () => (await units()).filter(({ name }) => name === "Вспышка Godox").length;

@@ -4,6 +4,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { arrivedSince } from "../../../lib/domain/arrived";
 import { EQUIP_KINDS, EQUIP_STATUSES } from "../../../lib/domain/stock-tables";
 import { newClientKey } from "../../../lib/net/client-key";
 import { createCommand } from "../../../lib/screen/command";
@@ -21,6 +22,10 @@ interface Subject {
   opened?: InventoryUnit;
   /** What the save stands on: after a conflict, the colleague's version. */
   unit?: InventoryUnit;
+  /** The ids that were there when it was opened. */
+  known: readonly string[];
+  /** Under which name a new unit was first sent without an answer. */
+  lostName?: string;
 }
 
 const NEW = { name: "", kind: "camera", serial: "", cost: 0, status: "in_stock", note: "" };
@@ -75,16 +80,24 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
     },
     success: "Единица сохранена",
     done: () => inventory.reload(),
-    async failed({ kind }, { isLate }) {
+    async failed({ kind }, { isLate, values }) {
       const { subject } = dialog;
-      if (kind !== "conflict" || !subject?.unit || !(await inventory.reload()) || isLate) return;
-      const newest = equipment.data?.items.find(({ id }) => id === subject.unit?.id);
+      if (!subject || isLate) return;
+      if (kind === "unanswered" && !subject.unit) dialog.adopt({ lostName: values.name, ...subject });
+      if (kind !== "conflict" || !(await inventory.reload()) || dialog.subject !== subject) return;
+      const items = equipment.data?.items ?? [];
+      const newest = items.find(({ id }) => id === subject.unit?.id);
       if (newest) dialog.adopt({ ...subject, unit: newest });
+      if (subject.unit) return;
+      // It has arrived as it was first sent, so the next press corrects it.
+      const unit = arrivedSince(subject.known, items, subject.lostName);
+      if (unit) dialog.adopt({ ...subject, key: undefined, opened: unit, unit });
     },
   });
 
   return (unit) => {
-    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), opened: unit, unit });
+    const known = equipment.data?.items.map(({ id }) => id) ?? [];
+    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), opened: unit, unit, known });
     fieldOf(elements.equipmentForm, "name").focus();
   };
 }

@@ -4,6 +4,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { arrivedSince } from "../../../lib/domain/arrived";
 import { INV_CATEGORIES, INV_STATUSES } from "../../../lib/domain/stock-tables";
 import { newClientKey } from "../../../lib/net/client-key";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -30,6 +31,10 @@ interface Subject {
   opened?: StockRow;
   /** What the save stands on: after a conflict, the colleague's version. */
   row?: StockRow;
+  /** The ids that were there when it was opened. */
+  known: readonly string[];
+  /** Under which name a new row was first sent without an answer. */
+  lostName?: string;
 }
 
 const NEW: Typed = { name: "", category: "camera", qty: "1", status: "working", comment: "", price: null };
@@ -112,17 +117,24 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       else host.toast("Позиция сохранена", "success");
       return inventory.reload();
     },
-    async failed({ kind }, { isLate }) {
+    async failed({ kind }, { isLate, values }) {
       const { subject } = dialog;
       const isRead = inventory.reload();
-      if (kind !== "conflict" || !subject?.row || !(await isRead) || isLate) return;
-      const newest = inventory.find(subject.row.id);
+      if (!subject || isLate) return;
+      if (kind === "unanswered" && !subject.row) dialog.adopt({ lostName: values.name, ...subject });
+      if (kind !== "conflict" || !(await isRead) || dialog.subject !== subject) return;
+      const newest = subject.row && inventory.find(subject.row.id);
       if (newest) dialog.adopt({ ...subject, row: newest });
+      if (subject.row) return;
+      // It has arrived as it was first sent, so the next press corrects it.
+      const row = arrivedSince(subject.known, inventory.rows(), subject.lostName);
+      if (row) dialog.adopt({ ...subject, key: undefined, opened: row, row });
     },
   });
 
   return (row) => {
-    dialog.open({ city: host.city.code(), key: row ? undefined : newClientKey(), opened: row, row });
+    const known = inventory.rows().map(({ id }) => id);
+    dialog.open({ city: host.city.code(), key: row ? undefined : newClientKey(), opened: row, row, known });
     fieldOf(elements.inventoryForm, "name").focus();
   };
 }
