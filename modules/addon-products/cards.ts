@@ -69,9 +69,9 @@ function addonProductCardHtml(item: CatalogueProduct, history: Html | undefined)
 
 export function summaryHtml(summary: AddonCatalogue["summary"] | undefined): Html {
   return stripHtml([
-    { caption: "Активных", figure: summary?.active ?? 0, note: "товаров в каталоге" },
-    { caption: "Моментальные фото", figure: summary?.instant_photos ?? 0, note: "вариантов" },
-    { caption: "Городов подключено", figure: summary?.enabled_cities ?? 0, note: "к моментальным фото" },
+    { caption: "Активных", figure: summary?.active ?? "—", note: "товаров в каталоге" },
+    { caption: "Моментальные фото", figure: summary?.instant_photos ?? "—", note: "вариантов" },
+    { caption: "Городов подключено", figure: summary?.enabled_cities ?? "—", note: "к моментальным фото" },
   ]);
 }
 

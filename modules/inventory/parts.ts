@@ -18,7 +18,7 @@ export function createParts(inventory: Inventory, presentation: Presentation) {
   const equipment = createEquipment(inventory);
   const detail = createDetail(inventory, stock, equipment);
   registerInventoryRail(() => ({
-    inventory: inventory.rows(),
+    inventory: inventory.stock.data && inventory.rows(),
     equipment: inventory.equipment.data?.items,
     equipTotals: inventory.equipment.data?.totals,
   }));

@@ -1,3 +1,4 @@
+import type { Html } from "../../contracts/html";
 import type { RailBlock } from "../../contracts/layout";
 import type { EquipmentUnit, StockItem } from "../../contracts/rail-data";
 import { html, typed } from "../../lib/dom/html";
@@ -57,7 +58,8 @@ function repair(data: InventoryData) {
   ]);
 }
 
-function runningLow({ inventory = [] }: InventoryData) {
+function runningLow({ inventory }: InventoryData) {
+  if (!inventory) return html``;
   const low = inventory.filter(lowStock);
   if (!low.length) return emptyBlock("Мало рабочих", inventory.length ? "Запасы в норме" : "Нет расходников");
   const row = ({ name = "", category = "", qty }: StockItem): Row => [
@@ -77,13 +79,18 @@ function value(data: InventoryData) {
   ]);
 }
 
+/** Blank until the units are read: "all in order" would be a guess. */
+function ofUnits(render: (data: InventoryData) => Html): (data: InventoryData) => Html {
+  return (data) => (data.equipment ? render(data) : html``);
+}
+
 export const INVENTORY_BLOCKS: readonly RailBlock<InventoryData>[] = [
-  { key: "status", title: "Парк по статусам", render: byStatus },
-  { key: "kinds", title: "По типам", render: byKind },
-  { key: "issued", title: "На руках", render: issued },
-  { key: "repair", title: "Ремонт / списание", render: repair },
+  { key: "status", title: "Парк по статусам", render: ofUnits(byStatus) },
+  { key: "kinds", title: "По типам", render: ofUnits(byKind) },
+  { key: "issued", title: "На руках", render: ofUnits(issued) },
+  { key: "repair", title: "Ремонт / списание", render: ofUnits(repair) },
   { key: "low", title: "Низкий остаток", render: runningLow },
-  { key: "value", title: "Стоимость парка", render: value },
+  { key: "value", title: "Стоимость парка", render: ofUnits(value) },
 ];
 
 export function registerInventoryRail(getData: () => InventoryData): void {

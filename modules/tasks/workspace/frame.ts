@@ -73,11 +73,12 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
 
   function filtersHtml(): Html | undefined {
     if (view.mode === "recurring") return undefined;
-    const counts = countsOf(workspace.scoped() ?? [], todayIso());
+    const scoped = workspace.scoped();
+    const counts = scoped && countsOf(scoped, todayIso());
     const queues = (["my_day", "attention", "all"] as const).map((value) => ({
       value,
       label: QUEUE_LABELS[value],
-      count: counts[value],
+      count: counts?.[value],
     }));
     return html`${segmentsHtml({ label: "Очередь", mark: "data-tbx-queue", chosen: view.filter, choices: queues })}
       <input class="input list-search" type="search" placeholder="Поиск по задачам" aria-label="Поиск по задачам" value="${view.q}" data-tbx-search>
@@ -85,7 +86,9 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
   }
 
   function resultText(): string {
-    if (view.mode === "recurring") return `${rules.count()} регулярных правил`;
+    const known = view.mode === "recurring" ? rules.read.data : workspace.scoped();
+    if (!known) return "";
+    if (view.mode === "recurring") return `${known.length} регулярных правил`;
     const count = workspace.queued().length;
     return view.mode === "team"
       ? `${count} задач в нагрузке команды`

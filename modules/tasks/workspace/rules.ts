@@ -155,5 +155,5 @@ export function createRules(workspace: Workspace) {
       ${read.data.length ? read.data.map(rowHtml) : emptyHtml(empty)}`;
   }
 
-  return { read, html: listHtml, count: () => read.data?.length ?? 0 };
+  return { read, html: listHtml };
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
+import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { tasksOf } from "../core";
 import { parseTask } from "../core/parse";
@@ -204,6 +205,19 @@ test("a run of reminders that the device's storage has stopped can be begun agai
   await vi.waitFor(() => expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull());
   remind();
   await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 1"));
+});
+
+test("counters that are not known yet say nothing", async () => {
+  const server = startInProcess();
+  const held = server.switches.hold({ path: /^\/api\/tasks/ });
+  await mountScreen("tasks", "manager", { server, settled: false });
+  await held.hit;
+  find("[data-tbx-queue=all]").click();
+  expect([textOf("[data-tbx-queue=all]"), textOf(".board-foot [role=status]")]).toEqual(["Все", ""]);
+  find("[data-tbx-mode=recurring]").click();
+  expect(textOf(".board-foot [role=status]")).toBe("");
+  held.off();
+  await vi.waitFor(() => expect(textOf(".board-foot [role=status]")).toBe("2 регулярных правил"));
 });
 
 test("a count is that of its queue, and a jump shows the task whatever hid it", async () => {
