@@ -50,6 +50,13 @@ export function createQuickLinks({ host }: Drive): Part {
     patch(docsQuickLinks, look ? panelHtml(look) : html``);
   }
 
+  /** After a first read that failed, the panel comes with the screen's next paint. A refusal would only be repeated. */
+  function paintWithScreen(): void {
+    const { failure } = links.status;
+    if (!links.data && failure && (failure.status === 0 || failure.status >= 500)) void links.load();
+    paint();
+  }
+
   async function put(body: object, success: string): Promise<void> {
     const outcome = await save.send({ path: PATH, method: "PUT", body });
     if (isFailed(outcome)) return host.toast(outcome.message, "error");
@@ -146,5 +153,5 @@ export function createQuickLinks({ host }: Drive): Part {
     },
   });
 
-  return { open: (visit) => links.load(visit), paint };
+  return { open: (visit) => links.load(visit), paint: paintWithScreen };
 }

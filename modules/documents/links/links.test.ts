@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { QuickLinksRecord } from "../../../contracts/documents";
+import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { find } from "../../../tests/support/on-page";
 
@@ -54,4 +55,16 @@ test("a city's link that the owner has set can be shared by its manager, who can
     "ВКонтакте: https://vk.example/new",
     "Сайт: https://tarkel.example/",
   ]);
+});
+
+test("links that could not be read come with the screen's next paint", async () => {
+  const server = startInProcess();
+  const broken = server.switches.refuse({ path: "/api/quick-links" }, 503);
+  await mountScreen("documents", "manager", { server });
+  await broken.hit;
+  broken.off();
+  await vi.waitFor(() => {
+    find("[data-docs-category]").click();
+    find("#qlinksPanel");
+  });
 });
