@@ -27,7 +27,7 @@ import {
   newPhoto,
   partOfGallery,
 } from "./records";
-import { galleriesOf, ownGalleries } from "./store";
+import { galleriesOf, ownGalleries, removeOwn } from "./store";
 import { galleryReview, galleryRow } from "./views";
 
 const MISSING = "Галерея не найдена";
@@ -149,8 +149,7 @@ export const cabinetRoutes = [
   write("DELETE /api/my/galleries/:id", {
     ...ownWrite,
     apply(call, found) {
-      const galleries = galleriesOf(found.city);
-      galleries.splice(galleries.indexOf(found.record), 1);
+      removeOwn(found);
       galleryTrail.removed(call, found, { action: "gallery.delete" });
       return { ok: true };
     },

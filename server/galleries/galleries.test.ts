@@ -1,6 +1,7 @@
 import { unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { GalleryListReply } from "../../contracts/galleries";
+import type { RosterEmployee } from "../../contracts/team";
 import { toBase64 } from "../ground/bytes";
 import { startInProcess } from "../in-process";
 import { pictureSize } from "./picture-size";
@@ -74,6 +75,21 @@ test("a colleague finds nothing of a gallery, and a manager only reads it", asyn
   expect(await (await server.connect("photographer")(`${path}/selected.csv`)).text()).toBe(
     "Файл\r\nIMG_4210.png\r\nIMG_4211.png\r\n",
   );
+});
+
+test("whoever moves to another city keeps the galleries that their clients have links to", async () => {
+  const { server, fresh, own } = open();
+  const owner = server.api("owner");
+  const listed = async () => (await own.get<GalleryListReply>("/api/my/galleries")).body.galleries.map(({ id }) => id);
+  const before = await listed();
+  const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+  const card = employees.find(({ id }) => id === fresh.employeeId);
+  expect((await owner.post("/api/employees", { ...card, city: "primorsk" })).status).toBe(200);
+  expect(await listed()).toEqual(before);
+  const photos = [photoOf(seededPicture(2).content)];
+  expect((await own.post(`/api/my/galleries/${fresh.id}/photos`, { photos })).body).toMatchObject({ added: 1 });
+  expect((await own.send("DELETE", `/api/my/galleries/${fresh.id}`, {})).status).toBe(200);
+  expect(await listed()).toEqual(before.filter((id) => id !== fresh.id));
 });
 
 test("a gallery is extended three times at most", async () => {

@@ -1,17 +1,26 @@
-import { cityRecords } from "../ground/records";
-import { timestamp } from "../ground/world";
+import { cityRecords, removeWhere } from "../ground/records";
+import { type City, timestamp } from "../ground/world";
+import { otherCitiesOf } from "../pay/people";
 import type { Cabinet } from "../portal/photographer";
-import { type Gallery, isExpired } from "./records";
+import { type FoundGallery, type Gallery, isExpired } from "./records";
 import { seedGalleries } from "./seed/galleries";
 
 /** Oldest first. */
 export const galleriesOf = cityRecords(seedGalleries);
 
+/** Also where they worked before a move: the clients still have their links. */
+const listsOf = (city: City, employeeId: string) => [...otherCitiesOf(city, employeeId), city].map(galleriesOf);
+
 /** Newest first. */
 export function ownGalleries({ city, employee }: Cabinet): Gallery[] {
-  return galleriesOf(city)
+  return listsOf(city, employee.id)
+    .flat()
     .filter(({ employeeId }) => employeeId === employee.id)
     .reverse();
+}
+
+export function removeOwn({ city, record }: FoundGallery): void {
+  for (const galleries of listsOf(city, record.employeeId)) removeWhere(galleries, (each) => each === record);
 }
 
 /** Those whose link still opens, for the cabinet's home board. */
