@@ -34,6 +34,26 @@ export function asNumbers<Name extends string>(record: unknown, names: readonly 
   return Object.fromEntries(names.map((name) => [name, asNumber(source[name])])) as Record<Name, number>;
 }
 
+/** All members of a record that are figures. */
+export function numbersIn(record: unknown): Record<string, number> {
+  const members = Object.entries(asRecord(record)).filter(([, value]) => asFigure(value) !== null);
+  return Object.fromEntries(members.map(([name, value]) => [name, asNumber(value)]));
+}
+
+/** The texts of a list; anything else in it, and anything that is no list, counts as nothing. */
+export function asTexts(value: unknown): string[] {
+  return Array.isArray(value) ? value.map(asText).filter(Boolean) : [];
+}
+
+/** The first that is a text and not empty: servers name the same thing in several ways. */
+export function firstText(...values: unknown[]): string {
+  return values.map((value) => asText(value).trim()).find(Boolean) ?? "";
+}
+
+export function mapValues<Value>(record: unknown, parse: (value: unknown) => Value): Record<string, Value> {
+  return Object.fromEntries(Object.entries(asRecord(record)).map(([name, value]) => [name, parse(value)]));
+}
+
 const ID = /(^i|_i|I)d$/;
 
 /** Some servers number their records, and the page finds them by the texts of its marks. A baseline stays as it came. */

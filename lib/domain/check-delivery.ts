@@ -1,9 +1,5 @@
 import type { CheckDeliveryItem, CheckGuardEvent, IncidentGroup } from "../../contracts/check-delivery";
-import { asNumber, asRecord, asText } from "../parse";
-
-function asTexts(value: unknown): string[] {
-  return Array.isArray(value) ? value.map(asText).filter(Boolean) : [];
-}
+import { asNumber, asRecord, asText, asTexts } from "../parse";
 
 export function parseDeliveryItem(item: Record<string, unknown>): CheckDeliveryItem {
   return {

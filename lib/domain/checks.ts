@@ -24,6 +24,11 @@ export function pluralChecks(count: number): string {
   return pluralize(count, "чек", "чека", "чеков");
 }
 
+/** For a check that the server knew already: the next customer may have paid the same. */
+export function knownCheckText(amount: string): string {
+  return `Чек ${amount} уже был записан. Если это ещё один, внеси его снова`;
+}
+
 /** How names are compared between checks, rows and cards. A second space between two words is never seen. */
 export function nameKey(name: string | null | undefined): string {
   return (name ?? "").trim().replace(/\s+/g, " ").toLowerCase();

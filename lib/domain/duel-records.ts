@@ -10,7 +10,7 @@ import type {
   PhotographerDuel,
   ResultComposition,
 } from "../../contracts/arena";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../parse";
+import { asNumber, asRecord, asRecords, asText, firstText, isRecord } from "../parse";
 
 type Fields = Record<string, unknown>;
 type Captains = Readonly<Record<string, unknown>>;
@@ -24,10 +24,6 @@ const STATUSES: Readonly<Record<string, DuelStatus>> = {
 };
 const NO_CAPTAIN = /^(ожидает подтверждения|pending|не назначен)$/i;
 const GROUP = /(^|[_-])(group|multi)([_-]|$)/i;
-
-function textOf(source: Fields, ...names: string[]): string {
-  return names.map((name) => asText(source[name]).trim()).find(Boolean) ?? "";
-}
 
 function flagOf(source: Fields, ...names: string[]): boolean {
   return Boolean(names.map((name) => source[name]).find((value) => value !== undefined && value !== null));
@@ -103,19 +99,19 @@ function commonOf(duel: Fields, side: "photo" | "city", sides: number) {
   const isOfMany = isGroup(duel, sides);
   const kind = asText(duel.kind);
   const wager = duel.wagerComment ?? duel.wager_comment ?? duel.betComment;
-  const mode = textOf(window, "mode") || textOf(duel, "duelMode", "windowMode");
+  const mode = firstText(window.mode, duel.duelMode, duel.windowMode);
   return {
     id: asText(duel.id),
     status: STATUSES[status] ?? (status as DuelStatus),
     kind: (kind.startsWith(`${side}_`) ? kind : `${side}_${isOfMany ? "group" : "pair"}`) as DuelKind,
     isGroup: isOfMany,
-    date: textOf(duel, "date", "businessDate"),
+    date: firstText(duel.date, duel.businessDate),
     currencyCode: asText(duel.currencyCode) || "RUB",
-    stakeMode: /^percentage$/i.test(textOf(stake, "mode") || textOf(duel, "stakeMode")) ? "percentage" : "fixed",
+    stakeMode: /^percentage$/i.test(firstText(stake.mode, duel.stakeMode)) ? "percentage" : "fixed",
     duelMode: mode === "timed" ? "timed" : "day",
     durationMinutes: asNumber(window.durationMinutes ?? duel.durationMinutes) || null,
-    startLocal: textOf(window, "startLocal") || textOf(duel, "startLocal"),
-    endLocal: textOf(window, "endLocal") || textOf(duel, "endLocal"),
+    startLocal: firstText(window.startLocal, duel.startLocal),
+    endLocal: firstText(window.endLocal, duel.endLocal),
     wagerComment: asText(wager).trim().slice(0, WAGER_LENGTH),
     createdAt: asText(duel.createdAt),
     startedAt: asText(duel.startedAt) || undefined,
@@ -147,9 +143,9 @@ function readPerson(person: Fields): DuelParticipant {
     duelAmount(person.salaryPrivate, "stakeAmount", "stakeMinor");
   const pace = asNumber(asRecord(person.live).requiredPacePerHourMinor ?? person.requiredPacePerHourMinor);
   return {
-    employeeId: textOf(person, "employeeId", "employee_id"),
-    name: textOf(person, "name", "full_name"),
-    avatarUrl: textOf(person, "avatarUrl", "avatar_url", "avatar"),
+    employeeId: firstText(person.employeeId, person.employee_id),
+    name: firstText(person.name, person.full_name),
+    avatarUrl: firstText(person.avatarUrl, person.avatar_url, person.avatar),
     networkPublic: Boolean(person.networkPublic),
     city: asText(person.city) || undefined,
     cityTitle: asText(person.cityTitle) || undefined,
@@ -217,7 +213,7 @@ export function readPhotographerDuel(duel: Fields): PhotographerDuel {
 function windowOf(duel: Fields, side: Fields, place: number): Fields {
   const letter = String.fromCharCode(97 + place);
   const windows = asRecord(duel.localWindows);
-  const names = [textOf(side, "city", "cityCode", "code"), textOf(side, "cityId", "city_id"), letter];
+  const names = [firstText(side.city, side.cityCode, side.code), firstText(side.cityId, side.city_id), letter];
   const numbered = duel[`localWindow${place < 2 ? letter.toUpperCase() : place + 1}`];
   const found = names.map((name) => windows[name]).find(isRecord) ?? asRecord(numbered);
   return { businessDate: asRecord(duel.businessDates)[letter], ...found };
@@ -225,18 +221,26 @@ function windowOf(duel: Fields, side: Fields, place: number): Fields {
 
 /** Until a leader has confirmed, some servers have a phrase in place of the name. */
 export function captainOf(side: Fields, captain: Fields, captains: Captains = {}): Omit<CityCaptain, "id"> {
-  const name = textOf(side, "captainName", "captain_name") || textOf(captain, "name", "employeeName");
-  const [known = {}] = NO_CAPTAIN.test(name) ? asRecords(captains[textOf(side, "city", "cityCode", "code")]) : [];
+  const name = firstText(side.captainName, side.captain_name, captain.name, captain.employeeName);
+  const [known = {}] = NO_CAPTAIN.test(name) ? asRecords(captains[firstText(side.city, side.cityCode, side.code)]) : [];
   return {
-    name: NO_CAPTAIN.test(name) ? textOf(known, "name", "employeeName") : name,
-    title:
-      textOf(side, "captainTitle", "captainRoleTitle") ||
-      textOf(captain, "title", "roleTitle") ||
-      textOf(known, "title", "roleTitle"),
-    avatarUrl:
-      textOf(side, "captainAvatarUrl", "captain_avatar_url") ||
-      textOf(captain, "avatarUrl", "avatar_url") ||
-      textOf(known, "avatarUrl", "avatar_url"),
+    name: NO_CAPTAIN.test(name) ? firstText(known.name, known.employeeName) : name,
+    title: firstText(
+      side.captainTitle,
+      side.captainRoleTitle,
+      captain.title,
+      captain.roleTitle,
+      known.title,
+      known.roleTitle,
+    ),
+    avatarUrl: firstText(
+      side.captainAvatarUrl,
+      side.captain_avatar_url,
+      captain.avatarUrl,
+      captain.avatar_url,
+      known.avatarUrl,
+      known.avatar_url,
+    ),
   };
 }
 
@@ -258,23 +262,32 @@ function readCitySide(side: Fields, beside: Fields, captains: Captains): CityDue
   const hasBoth = salary !== undefined && stakeAmount !== undefined;
   const canViewSalary = side.canViewSalary ?? side.can_view_salary ?? Object.keys(pay).length > 0;
   return {
-    cityId: textOf(side, "cityId", "city_id"),
-    city: textOf(side, "city", "cityCode", "code"),
-    cityName: textOf(side, "cityName", "cityTitle", "name", "title", "city"),
-    captainId: textOf(side, "captainId") || textOf(captain, "id", "employeeId"),
+    cityId: firstText(side.cityId, side.city_id),
+    city: firstText(side.city, side.cityCode, side.code),
+    cityName: firstText(side.cityName, side.cityTitle, side.name, side.title, side.city),
+    captainId: firstText(side.captainId, captain.id, captain.employeeId),
     captainName: name,
     captainTitle: title,
     captainAvatarUrl: avatarUrl,
-    businessDate:
-      textOf(side, "businessDate", "business_date") || textOf(own, "businessDate") || textOf(beside, "businessDate"),
-    localStart:
-      textOf(side, "localStart", "startLocal", "local_start") ||
-      textOf(own, "startLocal", "start") ||
-      textOf(beside, "startLocal", "localStart"),
-    localEnd:
-      textOf(side, "localEnd", "endLocal", "local_end") ||
-      textOf(own, "endLocal", "end") ||
-      textOf(beside, "endLocal", "localEnd"),
+    businessDate: firstText(side.businessDate, side.business_date, own.businessDate, beside.businessDate),
+    localStart: firstText(
+      side.localStart,
+      side.startLocal,
+      side.local_start,
+      own.startLocal,
+      own.start,
+      beside.startLocal,
+      beside.localStart,
+    ),
+    localEnd: firstText(
+      side.localEnd,
+      side.endLocal,
+      side.local_end,
+      own.endLocal,
+      own.end,
+      beside.endLocal,
+      beside.localEnd,
+    ),
     revenue,
     revenueMinor: minorOf(revenue),
     totalRevenueMinor: minorOf(revenue),
@@ -318,7 +331,7 @@ export function readCityDuel(duel: Fields, captains: Captains = {}): CityDuel {
     ...commonOf(duel, "city", participants.length),
     participants,
     metric:
-      textOf(duel, "metric", "settlementMetric", "scoreMetric") === "revenue_per_exit"
+      firstText(duel.metric, duel.settlementMetric, duel.scoreMetric) === "revenue_per_exit"
         ? "revenue_per_exit"
         : "total_revenue",
     stakeAmount,

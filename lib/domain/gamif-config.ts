@@ -1,5 +1,5 @@
 import type { Achievement, Egg, GamifConfig, RoleScope } from "../../contracts/gamif-config";
-import { asNumber, asRecord, asRecords, asText } from "../parse";
+import { asNumber, asRecord, asRecords, asText, mapValues } from "../parse";
 import { DEFAULT_MEMES, memeSlots } from "./leaderboard-memes";
 
 /** The server's values with their labels, in the order in which they are offered. */
@@ -109,7 +109,7 @@ export function parseGamifConfig(record: Record<string, unknown>): GamifConfig {
     achievements: parseAchievements(record.achievements),
     roleAchievements: { cityLead: parseAchievements(roles.cityLead), regional: parseAchievements(roles.regional) },
     streakRewards: {
-      daysXp: Object.fromEntries(Object.entries(asRecord(streak.daysXp)).map(([day, bonus]) => [day, asNumber(bonus)])),
+      daysXp: mapValues(streak.daysXp, asNumber),
       freezeAllowed: asNumber(streak.freezeAllowed),
     },
     eggs: asRecords(record.eggs).map(parseEgg),

@@ -1,7 +1,7 @@
 import type { ByDate, ReceiptCollection, ReceiptReadStatus, ReceiptTarget } from "../../contracts/receipts";
 import type { AppState } from "../../contracts/state";
 import type { ShipmentReview } from "../../contracts/summary";
-import { asNumber, asRecord, asRecords, asText } from "../parse";
+import { asNumber, asRecord, asRecords, asText, mapValues } from "../parse";
 
 /** Reads and uploads are kept under this key, so that one person never sees what was read for another. */
 export function receiptActor({ profile }: Pick<AppState, "profile">): string {
@@ -33,12 +33,8 @@ export function parseCollection(value: unknown): ReceiptCollection {
   return { items, count: asNumber(collection.count, listed), missing: asNumber(collection.missing) };
 }
 
-export function parseByDate<Value>(value: unknown, parse: (entry: unknown) => Value): ByDate<Value> {
-  return Object.fromEntries(Object.entries(asRecord(value)).map(([date, entry]) => [date, parse(entry)]));
-}
-
 export function parseMarks(value: unknown): ByDate<boolean> {
-  return parseByDate(value, (mark) => mark === true);
+  return mapValues(value, (mark) => mark === true);
 }
 
 export function parseReview(value: unknown): ShipmentReview {

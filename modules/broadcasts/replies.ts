@@ -9,11 +9,9 @@ import type {
   BroadcastTargetsReply,
 } from "../../contracts/broadcasts";
 import type { Reply } from "../../contracts/reply";
-import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, asTexts } from "../../lib/parse";
 
 type Fields = Record<string, unknown>;
-
-const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(asText).filter(Boolean) : []);
 
 function parseTarget({ id, name, city, photo, tg }: Fields): BroadcastTarget {
   return { id: asText(id), name: asText(name), city: asText(city), photo: asText(photo), tg: Boolean(tg) };
@@ -25,8 +23,8 @@ export function parseTargets(reply: Reply): BroadcastTargetsReply {
 
 function parseScope(value: unknown): BroadcastScope {
   const scope = asRecord(value);
-  if (scope.kind === "cities") return { kind: "cities", cities: textsIn(scope.cities) };
-  return scope.kind === "people" ? { kind: "people", employee_ids: textsIn(scope.employee_ids) } : { kind: "all" };
+  if (scope.kind === "cities") return { kind: "cities", cities: asTexts(scope.cities) };
+  return scope.kind === "people" ? { kind: "people", employee_ids: asTexts(scope.employee_ids) } : { kind: "all" };
 }
 
 function parseItem(item: Fields): BroadcastItem {
@@ -36,7 +34,7 @@ function parseItem(item: Fields): BroadcastItem {
     text: asText(item.text),
     mode: item.mode === "workchats" ? "workchats" : "personal",
     scope: parseScope(item.scope),
-    channels: textsIn(item.channels) as BroadcastChannel[],
+    channels: asTexts(item.channels) as BroadcastChannel[],
     options: { pin: Boolean(options.pin), mention_all: Boolean(options.mention_all) },
     hasMedia: Boolean(item.hasMedia),
     authorName: asText(item.authorName),

@@ -5,7 +5,7 @@ import type { OfflineCapabilityLease } from "../../contracts/offline-operations"
 import type { Reply } from "../../contracts/reply";
 import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
 import { serverNow } from "../../lib/net/server-clock";
-import { asNumber, asRecord, asText, isRecord } from "../../lib/parse";
+import { asNumber, asRecord, asText, firstText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 import { safeAddress } from "../../lib/screen/photo-review/record";
 
@@ -32,32 +32,31 @@ const orNone = (value: unknown) => asNumber(value) || null;
 /** Servers word a row in two ways. `photoCount` is that of the photos that came with it. */
 export function parseGallery(value: unknown, photoCount = 0): ManagerGallery {
   const row = asRecord(value);
-  const first = (...names: string[]) => names.map((name) => row[name]).find((found) => found ?? false);
   const token = asText(row.token).trim();
   const id = asText(row.id) || token;
-  const city = asText(first("city", "cityCode", "city_code"));
+  const city = firstText(row.city, row.cityCode, row.city_code);
   const { offlineState } = row;
   return {
     id,
     token,
     title: asText(row.title) || "Галерея без названия",
-    photographer: asText(first("photographer", "employeeName", "employee_name")),
+    photographer: firstText(row.photographer, row.employeeName, row.employee_name),
     city,
-    cityTitle: asText(first("cityTitle", "city_title")) || city,
+    cityTitle: firstText(row.cityTitle, row.city_title) || city,
     amount: orNone(row.amount),
     paid: Boolean(row.paid),
-    createdAt: asText(first("createdAt", "created_at")),
-    expiresAt: asText(first("expiresAt", "expires_at")),
-    photoCount: asNumber(first("photoCount", "photo_count"), photoCount),
-    reviewedCount: asNumber(first("reviewedCount", "reviewed_count")),
+    createdAt: firstText(row.createdAt, row.created_at),
+    expiresAt: firstText(row.expiresAt, row.expires_at),
+    photoCount: asNumber(row.photoCount ?? row.photo_count, photoCount),
+    reviewedCount: asNumber(row.reviewedCount ?? row.reviewed_count),
     selectedCount: asNumber(row.selectedCount),
     resolvedCount: asNumber(row.resolvedCount),
     averageRating: orNone(row.averageRating),
-    workflowStatus: (asText(first("workflowStatus", "workflow_status")) || "new") as GalleryWorkflow,
+    workflowStatus: (firstText(row.workflowStatus, row.workflow_status) || "new") as GalleryWorkflow,
     url: safeAddress(row.url) || (token && `/g/${encodeURIComponent(token)}`),
-    reviewUrl: safeAddress(first("reviewUrl", "review_url")) || `/api/galleries/${encodeURIComponent(id)}/review`,
-    downloadUrl: safeAddress(first("downloadUrl", "download_url")),
-    coverUrl: safeAddress(first("coverUrl", "cover_url")),
+    reviewUrl: safeAddress(row.reviewUrl ?? row.review_url) || `/api/galleries/${encodeURIComponent(id)}/review`,
+    downloadUrl: safeAddress(row.downloadUrl ?? row.download_url),
+    coverUrl: safeAddress(row.coverUrl ?? row.cover_url),
     ...(isRecord(asRecord(offlineState).gallery) && { offlineState: offlineState as GalleryBaseline }),
     ...(isRecord(row._offlineOperations) && {
       _offlineOperations: row._offlineOperations as unknown as OfflineCapabilityLease,

@@ -8,12 +8,8 @@ import type {
   GameResult,
   RoleAchievementsReply,
 } from "../../contracts/game";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../lib/parse";
 import { parseLevel, parseStreak } from "../../lib/screen/game/parse";
-
-function asTexts(value: unknown): string[] {
-  return Array.isArray(value) ? value.map(asText) : [];
-}
 
 function parseAchievement({ code, emoji, label, desc, progress }: Record<string, unknown>): GameAchievement {
   const { pct, have, need } = asRecord(progress);

@@ -13,13 +13,21 @@ import type {
 } from "../../contracts/home";
 import type { Reply } from "../../contracts/reply";
 import { cityFacts } from "../../lib/domain/city";
-import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import {
+  asFigure,
+  asNumber,
+  asNumbers,
+  asRecord,
+  asRecords,
+  asText,
+  asTexts,
+  isRecord,
+  numbersIn,
+} from "../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
 const STATUSES: readonly unknown[] = ["ontrack", "behind", "atrisk"] satisfies CityStatus[];
-
-const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(asText).filter(Boolean) : []);
 
 function createReader(reply: Fields, known: readonly CityRecord[]) {
   const currencyOf = (city: unknown) => cityFacts(known, asText(city)).currency;
@@ -46,14 +54,6 @@ function createReader(reply: Fields, known: readonly CityRecord[]) {
   return { currencyCode, place, homeCity };
 }
 
-function financeOf(value: unknown): HomeDashboardCity["fin"] {
-  if (!isRecord(value)) return undefined;
-  const known = Object.entries(value).filter(([, amount]) => !Number.isNaN(asNumber(amount, Number.NaN)));
-  return Object.fromEntries(
-    known.map(([name, amount]) => [name, asNumber(amount)]),
-  ) as unknown as HomeDashboardCity["fin"];
-}
-
 function bucketsOf(value: unknown): Record<string, CurrencyBucket> {
   const buckets = Object.entries(asRecord(value)).filter(([, bucket]) => isRecord(bucket));
   return Object.fromEntries(
@@ -64,7 +64,7 @@ function bucketsOf(value: unknown): Record<string, CurrencyBucket> {
         {
           ...asNumbers(bucket, ["revenue", "net"]),
           currencyCode: asText(currencyCode) || code,
-          cities: textsIn(cities),
+          cities: asTexts(cities),
         },
       ];
     }),
@@ -79,16 +79,16 @@ export function readDashboard(reply: Reply, known: readonly CityRecord[]): HomeD
     totals: asNumbers(reply.totals, ["revenue", "plan", "percentToPlan", "net", "citiesAtRisk"]),
     attention: {
       ...asNumbers(reply.attention, ["pendingApprovals", "openShifts", "newLeads"]),
-      citiesAtRisk: textsIn(asRecord(reply.attention).citiesAtRisk),
+      citiesAtRisk: asTexts(asRecord(reply.attention).citiesAtRisk),
     },
     cities: asRecords(reply.cities).map((row) => ({
       ...homeCity(row),
       ...asNumbers(row, ["shiftsOpen", "netToday", "pendingApprovals", "newLeads"]),
       dayExists: typeof row.dayExists === "boolean" ? row.dayExists : undefined,
       dayClosed: typeof row.dayClosed === "boolean" ? row.dayClosed : undefined,
-      fin: financeOf(row.fin),
+      fin: isRecord(row.fin) ? (numbersIn(row.fin) as unknown as HomeDashboardCity["fin"]) : undefined,
     })),
-    currencies: textsIn(reply.currencies),
+    currencies: asTexts(reply.currencies),
     currencyBuckets: bucketsOf(reply.currencyBuckets),
     mixedCurrency: reply.mixedCurrency === true,
   };
@@ -104,7 +104,7 @@ function readAlert(alert: Fields): MyDayAlert {
     headline: asText(alert.headline),
     reason: asText(alert.reason),
     value: asNumber(alert.value),
-    dates: textsIn(alert.dates),
+    dates: asTexts(alert.dates),
   };
 }
 
@@ -179,7 +179,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
         rank: asNumber(row.rank) || index + 1,
         name: asText(row.name),
         isMe: row.isMe === true,
-        citiesCount: asNumber(row.citiesCount, textsIn(row.cities).length),
+        citiesCount: asNumber(row.citiesCount, asTexts(row.cities).length),
       })),
       myRank: asNumber(leaderboard.myRank) || null,
     },

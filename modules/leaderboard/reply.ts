@@ -2,26 +2,22 @@
 import type { MemeSlots } from "../../contracts/gamif-config";
 import type { LeaderboardReply, LeaderboardRow } from "../../contracts/leaderboard";
 import { parseGamifConfig } from "../../lib/domain/gamif-config";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, firstText, isRecord } from "../../lib/parse";
 import { parseBadges, parseLevel, parseStreak } from "../../lib/screen/game/parse";
 
 type Fields = Record<string, unknown>;
 
 const USUAL_MARATHON_DAYS = 5;
 
-function firstSet(...values: unknown[]): string {
-  return values.map((value) => asText(value).trim()).find(Boolean) ?? "";
-}
-
 function distinct(list: unknown, otherwise: string): string[] {
   const entries: unknown[] = Array.isArray(list) ? list : [otherwise];
-  const texts = entries.map((entry) => (isRecord(entry) ? firstSet(entry.code, entry.city) : firstSet(entry)));
+  const texts = entries.map((entry) => (isRecord(entry) ? firstText(entry.code, entry.city) : firstText(entry)));
   return [...new Set(texts.filter(Boolean))];
 }
 
 export function normalizeLeaderboardIdentityRow(row: Fields) {
-  const id = firstSet(row.representative_employee_id, row.representativeEmployeeId, row.employee_id);
-  const city = firstSet(row.representative_city, row.representativeCity, row.city);
+  const id = firstText(row.representative_employee_id, row.representativeEmployeeId, row.employee_id);
+  const city = firstText(row.representative_city, row.representativeCity, row.city);
   return {
     employee_id: id,
     city,

@@ -6,7 +6,7 @@ import type { ReadBoundary } from "../../contracts/read-boundary";
 import type { Reply } from "../../contracts/reply";
 import { addDaysIso, isIsoDate } from "../../lib/domain/dates";
 import { displayReadBoundary } from "../../lib/net/read-boundary";
-import { asFigure, asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../lib/parse";
 import type { City, Plan } from "./cities";
 
 /** What is asked for, and what the reply has to be an answer to. */
@@ -131,8 +131,7 @@ function parseCity(row: Fields): City {
 
 export function parseManagers(reply: Reply, canSelect = reply.canSelectRegional === true): Managers {
   const options = asRecords(reply.regionalOptions).map((option): RegionalOption => {
-    const codes = (list: unknown) => (Array.isArray(list) ? list.map(asText) : []);
-    const [own, directed] = [codes(option.regionalCityCodes), codes(option.regionalDirectorCityCodes)];
+    const [own, directed] = [asTexts(option.regionalCityCodes), asTexts(option.regionalDirectorCityCodes)];
     return {
       uid: asText(option.uid),
       displayName: asText(option.displayName),

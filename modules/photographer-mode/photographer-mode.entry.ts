@@ -7,6 +7,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { knownCheckText } from "../../lib/domain/checks";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { isMoneyText } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
@@ -87,9 +88,7 @@ function createQuickCheck(host: Host): () => void {
     if (isShown) void loadPhotographerShift(city);
     const { newRank, milestone } = parseGame(reply.game);
     const total = isShown ? shift.total : asNumber(reply.shiftTotal);
-    // The next customer may have paid the same.
-    if (reply.dedup)
-      host.toast(`Чек ${money(amount, city)} уже был записан. Если это ещё один, внеси его снова`, "warn");
+    if (reply.dedup) host.toast(knownCheckText(money(amount, city)), "warn");
     else if (newRank) host.toast(`🎉 Новый ранг: ${newRank}`);
     else if (milestone) host.toast(`🔥 Рубеж ${money(milestone, city)}!`);
     else host.toast(`Чек ${money(amount, city)} · смена ${money(total, city)}`);

@@ -13,7 +13,7 @@ import type {
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { planTone } from "../../lib/domain/shift-figures";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 import "./figures.css";
 
@@ -25,8 +25,7 @@ const PLAN_TONES = { low: "copper", mid: "info", done: "good" } as const;
 
 /** Nothing for what is no number: a missing figure must not pass for 0. */
 export function figureOf(value: unknown): number | undefined {
-  const figure = asNumber(value, Number.NaN);
-  return Number.isNaN(figure) ? undefined : figure;
+  return asFigure(value) ?? undefined;
 }
 
 export function clampPercent(percent: number): number {

@@ -1,7 +1,6 @@
 import type { Reply } from "../../contracts/reply";
 import type { RosterEmployee, SeasonalAnswer, StaffFigures } from "../../contracts/team";
-import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
-import { numberOrNull } from "../../lib/screen/rating/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 
 export function parseRosterEmployee(entry: Record<string, unknown>, city: string): RosterEmployee {
   const text = (field: string) => asText(entry[field]).trim();
@@ -22,7 +21,7 @@ export function parseRosterEmployee(entry: Record<string, unknown>, city: string
     has_avatar: entry.has_avatar === true,
     avatar_version: asNumber(entry.avatar_version),
     _offlineCurrent: entry._offlineCurrent,
-    rub_per_hour: numberOrNull(entry.rub_per_hour),
+    rub_per_hour: asFigure(entry.rub_per_hour),
     equipment: asRecords(entry.equipment).map(({ kind, name, serial }) => ({
       kind: asText(kind),
       name: asText(name),
@@ -68,9 +67,9 @@ export function parseStaffFigures(reply: Reply): Map<string, StaffFigures> {
     revenue: asNumber(row.revenue),
     avgPerExit: asNumber(row.avgPerExit),
     hours: asNumber(row.hours),
-    rubPerHour: numberOrNull(row.rubPerHour),
-    rank: numberOrNull(row.rank),
-    effRank: numberOrNull(row.effRank),
+    rubPerHour: asFigure(row.rubPerHour),
+    rank: asFigure(row.rank),
+    effRank: asFigure(row.effRank),
   }));
   return new Map(rows.map((row) => [row.employee_id, row]));
 }

@@ -3,10 +3,10 @@
 import type { Host } from "../../../contracts/host";
 import type { RegionalSalaryLoad } from "../../../contracts/receipts";
 import type { Reply } from "../../../contracts/reply";
-import { failedReadStatus, parseByDate, parseCollection, parseMarks, receiptActor } from "../../domain/receipts";
+import { failedReadStatus, parseCollection, parseMarks, receiptActor } from "../../domain/receipts";
 import { readJson, withQuery } from "../../net/api";
 import { asksForRepeat } from "../../net/read-boundary";
-import { asNumber, asRecord, asText, isRecord } from "../../parse";
+import { asNumber, asRecord, asText, isRecord, mapValues } from "../../parse";
 import { payoutsOf } from "./stores";
 
 export const PAYOUTS_PATH = "/api/regional-salary-marks";
@@ -37,11 +37,11 @@ function admit(load: RegionalSalaryLoad, reply: Reply): void {
     ? {}
     : { canMark: canMark === true, canAttach: canAttach === true, canDelete: canDelete === true };
   load.regionalUserId = asText(reply.regionalUserId);
-  load.amounts = parseByDate(reply.amounts, (amount) => asNumber(amount));
+  load.amounts = mapValues(reply.amounts, asNumber);
   // The device's copy may be older than a mark that the server has confirmed since.
   if (isSaved && load.marks) return;
   load.marks = parseMarks(reply.marks);
-  load.receipts = parseByDate(reply.receipts, parseCollection);
+  load.receipts = mapValues(reply.receipts, parseCollection);
   load.invalidated = Object.keys(asRecord(reply.invalidated));
 }
 

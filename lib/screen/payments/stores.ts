@@ -2,8 +2,9 @@
 import type { ReceiptCollection, ReceiptTarget, RegionalSalaryLoad } from "../../../contracts/receipts";
 import type { Reply } from "../../../contracts/reply";
 import type { AppState } from "../../../contracts/state";
-import { parseByDate, parseCollection, parseMarks, receiptActor, uploadKey } from "../../domain/receipts";
+import { parseCollection, parseMarks, receiptActor, uploadKey } from "../../domain/receipts";
 import { globals } from "../../globals";
+import { mapValues } from "../../parse";
 
 export type Payment = Omit<ReceiptTarget, "actor">;
 
@@ -21,7 +22,7 @@ export function shipmentsOf(state: AppState, city: string, month: string) {
 export function storeShipments(state: AppState, city: string, month: string, reply: Reply): void {
   state.summaryMarksMonthByCity[city] = month;
   state.summaryMarksByCity[city] = parseMarks(reply.marks);
-  state.summaryReceiptsByCity[city] = parseByDate(reply.receipts, parseCollection);
+  state.summaryReceiptsByCity[city] = mapValues(reply.receipts, parseCollection);
 }
 
 export function payoutsOf(state: AppState, city: string, month: string): RegionalSalaryLoad | undefined {

@@ -1,13 +1,5 @@
 import type { ComponentDetails, EmployeeRatingV2, PersonRating, RatingComponent } from "../../../contracts/rating";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../parse";
-
-export function numberOrNull(value: unknown): number | null {
-  return typeof value === "number" && Number.isFinite(value) ? value : null;
-}
-
-export function mapValues<Value>(record: unknown, parse: (value: unknown) => Value): Record<string, Value> {
-  return Object.fromEntries(Object.entries(asRecord(record)).map(([key, value]) => [key, parse(value)]));
-}
+import { asFigure, asNumber, asRecord, asRecords, asText, isRecord, mapValues } from "../../parse";
 
 function parseDetails({
   metricLabel,
@@ -23,20 +15,20 @@ function parseDetails({
       return { mature: asNumber(mature), retained: asNumber(retained), score: asNumber(score) };
     }),
     closedDays: asNumber(counts.closedDays),
-    elo: numberOrNull(counts.elo) ?? undefined,
+    elo: asFigure(counts.elo) ?? undefined,
     wins: asNumber(counts.wins),
   };
 }
 
 function parseComponent(value: unknown): RatingComponent {
   const { score, weight, available, details } = asRecord(value);
-  const measured = { score: numberOrNull(score), available: available !== false };
+  const measured = { score: asFigure(score), available: available !== false };
   return { ...measured, weight: asNumber(weight), details: parseDetails(asRecord(details)) };
 }
 
 export function parseGrade({ score, grade, gradeLabel }: Record<string, unknown>) {
   return {
-    score: numberOrNull(score),
+    score: asFigure(score),
     grade: asText(grade) || "new",
     gradeLabel: asText(gradeLabel) || "Предварительный",
   };
@@ -67,7 +59,7 @@ export function parseRating(entry: Record<string, unknown>): EmployeeRatingV2 {
 
 export function parsePersonRating(reply: unknown): PersonRating {
   const { ruleVersion, photographer, leader, history } = asRecord(reply);
-  const scored = asRecords(history).filter(({ score }) => numberOrNull(score) !== null);
+  const scored = asRecords(history).filter(({ score }) => asFigure(score) !== null);
   return {
     ruleVersion: asText(ruleVersion),
     photographer: isRecord(photographer) ? parseRating(photographer) : undefined,

@@ -1,7 +1,7 @@
 import type { ApprovedExpenseItem } from "../../../contracts/approvals";
 import type { CityRecord } from "../../../contracts/city";
 import type { Reply } from "../../../contracts/reply";
-import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecords, asText, firstText } from "../../../lib/parse";
 import { parseItem } from "../queue/items";
 
 export interface Journal {
@@ -13,18 +13,17 @@ export interface Journal {
 /** Older records name their fields otherwise, and some have their amount in minor units only. */
 function parseRecord(record: Record<string, unknown>, cities: readonly CityRecord[]): ApprovedExpenseItem {
   const item = parseItem(record, cities);
-  const text = (...names: string[]) => names.map((name) => asText(record[name]).trim()).find(Boolean) ?? "";
   const minor = asNumber(record.amountMinor ?? record.amount_minor);
   return {
     ...item,
     amount: asNumber(record.amount ?? record.amountRub ?? record.amount_rub ?? minor / 100),
-    date: text("date", "incurredOn", "incurred_on"),
-    comment: text("purpose", "comment"),
-    timezone: cities.find(({ code }) => code === item.city)?.timezone || text("timezone"),
-    createdBy: text("createdBy"),
-    createdAt: text("createdAt"),
-    approvedBy: text("approvedBy", "approved_by"),
-    approvedAt: text("approvedAt", "approved_at"),
+    date: firstText(record.date, record.incurredOn, record.incurred_on),
+    comment: firstText(record.purpose, record.comment),
+    timezone: cities.find(({ code }) => code === item.city)?.timezone || asText(record.timezone),
+    createdBy: asText(record.createdBy),
+    createdAt: asText(record.createdAt),
+    approvedBy: firstText(record.approvedBy, record.approved_by),
+    approvedAt: firstText(record.approvedAt, record.approved_at),
   };
 }
 

@@ -1,6 +1,6 @@
 // The two creation forms as data. Numbers are kept as typed, and are judged when the form is sent.
 import type { CityDuelMetric, DuelMode, StakeMode } from "../../../contracts/arena";
-import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asText, asTexts } from "../../../lib/parse";
 
 export const MOST_PHOTOGRAPHERS = 5;
 export const MOST_CITIES = 13;
@@ -39,7 +39,6 @@ export interface CityDuelDraft extends CommonDraft {
 }
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, Math.round(value)));
-const textsOf = (list: unknown) => (Array.isArray(list) ? list.map(asText) : []);
 const distinct = (keys: readonly string[]) => [...new Set(keys)].filter(Boolean);
 
 export function normalizeDuelStakeValue(kind: StakeMode, typed: unknown, fallback = 1): number {
@@ -74,7 +73,7 @@ export function readPhotoDraft(value: unknown, scope: string): PhotographerDuelD
     ...readCommon(stored, scope, 30),
     first: asText(stored.first),
     second: asText(stored.second),
-    participantEmployeeIds: textsOf(stored.participantEmployeeIds),
+    participantEmployeeIds: asTexts(stored.participantEmployeeIds),
     crossCity: stored.crossCity === true,
     duelMode: stored.duelMode === "day" ? "day" : "timed",
     startLocal: asText(stored.startLocal),
@@ -89,7 +88,7 @@ export function readCityDraft(value: unknown, scope: string, ownCity: string): C
     ...readCommon(stored, scope, 60),
     challengerCity: asText(challengerCity),
     opponentCity: asText(stored.opponentCity),
-    participantCityCodes: textsOf(stored.participantCityCodes),
+    participantCityCodes: asTexts(stored.participantCityCodes),
     metric: metric === "total_revenue" || metric === "revenue_per_exit" ? metric : "",
     windowMode: stored.windowMode === "timed" ? "timed" : "day",
   };

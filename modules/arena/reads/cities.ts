@@ -1,18 +1,23 @@
 // The cities that may play, whatever their server leaves out or names in another way.
 import type { EligibleCity } from "../../../contracts/arena";
 import { captainOf } from "../../../lib/domain/duel-records";
-import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { type Fields, textOf } from "./finals";
+import { asRecord, asRecords, asText, firstText, isRecord } from "../../../lib/parse";
+import type { Fields } from "./finals";
 
 function readCity(entry: unknown, captainsByCity: Fields): EligibleCity {
   const city = isRecord(entry) ? entry : { code: entry };
-  const code = textOf(city, "code", "city", "slug");
+  const code = firstText(city.code, city.city, city.slug);
   const [captain = {}] = asRecords(captainsByCity[code] ?? city.captains ?? [city.captain]);
   const { name, title, avatarUrl } = captainOf(city, captain);
-  const leader = { id: textOf(captain, "id", "employeeId"), name, title: title || "Руководитель города", avatarUrl };
+  const leader = {
+    id: firstText(captain.id, captain.employeeId),
+    name,
+    title: title || "Руководитель города",
+    avatarUrl,
+  };
   return {
     code,
-    name: textOf(city, "name", "title", "cityName") || code,
+    name: firstText(city.name, city.title, city.cityName) || code,
     currencyCode: asText(city.currencyCode),
     businessDate: asText(city.businessDate),
     // Without a name there is nobody who could stake, and the city cannot take part.

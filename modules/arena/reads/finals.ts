@@ -2,7 +2,7 @@
 import type { DuelSideKind } from "../../../contracts/arena";
 import type { DuelArchiveEntry, DuelLeagueRow } from "../../../contracts/arena-league";
 import { duelAmount, stakeIn } from "../../../lib/domain/duel-records";
-import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecords, asText, firstText } from "../../../lib/parse";
 
 export type Fields = Record<string, unknown>;
 
@@ -10,10 +10,6 @@ export type Fields = Record<string, unknown>;
 const FIRST_ELO = 1000;
 
 export const kindOf = (kind: unknown): DuelSideKind => (asText(kind).startsWith("city") ? "city" : "photo");
-
-export function textOf(source: Fields, ...names: string[]): string {
-  return names.map((name) => asText(source[name])).find(Boolean) ?? "";
-}
 
 export function readFinal(entry: Fields): DuelArchiveEntry {
   const transfer = duelAmount(entry, "transferMinor", "transfer_minor") ?? 0;
@@ -23,13 +19,13 @@ export function readFinal(entry: Fields): DuelArchiveEntry {
     id: asText(entry.id),
     kind: kindOf(entry.kind),
     status: /^cancell?ed$/i.test(asText(entry.status)) ? "cancelled" : "settled",
-    date: textOf(entry, "date", "businessDate"),
+    date: firstText(entry.date, entry.businessDate),
     isGroup: Boolean(entry.isGroup),
     crossCity: Boolean(entry.crossCity),
     participants: asRecords(entry.participants).map((side) => ({
-      key: textOf(side, "key", "employeeId", "cityId"),
+      key: firstText(side.key, side.employeeId, side.cityId),
       name: asText(side.name),
-      displayName: textOf(side, "displayName", "name", "cityTitle", "city"),
+      displayName: firstText(side.displayName, side.name, side.cityTitle, side.city),
       city: asText(side.city),
       cityTitle: asText(side.cityTitle),
       stakePercent: asNumber(side.stakePercent),
@@ -47,7 +43,7 @@ export function readFinal(entry: Fields): DuelArchiveEntry {
     metric: entry.metric === "revenue_per_exit" ? "revenue_per_exit" : "total_revenue",
     wagerComment: asText(entry.wagerComment),
     transferMinor: transfer * 100,
-    winnerKey: textOf(entry, "winnerKey", "winnerEmployeeId", "winnerCityId"),
+    winnerKey: firstText(entry.winnerKey, entry.winnerEmployeeId, entry.winnerCityId),
     cancelReason: asText(entry.cancelReason),
     rematchOfDuelId: asText(entry.rematchOfDuelId),
     _offlineCurrent: entry._offlineCurrent as DuelArchiveEntry["_offlineCurrent"],
@@ -60,7 +56,7 @@ export function readLeagueRows(rows: unknown, kind?: DuelSideKind): DuelLeagueRo
   return asRecords(rows).map((row, index) => ({
     kind: row.kind === undefined && kind ? kind : kindOf(row.kind),
     rank: asNumber(row.rank) || index + 1,
-    subjectKey: textOf(row, "subjectKey", "employeeId"),
+    subjectKey: firstText(row.subjectKey, row.employeeId),
     displayName: asText(row.displayName),
     city: asText(row.city),
     elo: asNumber(row.elo, FIRST_ELO),

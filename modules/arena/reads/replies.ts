@@ -7,15 +7,15 @@ function holds<Data>(reply: unknown, members: readonly (keyof Data & string)[]):
   return members.every((name) => typeof record[name] === "object" && record[name] !== null);
 }
 
-/** A read's `parse` and `failure`. `duels` reads the members that hold some. */
+/** A read's `parse` and `failure`. `readParts` reads the members that its views need whole. */
 export function replyOf<Data>(
   failure: string,
   members: readonly (keyof Data & string)[],
-  duels?: (reply: Reply) => Partial<Data>,
+  readParts?: (reply: Reply) => Partial<Data>,
 ) {
   function parse(sent: Reply): Data {
     const reply = withTextIds(sent);
-    if (holds<Data>(reply, members)) return { ...reply, ...duels?.(sent) };
+    if (holds<Data>(reply, members)) return { ...reply, ...readParts?.(sent) };
     throw new Error(failure);
   }
   return { parse, failure };

@@ -2,7 +2,7 @@ import type { ChatActor, ChatGroupBody, ChatRoomReply } from "../../../contracts
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { asRecord, asText, errorMessage } from "../../../lib/parse";
+import { asRecord, asText, asTexts, errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
@@ -30,9 +30,8 @@ export interface Groups {
 function groupOf(write: FollowedWrite): WaitingGroup[] {
   const { state, key, body } = write;
   if (state !== "waiting" && state !== "refused") return [];
-  const memberIds = Array.isArray(body.memberIds) ? body.memberIds.map(asText) : [];
   const refusal = state === "refused" && { error: write.message || "Сервер не принял группу", entry: write.entry };
-  return [{ key, title: asText(body.title), memberIds, error: "", ...refusal }];
+  return [{ key, title: asText(body.title), memberIds: asTexts(body.memberIds), error: "", ...refusal }];
 }
 
 /** New groups always wait for the server's receipt on the device, so they outlive the page that made them. */

@@ -3,7 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { PointDirectoryReply, ShootingPoint } from "../../../contracts/points";
 import type { Reply } from "../../../contracts/reply";
 import { accepted, readJson } from "../../../lib/net/api";
-import { asRecord, asRecords, asText, isRecord, parseJson } from "../../../lib/parse";
+import { asRecord, asRecords, asText, asTexts, isRecord, parseJson } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { readSession, writeSession } from "../../../lib/storage";
@@ -44,7 +44,7 @@ function parseCard({ id, name, aliases, archived, mergedInto }: Record<string, u
   return {
     id: asText(id),
     name: asText(name),
-    aliases: Array.isArray(aliases) ? aliases.map(asText) : [],
+    aliases: asTexts(aliases),
     archived: archived === true,
     mergedInto: asText(mergedInto),
   };

@@ -6,20 +6,26 @@ import type {
   DirectorPartner,
   SettlementEntry,
 } from "../../../contracts/director";
-import { parseByDate } from "../../../lib/domain/receipts";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import {
+  asFigure,
+  asNumber,
+  asRecord,
+  asRecords,
+  asText,
+  asTexts,
+  isRecord,
+  mapValues,
+  numbersIn,
+} from "../../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
-const isNumeric = (value: unknown) => !Number.isNaN(asNumber(value, Number.NaN));
-
 /** Also the owners' shares, whose names are made of their keys. */
 function figuresOf(value: unknown): DirectorFigures {
-  const known = Object.entries(asRecord(value)).filter(([, amount]) => isNumeric(amount));
   return {
     ...{ oborot: 0, adExpense: 0, expense: 0, bonus: 0, referralBonus: 0, regionalDirectorShare: 0 },
     ...{ transfer: 0, dirExpense: 0, net: 0 },
-    ...Object.fromEntries(known.map(([name, amount]) => [name, asNumber(amount)])),
+    ...numbersIn(value),
   };
 }
 
@@ -40,8 +46,8 @@ function cityOf(row: Fields): DirectorCityRow {
     adminShare: asNumber(row.adminShare),
     regionalShare: asNumber(row.regionalShare),
     regionalDirectorShare: asNumber(row.regionalDirectorShare),
-    daily: parseByDate(row.daily, (amount) => asNumber(amount)),
-    dailyTransfer: parseByDate(row.dailyTransfer, (amount) => asNumber(amount)),
+    daily: mapValues(row.daily, asNumber),
+    dailyTransfer: mapValues(row.dailyTransfer, asNumber),
   };
 }
 
@@ -49,7 +55,6 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
   const kpis = asRecord(value);
   const [ratios, forecast] = [asRecord(kpis.ratios), asRecord(kpis.forecast)];
   const figure = (name: string) => asNumber(kpis[name]);
-  const ratio = (name: string) => (isNumeric(ratios[name]) ? asNumber(ratios[name]) : null);
   return {
     oborot: figure("oborot"),
     baseOborot: figure("baseOborot"),
@@ -66,9 +71,9 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
     dirExpense: figure("dirExpense"),
     totalExpense: figure("totalExpense"),
     ratios: {
-      expenseToOborot: ratio("expenseToOborot"),
-      adToOborot: ratio("adToOborot"),
-      marginAfterDir: ratio("marginAfterDir"),
+      expenseToOborot: asFigure(ratios.expenseToOborot),
+      adToOborot: asFigure(ratios.adToOborot),
+      marginAfterDir: asFigure(ratios.marginAfterDir),
       chistayaAfterDir: asNumber(ratios.chistayaAfterDir),
     },
     forecast: {
@@ -76,7 +81,7 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
       avgDay: asNumber(forecast.avgDay),
       monthForecast: asNumber(forecast.monthForecast),
       monthPlan: asNumber(forecast.monthPlan),
-      ...(isNumeric(forecast.forecastDonePct) && { forecastDonePct: asNumber(forecast.forecastDonePct) }),
+      forecastDonePct: asFigure(forecast.forecastDonePct) ?? undefined,
     },
   };
 }
@@ -101,16 +106,14 @@ export function readMonthFigures(month: Fields, partners: readonly DirectorPartn
     days: asRecords(month.days).map((day) => ({
       ...figuresOf(day),
       date: asText(day.date),
-      openCities: Array.isArray(day.openCities) ? day.openCities.map(asText) : [],
+      openCities: asTexts(day.openCities),
     })),
     totals: figuresOf(month.totals),
     averages: figuresOf(month.averages),
     byCity,
     cities: Array.isArray(month.cities) ? month.cities : byCity.map(({ city }) => city),
     kpis: kpisOf(month.kpis),
-    settlement: Object.fromEntries(
-      Object.entries(asRecord(month.settlement)).map(([key, entry]) => [key, settlementEntry(entry)]),
-    ),
+    settlement: mapValues(month.settlement, settlementEntry),
     split: {
       partners: Array.isArray(split.partners) ? partnersIn(split.partners) : [...partners],
       sumPct: asNumber(split.sumPct),
@@ -118,7 +121,7 @@ export function readMonthFigures(month: Fields, partners: readonly DirectorPartn
     },
     dataFlags: asRecords(month.dataFlags).map(({ city, date }) => ({ city: asText(city), date: asText(date) })),
     mixedCurrency: month.mixedCurrency === true,
-    currencies: Array.isArray(month.currencies) ? month.currencies.map(asText) : [],
+    currencies: asTexts(month.currencies),
     capabilities: {
       canAssignCityLeader: capabilities.canAssignCityLeader === true,
       canMarkLeaderSalary: capabilities.canMarkLeaderSalary === true,

@@ -1,7 +1,7 @@
 // Every city's transfer marks and receipts. They may be acted on only beside amounts of the very same observation.
 import type { DirectorSummary } from "../../../contracts/director";
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import { parseByDate, parseReview } from "../../../lib/domain/receipts";
+import { parseReview } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import {
   confirmedReadBoundary,
@@ -9,7 +9,7 @@ import {
   observedReceiptFiles,
   sameReadObservation,
 } from "../../../lib/net/read-boundary";
-import { isRecord } from "../../../lib/parse";
+import { isRecord, mapValues } from "../../../lib/parse";
 import { shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import { admitSummary, MOST_ATTEMPTS, readSummary } from "./observation";
 import { AUX_READS } from "./replies";
@@ -50,7 +50,7 @@ export function createTransfers(scope: ReadScope) {
     const isWhole = [reply.marks, reply.receipts, reply.reviews].every(isRecord);
     if (!isWhole || reply.city !== city || reply.month !== month) return "failed";
     storeShipments(state, city, month, reply);
-    state.summaryShipmentReviewsByCity[city] = parseByDate(reply.reviews, parseReview);
+    state.summaryShipmentReviewsByCity[city] = mapValues(reply.reviews, parseReview);
     if (reply.reviewsState !== "confirmed" || !observedReceiptFiles(reply)) return "failed";
     const summaryScope = summary.readBoundary.scope;
     state._dirReceiptsMonth[city] = { month, summaryScope, readBoundary, loadedAt: Date.now() };

@@ -10,7 +10,7 @@ import { HIRING_RULE_STAGES } from "../../../lib/domain/hiring-fields";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, mapValues } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -90,7 +90,7 @@ export function createStuckLeads(host: Host, repaint: () => void) {
   const daysOf = (entry: unknown) => ({ days: asNumber(asRecord(entry).days) });
   return createRead(host, {
     url: () => (host.city.code() ? withQuery("/api/hiring/stuck", { city: host.city.code() }) : undefined),
-    parse: ({ stuck }) => Object.fromEntries(Object.entries(asRecord(stuck)).map(([id, entry]) => [id, daysOf(entry)])),
+    parse: ({ stuck }) => mapValues(stuck, daysOf),
     paint: repaint,
     failure: "Ошибка",
   });

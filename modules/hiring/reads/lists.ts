@@ -5,7 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint } from "../../../lib/dom/paint";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, mapValues } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
 import { parseInterview, parseLead } from "./records";
@@ -94,7 +94,7 @@ function createList<Data extends List>(
 export function createLists(host: Host, repaint: () => void) {
   const parseLeads = (reply: Reply): LeadList => ({
     leads: asRecords(reply.leads).map(parseLead),
-    counts: Object.fromEntries(Object.entries(asRecord(reply.counts)).map(([code, count]) => [code, asNumber(count)])),
+    counts: mapValues(reply.counts, asNumber),
     preparation: preparationOf(reply),
   });
   const parseInterviews = (reply: Reply): InterviewList => ({

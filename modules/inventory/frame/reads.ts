@@ -9,7 +9,7 @@ import type {
 } from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText, asTexts } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
 
@@ -23,7 +23,6 @@ type Fields = Record<string, unknown>;
 
 /** Numbers may come as text, and what a row has nothing of may be left out. */
 export function parseItem(row: Fields): InventoryItem {
-  const price = asNumber(row.price, Number.NaN);
   return {
     ...(row as unknown as InventoryItem),
     id: asText(row.id),
@@ -32,12 +31,12 @@ export function parseItem(row: Fields): InventoryItem {
     comment: asText(row.comment),
     repair_qty: asNumber(row.repair_qty),
     repair_note: asText(row.repair_note),
-    price: Number.isNaN(price) ? null : price,
+    price: asFigure(row.price),
     priceSource: asText(row.priceSource),
     priceUpdatedAt: asText(row.priceUpdatedAt),
     serial: asText(row.serial),
     filesCount: asNumber(row.filesCount),
-    aliases: Array.isArray(row.aliases) ? row.aliases.map(asText) : [],
+    aliases: asTexts(row.aliases),
   };
 }
 

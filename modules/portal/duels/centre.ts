@@ -3,7 +3,7 @@ import type { CityDuel, DuelParticipant, PhotographerDuel } from "../../../contr
 import type { DuelShift, PortalDuelsReply } from "../../../contracts/portal-duels";
 import type { Reply } from "../../../contracts/reply";
 import { readCityDuel, readPhotographerDuel, stakeIn } from "../../../lib/domain/duel-records";
-import { asNumber, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asRecords, asText, firstText, isRecord } from "../../../lib/parse";
 import { fmtRub } from "../cabinet";
 
 export const DUELS_PATH = "/api/my/duels";
@@ -18,16 +18,15 @@ export interface Controls {
 }
 
 function parseShift(row: Record<string, unknown>): DuelShift {
-  const text = (...names: string[]) => names.map((name) => asText(row[name])).find(Boolean) ?? "";
   const status = asText(row.status).toLowerCase();
   const available = Boolean(row.available ?? row.eligible ?? status === "available");
   return {
-    employeeId: text("employeeId", "employee_id", "id"),
-    name: text("name", "full_name", "employee") || "Фотограф",
-    avatarUrl: text("avatarUrl", "avatar_url", "avatar"),
-    level: text("level", "levelCode", "level_code"),
-    location: text("location", "locationName", "location_name"),
-    startedAt: text("startedAt", "started_at", "start_time").slice(0, 5),
+    employeeId: firstText(row.employeeId, row.employee_id, row.id),
+    name: firstText(row.name, row.full_name, row.employee) || "Фотограф",
+    avatarUrl: firstText(row.avatarUrl, row.avatar_url, row.avatar),
+    level: firstText(row.level, row.levelCode, row.level_code),
+    location: firstText(row.location, row.locationName, row.location_name),
+    startedAt: firstText(row.startedAt, row.started_at, row.start_time).slice(0, 5),
     revenue: asNumber(row.revenue),
     checkCount: asNumber(row.checkCount ?? row.check_count),
     avgCheck: asNumber(row.avgCheck ?? row.avg_check),

@@ -13,7 +13,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { PRACTICE_MINUTES, readPracticeMatch } from "../../../lib/domain/practice-records";
-import { asRecords, asText, isRecord } from "../../../lib/parse";
+import { asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { type ArenaReview, confirmArenaTerms } from "../../../lib/screen/arena-review";
 import { DIRECT_KEYS } from "../../../lib/screen/arena-sender";
@@ -44,7 +44,7 @@ function readOpponent(person: Record<string, unknown>): PracticeOpponent {
     level: asText(person.level),
     location: asText(person.location),
     available: person.available === true,
-    reasons: Array.isArray(person.reasons) ? person.reasons.map(asText).filter(Boolean) : [],
+    reasons: asTexts(person.reasons),
   };
 }
 

@@ -2,7 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { AutumnStatusRecord } from "../../../contracts/portal-profile";
 import { findElements } from "../../../lib/dom/elements";
-import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asText, asTexts } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
@@ -18,7 +18,7 @@ function parseAutumn(value: unknown): AutumnStatusRecord {
     status: item.status === "stay" || item.status === "leaving" ? item.status : "undecided",
     desiredShiftsPerWeek: asNumber(item.desiredShiftsPerWeek),
     lastWorkday: asText(item.lastWorkday) || null,
-    availableDays: Array.isArray(item.availableDays) ? item.availableDays.map(asText) : [],
+    availableDays: asTexts(item.availableDays),
     availableFrom: asText(item.availableFrom) || null,
     availableTo: asText(item.availableTo) || null,
     canHelpOtherCity: Boolean(item.canHelpOtherCity),

@@ -1,5 +1,5 @@
 import type { SearchResult } from "../../../contracts/search";
-import { asRecord, asText, isRecord } from "../../../lib/parse";
+import { asRecord, firstText, isRecord } from "../../../lib/parse";
 import { bridge } from "./bridge";
 
 /** What the server's search adds to the list. */
@@ -17,10 +17,9 @@ const TYPING_PAUSE_MS = 150;
 function searchContext(): string {
   const state = bridge.getState?.();
   const profile = asRecord(state?.profile);
-  const firstOf = (...names: string[]) => names.map((name) => asText(profile[name])).find(Boolean) ?? "";
-  const account = firstOf("account_id", "accountId", "aid");
-  const user = firstOf("telegram_user_id", "uid", "id", "user_id");
-  const employee = firstOf("employee_id", "employeeId");
+  const account = firstText(profile.account_id, profile.accountId, profile.aid);
+  const user = firstText(profile.telegram_user_id, profile.uid, profile.id, profile.user_id);
+  const employee = firstText(profile.employee_id, profile.employeeId);
   if (!/^[0-9a-f]{32}$/.test(account) && !/^[1-9]\d*$/.test(user) && !employee) return "";
   const flags = Object.keys(profile).filter((name) => /^(can_|is_|read_only)/.test(name));
   return JSON.stringify([

@@ -2,9 +2,10 @@
 import type { ByDate } from "../../../contracts/receipts";
 import type { ShipmentReview } from "../../../contracts/summary";
 import { formatDayShort } from "../../../lib/domain/dates";
-import { parseByDate, parseReview } from "../../../lib/domain/receipts";
+import { parseReview } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { isSavedCopy, readJson } from "../../../lib/net/api";
+import { mapValues } from "../../../lib/parse";
 import { createSentSwitch, SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import type { Summary } from "../context";
@@ -44,7 +45,7 @@ export function createShipments(summary: Summary, onRead: () => void) {
     const isSaved = isSavedCopy(answer);
     if (isSaved && (shipmentsOf(state, city, month) || !summary.isSaved())) return "failed";
     storeShipments(state, city, month, reply);
-    storeReviews(city, parseByDate(reply.reviews, parseReview));
+    storeReviews(city, mapValues(reply.reviews, parseReview));
     onRead();
     return isSaved ? "failed" : "fresh";
   }

@@ -2,7 +2,7 @@ import type { Host } from "../../../contracts/host";
 import type { ByDate } from "../../../contracts/receipts";
 import type { Reply } from "../../../contracts/reply";
 import { waitAtMost } from "../../../lib/async";
-import { withQuery } from "../../../lib/net/api";
+import { SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
 
@@ -34,8 +34,6 @@ interface MonthReadOptions {
 }
 
 export const MONTH_LIMIT_MS = 20_000;
-/** How long an empty screen waits for the payouts once its month has come. */
-const PAYOUTS_WAIT_MS = 8000;
 
 export function monthUrl(city: string, month: string): string {
   return withQuery("/api/summary", { city, month });
@@ -60,7 +58,7 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
     if (isSaved && !isPastMoment(reply.offlineSavedAt)) throw new Error("Некорректная дата сохранённой сводной");
     signal.throwIfAborted();
     const asked = isSaved ? ask(signal, true) : payouts.get(signal);
-    const pairing = await (canLackPayouts() ? waitAtMost(asked, PAYOUTS_WAIT_MS) : asked);
+    const pairing = await (canLackPayouts() ? waitAtMost(asked, SIDE_LIMIT_MS) : asked);
     signal.throwIfAborted();
     if (isSaved) return pairing?.savedAt ? { ...reply, regionalAmounts: pairing.amounts } : reply;
     if (!pairing && canLackPayouts()) return { ...reply, lacksPayouts: true };

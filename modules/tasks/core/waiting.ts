@@ -1,7 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { WriteBody } from "../../../contracts/outbox";
 import type { TaskRecord } from "../../../contracts/tasks";
-import { asText } from "../../../lib/parse";
+import { asText, asTexts } from "../../../lib/parse";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 
 /** What this device still holds of each task's changes, also after a reload and from another tab. */
@@ -49,7 +49,7 @@ function actionOf({ path, body }: FollowedWrite): string {
 function createdBy(write: FollowedWrite): Created | undefined {
   if (write.state !== "confirmed" || write.path !== ROOT) return undefined;
   const { ids, group_key } = write.reply;
-  return { ids: Array.isArray(ids) ? ids.map(asText) : [], groupKey: asText(group_key) };
+  return { ids: asTexts(ids), groupKey: asText(group_key) };
 }
 
 export function createWaiting(host: Host, heard: Heard) {

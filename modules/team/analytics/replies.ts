@@ -1,7 +1,6 @@
 import type { EmployeeBonuses, EmployeeMonthAnalytics } from "../../../contracts/rating";
 import type { Reply } from "../../../contracts/reply";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
-import { numberOrNull } from "../../../lib/screen/rating/parse";
+import { asFigure, asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 
 export function parseAnalytics(reply: Reply): EmployeeMonthAnalytics {
   const [profile, totals, rate] = [asRecord(reply.profile), asRecord(reply.totals), asRecord(reply.rubPerHour)];
@@ -24,9 +23,9 @@ export function parseAnalytics(reply: Reply): EmployeeMonthAnalytics {
     },
     efficiency: { perExit: asNumber(asRecord(reply.efficiency).perExit) },
     rubPerHour: {
-      value: numberOrNull(rate.value),
-      cityAvg: numberOrNull(rate.cityAvg),
-      months: asRecords(rate.months).map(({ month, value }) => ({ month: asText(month), value: numberOrNull(value) })),
+      value: asFigure(rate.value),
+      cityAvg: asFigure(rate.cityAvg),
+      months: asRecords(rate.months).map(({ month, value }) => ({ month: asText(month), value: asFigure(value) })),
     },
     activeDays: asNumber(reply.activeDays),
     series: asRecords(reply.series).map(({ period, revenue, exits }) => ({

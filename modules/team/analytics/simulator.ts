@@ -6,14 +6,13 @@ import { html } from "../../../lib/dom/html";
 import { payrollRange } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
 import { clampScore } from "../../../lib/domain/rating";
-import { asNumber, asText } from "../../../lib/parse";
+import { asFigure, asNumber, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { isFailed } from "../../../lib/screen/outcome";
 import { componentCardsHtml, shownEntry, signed } from "../../../lib/screen/rating/components";
-import { numberOrNull } from "../../../lib/screen/rating/parse";
 import type { Subject } from "./context";
 
 type Targets = Readonly<Record<string, number>>;
@@ -81,7 +80,7 @@ export function createSimulator(host: Host, { root, subject, rating, repaint }: 
     if (outcome.kind !== "accepted") return show({ moved, status: isFailed(outcome) ? outcome.message : undefined });
     const { projectedScore, delta, ruleVersion } = outcome.reply;
     const status = `Расчёт по ${asText(ruleVersion) || "активной формуле"}. Ничего не сохранено.`;
-    show({ moved, status, answer: { score: numberOrNull(projectedScore), delta: asNumber(delta) } });
+    show({ moved, status, answer: { score: asFigure(projectedScore), delta: asNumber(delta) } });
   }
 
   function reset(): void {

@@ -5,10 +5,9 @@ import type { Reply } from "../../../contracts/reply";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { componentLabel, FORMULA_LIMITS, formulaSettings } from "../../../lib/domain/rating";
-import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asText, mapValues } from "../../../lib/parse";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { buttonHtml } from "../../../lib/screen/look/controls";
-import { mapValues } from "../../../lib/screen/rating/parse";
 
 export const GROUPS = ["photographer", "leader"] as const;
 const GROUP_TITLES = { photographer: "Фотограф", leader: "Руководитель города" };

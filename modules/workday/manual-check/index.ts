@@ -2,6 +2,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { paintText } from "../../../lib/dom/paint";
+import { knownCheckText } from "../../../lib/domain/checks";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
@@ -159,8 +160,7 @@ function create(context: WorkdayContext) {
       const money = bridge.formatMoney(check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
       modal?.close();
-      // The next customer may have paid the same.
-      if (wasKnown) bridge.showToast(`Чек ${money} уже был записан. Если это ещё один, внеси его снова`, "warn");
+      if (wasKnown) bridge.showToast(knownCheckText(money), "warn");
       else bridge.showToast(`Чек ${money} добавлен: ${row.employee}`, "success");
     } catch (error) {
       if (!ownsForm()) return false;

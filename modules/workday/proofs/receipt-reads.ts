@@ -1,8 +1,9 @@
 import type { RegionalSalaryLoad, WorkdayReceiptLoad } from "../../../contracts/receipts";
 import { isIsoDate } from "../../../lib/domain/dates";
-import { failedReadStatus, parseByDate, parseCollection, receiptActor } from "../../../lib/domain/receipts";
+import { failedReadStatus, parseCollection, receiptActor } from "../../../lib/domain/receipts";
 import { readJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
+import { mapValues } from "../../../lib/parse";
 import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
 import { forgetUploadError, payoutsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import { host, state } from "../page";
@@ -59,7 +60,7 @@ export async function loadWorkdayReceipts(city: string, { quiet = false } = {}):
   }
   if (answer?.response.ok && answer.reply.ok) {
     load.status = "ready";
-    load.receipts = parseByDate(answer.reply.receipts, parseCollection);
+    load.receipts = mapValues(answer.reply.receipts, parseCollection);
     // By now the summary may have filled the stores with a month of its own.
     if (state.route === "today") storeShipments(state, city, businessMonth(), answer.reply);
     if (!quiet) forgetUploadError(state, { city, date, kind: "shipment" });

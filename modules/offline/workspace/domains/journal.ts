@@ -1,6 +1,6 @@
 import { changeRows } from "../../../../lib/domain/audit/rows";
 import { headlineOf, type ToldEvent } from "../../../../lib/domain/audit/subject";
-import { asRecord, asRecords, asText } from "../../../../lib/parse";
+import { asRecord, asRecords, asText, firstText } from "../../../../lib/parse";
 import { readDataUrl } from "../../../../lib/screen/files/content";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { FormDesign } from "../form/design";
@@ -24,7 +24,7 @@ const afterColon = (targetKey: unknown) => asText(targetKey).split(":").slice(1)
 
 function journalId(row: Row): string {
   const { targetKey } = asRecord(row._offlineCurrent);
-  return [row.auditEventId, row.auditId, afterColon(targetKey), row.id].map(asText).find(Boolean) ?? "";
+  return firstText(row.auditEventId, row.auditId, afterColon(targetKey), row.id);
 }
 
 type Offer = Pick<FormDesign, "title" | "files" | "operation" | "path"> & {

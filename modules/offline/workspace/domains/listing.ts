@@ -1,5 +1,5 @@
 import { html } from "../../../../lib/dom/html";
-import { asRecord, asRecords, asText, isRecord } from "../../../../lib/parse";
+import { asRecord, asRecords, asText, firstText, isRecord } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
 import { statusWord } from "./words";
 
@@ -19,7 +19,7 @@ const idOf = (row: Row) => asText(row.id) || asText(row.day);
 
 /** A city has a dozen cameras of one model: their serial numbers tell them apart. */
 export function titleOf(row: Row, otherwise: string): string {
-  const title = TITLES.map((name) => asText(row[name])).find(Boolean) ?? otherwise;
+  const title = firstText(...TITLES.map((name) => row[name]), otherwise);
   return row.serial ? `${title} · S/N ${asText(row.serial)}` : title;
 }
 

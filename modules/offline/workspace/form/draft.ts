@@ -1,5 +1,5 @@
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
-import { asRecord, isRecord } from "../../../../lib/parse";
+import { isRecord, mapValues } from "../../../../lib/parse";
 import type { FormDesign, FormField, Values } from "./design";
 
 /** A form as the device keeps it. */
@@ -28,8 +28,7 @@ export type Fate = "queued" | "confirmed" | "removed";
 
 const asValue = (value: unknown) => (Array.isArray(value) ? value.map(String) : String(value ?? ""));
 
-const asValues = (stored: unknown): Values =>
-  Object.fromEntries(Object.entries(asRecord(stored)).map(([name, value]) => [name, asValue(value)]));
+const asValues = (stored: unknown): Values => mapValues(stored, asValue);
 
 export function readDraft(stored: unknown): FormDraft | undefined {
   if (!isRecord(stored)) return undefined;
