@@ -1,5 +1,4 @@
-import type { CityDuel, DuelStatus, PhotographerDuel } from "../../contracts/arena";
-import { isRecord } from "../parse";
+import type { DuelStatus } from "../../contracts/arena";
 
 export const DUEL_STATUS_LABELS: Readonly<Record<DuelStatus, string>> = {
   active: "Идёт сейчас",
@@ -7,10 +6,3 @@ export const DUEL_STATUS_LABELS: Readonly<Record<DuelStatus, string>> = {
   settled: "Зафиксирована",
   cancelled: "Отменена",
 };
-
-/** The duels among a reply's list. */
-export function duelsIn<Duel extends PhotographerDuel | CityDuel>(list: unknown): Duel[] {
-  const isDuel = (item: unknown): item is Duel =>
-    isRecord(item) && typeof item.kind === "string" && Array.isArray(item.participants);
-  return Array.isArray(list) ? list.filter(isDuel) : [];
-}

@@ -1,6 +1,7 @@
 import type { CityDuel, PhotographerDuel } from "../../../../contracts/arena";
 import type { OperationRead } from "../../../../contracts/offline-operations";
-import { DUEL_STATUS_LABELS, duelsIn } from "../../../../lib/domain/duels";
+import { readCityDuel, readPhotographerDuel } from "../../../../lib/domain/duel-records";
+import { DUEL_STATUS_LABELS } from "../../../../lib/domain/duels";
 import { pathName } from "../../../../lib/domain/offline-catalogue";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
@@ -332,6 +333,17 @@ async function arenaCreateForms(place: Element, section: Section, desk: Desk): P
 
 type Contest = PhotographerDuel | CityDuel;
 
+/** Also finals. What stands in lists of the same names without sides, such as a league's rows, is none. */
+function contestsIn({ path, value }: Section): Contest[] {
+  const { photo, city, items, duel, cityDuel, moderationDuels } = value;
+  const isOfCities = path.includes("/city-duels");
+  const contests = [
+    ...asRecords([photo, duel, moderationDuels, !isOfCities && items].flat()).map(readPhotographerDuel),
+    ...asRecords([city, cityDuel, isOfCities && items].flat()).map((contest) => readCityDuel(contest)),
+  ];
+  return contests.filter(({ participants }) => participants.length > 0);
+}
+
 const sidesOf = ({ participants }: Contest) =>
   participants.map((side) => ("cityName" in side ? side.cityName : side.name)).join(" — ");
 
@@ -341,8 +353,7 @@ function stakeOf({ stakeMode, stakePercent, stakeAmount }: Contest, section: Sec
 
 /** The saved competitions as lines, then the forms. What is done with a running one stays with the arena. */
 export const arenaForms: SectionForms = async (place, section, desk) => {
-  const { photo, city, items, duel, cityDuel, moderationDuels } = section.value;
-  for (const contest of duelsIn<Contest>([photo, city, items, duel, cityDuel, moderationDuels].flat())) {
+  for (const contest of contestsIn(section)) {
     const key = `duel:${contest.kind}:${contest.id}`;
     if (desk.seen.has(key)) continue;
     desk.seen.add(key);

@@ -731,3 +731,30 @@ test.each([
   expect(titles.filter((title) => !kinds.some((kind) => title.startsWith(kind)))).toEqual([]);
   expect(kinds.filter((kind) => !titles.some((title) => title.startsWith(kind)))).toEqual([]);
 });
+
+test("saved duels are listed as the arena words them, whatever their server leaves out", async () => {
+  const server = startInProcess();
+  const photo = {
+    id: 7,
+    status: "finished",
+    stake: { amountMinor: 50_000 },
+    participants: [{ full_name: "Анна" }, { name: "Тимур" }],
+  };
+  const city = { id: 8, status: "active", challenger: { cityTitle: "Заречье" }, opponent: { name: "Аксай" } };
+  const reply = { ...(await get(server, ARENA, "manager")), photo: [photo], city: [city] };
+  server.switches.refuse({ path: "/api/work-day/duels" }, 200, reply);
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
+  await readAll([ARENA]);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  const entries = () =>
+    [...document.querySelectorAll("#offlineWorkspace article")].map(({ textContent }) => textContent);
+  await expect
+    .poll(entries)
+    .toEqual(
+      expect.arrayContaining([
+        expect.stringMatching(/^Анна — ТимурЗафиксирована\s*Ставка: 500/),
+        expect.stringMatching(/^Заречье — АксайИдёт сейчас/),
+      ]),
+    );
+});
