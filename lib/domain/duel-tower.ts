@@ -1,25 +1,25 @@
 import type { DuelTowerReply, DuelTowerRow } from "../../contracts/arena-league";
-import { asNumber, asRecords, asText, isRecord } from "../parse";
+import { asNumber, asRecords, asText, firstText, isRecord } from "../parse";
 
 type Fields = Record<string, unknown>;
 
 /** The rank is 0 where the row has none. */
 function readRow(row: Fields): DuelTowerRow {
-  const first = (...names: string[]) => names.map((name) => row[name]).find((value) => (value ?? "") !== "");
-  const [duels, wins] = [asNumber(first("duels", "totalDuels", "total_duels")), Math.max(0, asNumber(row.wins))];
-  const rate = asNumber(first("winRate", "win_rate"), duels ? wins / duels : 0);
+  const duels = asNumber(row.duels ?? row.totalDuels ?? row.total_duels);
+  const wins = Math.max(0, asNumber(row.wins));
+  const rate = asNumber(row.winRate ?? row.win_rate, duels ? wins / duels : 0);
   return {
     rank: Math.max(0, asNumber(row.rank)),
-    employeeId: asText(first("employeeId", "employee_id", "id")),
-    name: asText(first("name", "full_name")),
-    avatarUrl: asText(first("avatarUrl", "avatar_url", "avatar")),
-    city: asText(first("city", "cityName", "city_name")),
+    employeeId: firstText(row.employeeId, row.employee_id, row.id),
+    name: firstText(row.name, row.full_name),
+    avatarUrl: firstText(row.avatarUrl, row.avatar_url, row.avatar),
+    city: firstText(row.city, row.cityName, row.city_name),
     duels,
     wins,
     losses: asNumber(row.losses),
     // Some servers count in per cent.
     winRate: rate > 1 ? Math.min(1, rate / 100) : Math.max(0, rate),
-    netWinnings: asNumber(first("netWinnings", "net_winnings", "net")),
+    netWinnings: asNumber(row.netWinnings ?? row.net_winnings ?? row.net),
     isSelf: Boolean(row.isSelf ?? row.is_self),
   };
 }

@@ -1,4 +1,4 @@
-// Everybody who has finished a duel, in the server's order, with the own place on top.
+// Everybody who has finished a duel, with the own place on top.
 import type { DuelTowerReply, DuelTowerRow } from "../../../contracts/arena-league";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
