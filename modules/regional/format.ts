@@ -59,6 +59,6 @@ export function shiftHours({ start_time, end_time }: Pick<RegionalShift, "start_
 
 /** «12,5%» for 0.125. */
 export function percent(fraction: number | null | undefined, digits = 2): string {
-  const value = Number.isFinite(fraction) ? (fraction ?? 0) * 100 : 0;
+  const value = (Number(fraction) || 0) * 100;
   return `${value.toLocaleString("ru-RU", { maximumFractionDigits: digits })}%`;
 }

@@ -177,6 +177,17 @@ const CASES: Case[] = [
     },
   },
   {
+    what: "the region's team, whose shares come as texts",
+    ...{ screen: "regional", login: "regional", look: ".region-role" },
+    open: () => press("[data-reg-view=team]"),
+    replies: {
+      "/api/reg-summary?month=2026-07&detail=team-only": ({ regional }) => {
+        for (const { items } of asRecords(asRecord(regional).leaders))
+          for (const { businessRoles } of asRecords(items)) worded(businessRoles);
+      },
+    },
+  },
+  {
     what: "the region's analysis, which leaves out what it has nothing of",
     ...{ screen: "analysis?tab=regional", login: "owner", look: "#analysisPage :is(.tile, .panel dd)" },
     replies: {

@@ -3,7 +3,7 @@ import type { CheckConsistency } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { isIsoDate } from "../../../lib/domain/dates";
-import { asNumber, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asNumbers, asRecord, asText, isRecord } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { pluralize } from "../../../lib/text";
@@ -24,6 +24,11 @@ export function parseSourceChecks(query: unknown): SourceChecks | undefined {
   if (!isRecord(query) || !Array.isArray(query.dates)) return undefined;
   const [city, dates] = [asText(query.city), query.dates.map(asText)];
   return CITY_CODE.test(city) && dates.length > 0 && dates.every(isIsoDate) ? { city, dates } : undefined;
+}
+
+export function readConsistency(value: unknown): CheckConsistency {
+  const figures = asNumbers(value, ["orphanCount", "orphanTotal"]);
+  return { ...(asRecord(value) as unknown as CheckConsistency), ...figures };
 }
 
 /**

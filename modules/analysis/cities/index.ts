@@ -8,7 +8,7 @@ import { monthLabelRu, WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
 import { cityDot, cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { finSparkline } from "../../../lib/screen/charts/sparkline";
 import { boardHtml, boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
@@ -31,7 +31,6 @@ function parseLeague(reply: Reply, asked: { month: string; known: readonly CityR
   if (!Array.isArray(reply.cities)) throw new Error(FAILED);
   const cities = asRecords(reply.cities).map((row) => {
     const city = row as unknown as LeagueCity;
-    const { trendPct = null, bestWeekday = null, worstWeekday = null, revPerHour = null, revPerExit = null } = city;
     const { eligibleHours, eligible, total } = asRecord(row.timeCoverage);
     const timeCoverage = {
       ...city.timeCoverage,
@@ -40,8 +39,14 @@ function parseLeague(reply: Reply, asked: { month: string; known: readonly CityR
       total: asNumber(total),
     };
     const currencyCode = city.currencyCode || cityFacts(asked.known, asText(row.city)).currency;
-    const rates = { trendPct, bestWeekday, worstWeekday, revPerHour, revPerExit };
-    return { ...city, ...rates, currencyCode, timeCoverage, daily: city.daily ?? [] };
+    return {
+      ...city,
+      ...asNumbers(row, ["exits", "revenue", "daysActive", "people", "points"]),
+      ...{ bestWeekday: asFigure(row.bestWeekday), worstWeekday: asFigure(row.worstWeekday) },
+      trendPct: asFigure(row.trendPct),
+      ...{ revPerHour: asFigure(row.revPerHour), revPerExit: asFigure(row.revPerExit) },
+      ...{ currencyCode, timeCoverage, daily: city.daily ?? [] },
+    };
   });
   return { month: asText(reply.month) || asked.month, cities };
 }

@@ -2,8 +2,9 @@ import type { AnalysisInsights } from "../../../contracts/analysis";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
-import { isRecord } from "../../../lib/parse";
+import { asFigure, asNumbers, isRecord } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
+import { readConsistency } from "../checks/warning";
 
 const FAILED = "Не удалось загрузить данные";
 
@@ -22,9 +23,23 @@ function isInsights(reply: unknown): reply is AnalysisInsights {
 function parse(reply: Reply, currency: string): AnalysisInsights {
   const insights: unknown = reply;
   if (!isInsights(insights)) throw new Error(FAILED);
-  const { checks, currencyCode } = insights;
+  const { checks, currencyCode, monthGoal } = insights;
   const sizes = { buckets: [], count: 0, median: null, avg: null };
-  return { ...insights, currencyCode: currencyCode || currency, checks: { ...sizes, ...checks } };
+  const goal = asNumbers(monthGoal, [
+    "goal",
+    "done",
+    "pct",
+    "daysLeft",
+    "plannedTotal",
+    "estimatedTotal",
+    "estimatedDays",
+  ]);
+  return {
+    ...insights,
+    currencyCode: currencyCode || currency,
+    monthGoal: { ...goal, needPerDay: asFigure(monthGoal.needPerDay) },
+    checks: { ...sizes, ...checks, consistency: readConsistency(checks.consistency) },
+  };
 }
 
 /** The month never waits for it. */

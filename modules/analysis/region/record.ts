@@ -5,6 +5,7 @@ import type { CityRecord } from "../../../contracts/city";
 import type { Reply } from "../../../contracts/reply";
 import { cityFacts } from "../../../lib/domain/city";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { readConsistency } from "../checks/warning";
 
 type Fields = Record<string, unknown>;
 
@@ -12,11 +13,6 @@ const COVERAGE = [
   ...(["total", "eligible", "open", "missing", "invalid", "excluded"] as const),
   ...(["eligibleRevenue", "eligibleHours", "excludedRevenue"] as const),
 ];
-
-function consistencyOf(value: unknown): RegionAnalysisCity["checkConsistency"] {
-  const figures = asNumbers(value, ["orphanCount", "orphanTotal"]);
-  return { ...(asRecord(value) as unknown as RegionAnalysisCity["checkConsistency"]), ...figures };
-}
 
 function monthOf(value: unknown): RegionAnalysisMonth {
   const { revPerExit, avgCheck, planPct, trendPct, timeCoverage, checkConsistency, ...counted } = asRecord(value);
@@ -26,7 +22,7 @@ function monthOf(value: unknown): RegionAnalysisMonth {
     ...{ revPerExit: asFigure(revPerExit), avgCheck: asFigure(avgCheck) },
     ...{ planPct: asFigure(planPct), trendPct: asFigure(trendPct) },
     timeCoverage: { ...asNumbers(timeCoverage, COVERAGE), rate: asFigure(asRecord(timeCoverage).rate) },
-    checkConsistency: consistencyOf(checkConsistency),
+    checkConsistency: readConsistency(checkConsistency),
   };
 }
 
@@ -49,7 +45,7 @@ export function readRegion(reply: Reply, known: readonly CityRecord[]): RegionAn
       ...{ avgCheck: asFigure(row.avgCheck), revPerExit: asFigure(row.revPerExit) },
       regionalSalary: asNumber(row.regionalSalary ?? row.baseRegionalSalary),
       regionalDirectorSalary: asNumber(row.regionalDirectorSalary),
-      checkConsistency: consistencyOf(row.checkConsistency),
+      checkConsistency: readConsistency(row.checkConsistency),
     };
   }
 

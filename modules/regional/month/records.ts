@@ -79,6 +79,7 @@ export function readRegion(region: Fields, known: readonly CityRecord[]): Region
         })),
       };
     },
+    currencyBuckets: (list) => asRecords(list).map((bucket) => ({ ...bucket, cities: asNumber(bucket.cities) })),
     transfers: rows(paymentOf),
     salaryTransfers: rows(paymentOf),
     workdays: rows(workdayOf),
