@@ -251,6 +251,34 @@ test.each([
   },
 );
 
+test("the next expense, typed over one that had got in, leaves it its receipt", async () => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(1));
+  const lost = switches.dropReply({ ...CREATE, times: 1 });
+  const answered = switches.holdReply({ ...CREATE, times: 1 });
+  press();
+  await answered.hit;
+  find("#cancelExpenseButton").click();
+  answered.off();
+  await lost.hit;
+  await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+  await globals.openExpenseDialog();
+  type({ amount: "900" });
+  drop([pdf("новый.pdf")]);
+  press();
+  await answer("уже сохранён", "#confirmCancelBtn");
+  const receipts = async () => {
+    await globalThis.TarkelPWA?.pwaFlushQueue();
+    return added().map(({ amount, files }) => [amount, ...files]);
+  };
+  await expect.poll(receipts).toEqual([
+    [700, "1.pdf"],
+    [900, "новый.pdf"],
+  ]);
+});
+
 test("a half-typed expense outlives the page that a phone ends for its camera, a saved one is not offered again", async () => {
   const { server, switches } = await mountDialogs();
   const typeSum = () => {

@@ -12,6 +12,8 @@ export interface Draft {
   clientKey: string;
   /** What an earlier form has left unsaved, where this one begins with it. */
   restored?: ExpenseFields;
+  /** The receipts with which it begins are that one's. */
+  readonly restoredFiles: readonly File[];
   /** The record that it corrects, or that it has made. Empty while there is none. */
   editId: string;
   /** As the form showed the record when it was opened. */

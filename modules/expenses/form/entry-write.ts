@@ -22,6 +22,8 @@ interface Press {
   isCurrent(): boolean;
   /** The last step before the expense leaves. Answers whether it still may. */
   leaving(): Promise<boolean>;
+  /** What the form began with turned out to be saved, and the person has typed the next expense over it. */
+  parting(): Promise<void>;
 }
 
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
@@ -72,9 +74,10 @@ export function createEntryWriter(host: Host) {
   }
 
   /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
-  async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields): Promise<void> {
+  async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields, { parting }: Press): Promise<void> {
     const question = `Расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже сохранён. Исправить его вместо создания второй записи?`;
     if (await host.confirm(question, { okLabel: "Исправить прежний", cancelLabel: "Записать новый" })) return;
+    await parting();
     const anew = { clientKey: newClientKey(), editId: "", restored: undefined, unanswered: [], hasWritten: false };
     Object.assign(draft, anew);
   }
@@ -129,7 +132,7 @@ export function createEntryWriter(host: Host) {
     const isKeyUsed = isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
     const arrived = isKeyUsed && (await findLostCreation(draft));
     if (!arrived) return outcome;
-    if (draft.restored) await askWhichIsMeant(draft, arrived);
+    if (draft.restored) await askWhichIsMeant(draft, arrived, press);
     return writeEntry(draft, values, press);
   };
 }

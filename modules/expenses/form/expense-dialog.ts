@@ -98,14 +98,18 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
 
   function viewOf(draft: Draft): SubmitView {
     const typed = () => JSON.stringify([...new FormData(form).values()]);
-    const [pressed, { files }] = [typed(), draft];
+    const pressed = typed();
+    let { files } = draft;
     const isShown = () => dialog.subject === draft;
     return {
       isShown,
       isUnchanged: () => isShown() && typed() === pressed && draft.files === files,
       adopt: () => isShown() && dialog.adopt(draft),
       showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
-      showFiles: setFiles,
+      showFiles(left) {
+        draft.files = files = left;
+        if (isShown()) renderExpenseStaged();
+      },
       close: dialog.close,
     };
   }
@@ -183,6 +187,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       restored: lost?.values,
       unanswered: lost?.unanswered ?? [],
       files: lost?.files ?? [],
+      restoredFiles: lost?.files ?? [],
       stagedIds: new Map(),
     };
     submitLabel = item ? "Отправить повторно" : "Сохранить";

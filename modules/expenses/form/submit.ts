@@ -87,7 +87,7 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     values: ExpenseFields,
     view: SubmitView,
   ): Promise<Outcome | undefined> {
-    const { files } = draft;
+    let { files } = draft;
     // Closing the form takes nothing back: nobody would learn that the expense was never sent.
     const isCurrent = () => !view.isShown() || view.isUnchanged();
     async function holdFiles(): Promise<boolean> {
@@ -95,7 +95,13 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
       await uploader.hold(draft.editId || `local-${draft.clientKey}`, files);
       return isCurrent();
     }
-    const written = await writeEntry(draft, values, { isCurrent, leaving: holdFiles });
+    /** The earlier expense keeps its receipts: the outbox sends them to it. */
+    async function partFiles(): Promise<void> {
+      await uploader.letGo(draft.restoredFiles, "handOver");
+      files = files.filter((file) => !draft.restoredFiles.includes(file));
+      view.showFiles(files);
+    }
+    const written = await writeEntry(draft, values, { isCurrent, leaving: holdFiles, parting: partFiles });
     if (draft.hasWritten || !draft.unanswered.length) creations.settle(draft);
     if (draft.hasWritten) view.adopt();
     if (written !== "unchanged" && written?.kind !== "accepted") {
