@@ -93,6 +93,16 @@ describe("reads", () => {
     expect(platform).toHaveBeenCalledTimes(times);
   });
 
+  it("hands over no answer to a repeat that went out for the next account", async () => {
+    const platform = vi.fn<typeof fetch>(async () => Response.json({ user: "the next one" }));
+    platform.mockImplementationOnce(async () => {
+      stopOtherTabs();
+      throw new TypeError("Failed to fetch");
+    });
+    const response = await createEdgeFetch("primary", platform)("/api/my/checks");
+    expect([response.status, (await response.json()).errorCode]).toEqual([500, "ACCOUNT_CHANGING"]);
+  });
+
   it.each([
     { callerAborts: false, name: "TimeoutError", times: 2 },
     { callerAborts: true, name: "AbortError", times: 1 },

@@ -86,7 +86,11 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
       return sendThroughTunnel(ownUrl, input, init).finally(noted);
     }
     if (isRefused(route, method, ownUrl)) return readOnlyReply();
-    if (isSafeRead(method, path)) return readWithOneRetry(input, init, signal);
+    if (isSafeRead(method, path)) {
+      const response = await readWithOneRetry(input, init, signal);
+      // It may have been sent late or anew, and so for whoever has signed in since.
+      return refuseForeignRequest(method, ownUrl) ?? response;
+    }
     const sent = platformFetch(input, init);
     return isWrite(method) ? sent.finally(noted) : sent;
   };

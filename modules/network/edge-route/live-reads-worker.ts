@@ -26,6 +26,8 @@ self.addEventListener("message", async ({ data: { id, url } }) => {
   } catch {
     self.postMessage({ id });
   } finally {
+    // What was not wanted, such as a proxy's long page, stops travelling.
+    controller.abort();
     underWay.delete(id);
   }
 });

@@ -87,7 +87,9 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
     answeredAt.delete(address);
     const reply = isForWorker ? await readInWorker(address, init?.signal ?? undefined) : undefined;
     const response = reply ?? (await platformFetch(input, init));
-    if (response.ok) answeredAt.set(address, performance.now());
+    // A file that is opened twice would travel twice more: the worker hands over nothing but data.
+    const isData = /json/i.test(response.headers.get("Content-Type") ?? "");
+    if (response.ok && isData) answeredAt.set(address, performance.now());
     const [oldest = ""] = answeredAt.keys();
     if (answeredAt.size > KNOWN_ADDRESSES) answeredAt.delete(oldest);
     return response;
