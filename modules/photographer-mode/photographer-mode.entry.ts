@@ -7,12 +7,16 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { dayAndMonth } from "../../lib/domain/calendar";
 import { knownCheckText } from "../../lib/domain/checks";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
+import { cityFacts } from "../../lib/domain/city";
+import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { isMoneyText } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { readJson } from "../../lib/net/api";
 import { server } from "../../lib/net/direct";
+import { serverNow } from "../../lib/net/server-clock";
 import { asNumber } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
@@ -21,6 +25,9 @@ import { checkHtml, NO_SHIFT, type OwnShift, parseGame, parseShift, withCheck } 
 
 /** For this long the same amount after a lost answer is the same check, and the server knows it by its key. */
 const RETRY_KEY_LIFE_MS = 240_000;
+
+const typedEarlier = (day: string) =>
+  `Сумма введена ${day}. Ещё раз «Пробить чек» запишет её сегодня. Чек за тот день внеси в «Рабочем дне».`;
 
 /** Whole units; kopecks are dropped. */
 function typedAmount(fields: Fields): number {
@@ -53,6 +60,7 @@ function createQuickCheck(host: Host): () => void {
   );
   let shift = NO_SHIFT;
   let newestRead = 0;
+  let typedAt = 0;
 
   function showShift(next: OwnShift): void {
     shift = next;
@@ -94,6 +102,16 @@ function createQuickCheck(host: Host): () => void {
     else host.toast(`Чек ${money(amount, city)} · смена ${money(total, city)}`);
   }
 
+  /** The server records on the running day, and a laptop can wake in the morning with last night's sum still typed. */
+  function demandToday(fields: Fields, city: string): void {
+    const { timezone } = cityFacts(host.state.cities, city);
+    const date = cityOperationalDateIso(timezone, new Date(typedAt));
+    if (date === cityOperationalDateIso(timezone)) return;
+    // Whoever presses again means today.
+    typedAt = serverNow();
+    fields.refuse(typedEarlier(dayAndMonth(date)), "amount");
+  }
+
   const dialog = createFormDialog(host, elements.photographerDialog, {
     guard: false,
     backdrop: false,
@@ -105,13 +123,15 @@ function createQuickCheck(host: Host): () => void {
       );
       // Nothing is chosen in an archived city: a check must not land in another one unasked.
       photogCity.value = host.city.code();
+      typedAt = serverNow();
       showChosenCity();
     },
-    read: (fields) => ({
-      city: fields.text("city", "Выбери город съёмки"),
-      amount: typedAmount(fields),
-      typed: photogAmount.value,
-    }),
+    read(fields) {
+      const city = fields.text("city", "Выбери город съёмки");
+      const amount = typedAmount(fields);
+      demandToday(fields, city);
+      return { city, amount, typed: photogAmount.value };
+    },
     send({ city, amount }) {
       photogAmount.focus();
       const body = { city, amount, full_name: host.state.profile?.full_name ?? "" };
@@ -132,6 +152,9 @@ function createQuickCheck(host: Host): () => void {
     },
   });
   photogCity.addEventListener("change", showChosenCity);
+  photogAmount.addEventListener("input", () => {
+    typedAt = serverNow();
+  });
 
   return () => {
     setMenuOpen("profileMenu", "profileButton", false);

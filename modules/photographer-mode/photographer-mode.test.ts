@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { globals } from "../../lib/globals";
 import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -25,4 +26,23 @@ test("a check whose reply was lost shows, and the next customer's equal one is n
   await expect.poll(() => toasts.at(-1)).toContain("уже был записан");
   punch("700");
   await expect.poll(listed).toBe(3);
+});
+
+test("a sum of last night is recorded on the new day only after asking", async () => {
+  const { server } = await mountScreen("photographer-mode", "manager");
+  const recorded = () => server.switches.requests(CHECK).map(({ body }) => body.amount);
+  globals.openPhotographerDialog();
+  await userEvent.fill(find("#photogAmount"), "500");
+  vi.setSystemTime(Date.parse("2026-07-17T09:00:00+03:00"));
+  punch();
+  await expect
+    .poll(() => document.querySelector("#photographerForm [data-form-problem]")?.textContent)
+    .toContain("Сумма введена 16 июля");
+  expect(recorded()).toEqual([]);
+  punch();
+  await expect.poll(listed).toBe(1);
+
+  await userEvent.fill(find("#photogAmount"), "700");
+  punch();
+  await expect.poll(recorded).toEqual([500, 700]);
 });
