@@ -204,7 +204,9 @@ export interface ChatEvent {
 /** POST `/bootstrap`, and GET for an observer. */
 export interface ChatBootstrapReply extends Reply {
   actor: ChatActor;
+  /** Some servers call them `items`, and the last event `cursor`. */
   rooms: ChatRoom[];
+  items?: ChatRoom[];
   /** Left out with `includePeople=0`. */
   people?: ChatActor[];
   lastEventId: number;
@@ -247,8 +249,8 @@ export interface ChatPeopleReply extends Reply {
 /** GET `/events?afterId=&limit=` */
 export interface ChatEventsReply extends Reply {
   actorId: string;
-  /** Every room that the person has now. */
-  roomIds: string[];
+  /** Every room that the person has now. Without it only the list of rooms tells. */
+  roomIds?: string[];
   items: ChatEvent[];
   nextCursor: number;
   hasMore: boolean;

@@ -71,7 +71,7 @@ test("who loses a city loses its rooms, their events, files and search at once",
   const known = async () => {
     const found = await regional.get<ChatSearchReply>(`${API}/search?q=только для`);
     const { items, roomIds } = await eventsOf(regional, after);
-    return [found.body.items.length, items.length, roomIds.includes("team:severogorsk")];
+    return [found.body.items.length, items.length, roomIds?.includes("team:severogorsk")];
   };
   expect(await known()).toEqual([1, 1, true]);
 

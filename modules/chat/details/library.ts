@@ -63,7 +63,7 @@ export function createLibraryPage(view: ChatView, jump: (target: MessageTarget) 
       const reply = await chat.request<ChatLibraryReply>(path);
       // Deleted while the page was on its way.
       const items = reply.items.filter(({ messageId: id }) => !chat.deletions.isDeleted({ roomId: own.roomId, id }));
-      Object.assign(own, { items: [...own.items, ...items], next: reply.nextBeforeId });
+      Object.assign(own, { items: [...own.items, ...items], next: reply.nextBeforeId ?? null });
     } catch (error) {
       own.failure = errorMessage(error);
     }

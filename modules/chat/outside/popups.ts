@@ -33,7 +33,7 @@ function isAnnounced(chat: OpenChat, { kind, message, roomId }: ChatEvent, inSig
   if (!room || !message || message.deletedAt || message.roomId !== roomId) return false;
   if (kind === "reminder") return !document.hidden;
   // Only the event that made the message: an edit or a reaction is no news.
-  if (kind !== "message" || message.notification?.eligible !== true) return false;
+  if (kind !== "message" || (message.notification && message.notification.eligible !== true)) return false;
   const isRead = message.actorId === chat.actor.id || message.readBy.some(({ id }) => id === chat.actor.id);
   return !isRead && !chat.preferences.isMuted(roomId) && inSight !== roomId;
 }

@@ -375,7 +375,8 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
 
   /** An event about an old message is no new message. */
   function countArrival({ roomId, actorId, message }: ChatEvent): void {
-    const isNew = message?.notification?.eligible && !message.threadRootId && actorId !== chat.actor.id;
+    const isNew =
+      message && message.notification?.eligible !== false && !message.threadRootId && actorId !== chat.actor.id;
     if (!isNew || roomId !== view.stay()?.roomId) return;
     if (!open()?.hasNewer && toEnd() < AWAY_PX) return;
     arrived.add(message.id);

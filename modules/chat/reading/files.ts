@@ -19,7 +19,7 @@ function photoHtml({ id, name, url, width, height }: ChatAttachment, isSingle: b
 export function fileHtml(file: ChatAttachment): Html {
   const { id, name, mime, url, size, duration } = file;
   if (mime.startsWith("audio/")) return audioHtml({ url, label: "Голосовое сообщение", id, duration });
-  return html`<a class="tq-file" data-key="${id}" href="${url}" download="${name}">${icon("file-text")}<span><b data-i18n-skip>${name || "Вложение"}</b><span class="note">${sizeText(size)}</span></span></a>`;
+  return html`<a class="tq-file" data-key="${id}" href="${url}" download="${name}">${icon("file-text")}<span><b data-i18n-skip>${name || "Вложение"}</b>${size > 0 && html`<span class="note">${sizeText(size)}</span>`}</span></a>`;
 }
 
 /** Photos that follow each other make one album. `under` adds what belongs to a single file. */

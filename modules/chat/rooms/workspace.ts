@@ -1,6 +1,7 @@
 import type { ChatWorkspace, ChatWorkspaceReply } from "../../../contracts/chat";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
+import { asRecord } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
 
@@ -54,7 +55,8 @@ export function createWorkspace(chat: ChatParts): Workspace {
     // A read that was overtaken by a write brings the older document.
     if (reply.revision < revision) return;
     revision = reply.revision;
-    data = { ...EMPTY, ...reply.workspace };
+    const told = Object.entries(asRecord(reply.workspace)).filter(([, part]) => part !== null);
+    data = { ...EMPTY, ...Object.fromEntries(told) };
     news.tell("personal");
   }
 

@@ -1,6 +1,7 @@
 import type { ChatActor, ChatBootstrapReply, ChatPeopleReply, ChatRoomsReply } from "../../../contracts/chat";
 import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
+import { asNumber } from "../../../lib/parse";
 import { createDeletions, type Deletions } from "./deletions";
 import { createFeeds, type Feeds } from "./feeds";
 import { createNews, type NewsDesk } from "./news";
@@ -118,7 +119,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
     throw new Error("Аккаунт изменился. Обнови страницу CRM, чтобы подтвердить вход.");
   actor = reply.actor;
   roomsReadAt = Date.now();
-  rooms.replace(reply.rooms);
+  rooms.replace(reply.rooms ?? reply.items ?? []);
   // Its reply leases the commands for own edits, deletions and new groups.
   void refreshRooms();
   if (reply.coldTextProtocol === 1)
@@ -142,5 +143,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
       return people.items;
     },
   };
-  return { ...parts, poll: createPoll(parts, reply.lastEventId, attention), attention };
+  const newest = Math.max(0, ...rooms.all.map(({ lastEventId }) => asNumber(lastEventId)));
+  const start = asNumber(reply.lastEventId ?? reply.cursor, newest);
+  return { ...parts, poll: createPoll(parts, start, attention), attention };
 }

@@ -1,5 +1,6 @@
 import type { ChatMessage } from "../../../contracts/chat";
 import { isRecord } from "../../../lib/parse";
+import { completeMessage } from "./records";
 
 export type MessageKey = `${string}:${number}`;
 
@@ -49,7 +50,7 @@ export function createDeletions(): Deletions {
   function clean(value: unknown): unknown {
     if (Array.isArray(value)) return value.map((item) => clean(item));
     if (!isRecord(value)) return value;
-    const record = isMessage(value) ? cleanMessage(value) : value;
+    const record = isMessage(value) ? cleanMessage(completeMessage(value)) : value;
     for (const [name, member] of Object.entries(record)) {
       if (typeof member === "object" && member) Reflect.set(record, name, clean(member));
     }

@@ -170,7 +170,7 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   async function loadNewest(roomId: string, options?: RequestOptions): Promise<Feed> {
     const path = `${pathOf(roomId)}/messages?limit=${PAGE}`;
     const wasInPast = feeds.get(roomId)?.hasNewer;
-    const { items, hasMore, arrived } = await readPage(path, options);
+    const { items, hasMore = items.length >= PAGE, arrived } = await readPage(path, options);
     unkept = { path, repeats: REPEATS };
     const held = feeds.get(roomId);
     // The person has gone far back meanwhile, and is not taken away from there.
@@ -187,7 +187,8 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     const edge = feeds.get(roomId)?.messages.at(isPast ? 0 : -1)?.id;
     if (!edge) return;
     const path = `${pathOf(roomId)}/messages?${isPast ? "beforeId" : "afterId"}=${edge}&limit=${PAGE}`;
-    const { items, hasMore, hasNewer, arrived } = await readPage(path, options);
+    const page = await readPage(path, options);
+    const { items, arrived, hasMore = items.length >= PAGE, hasNewer = items.length >= PAGE } = page;
     const feed = feeds.get(roomId);
     // Another stretch has taken its place meanwhile: the page would leave a hole.
     if (feed?.messages.at(isPast ? 0 : -1)?.id !== edge) return;
@@ -199,7 +200,7 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
 
   async function loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<number | undefined> {
     const path = `${pathOf(roomId)}/context?messageId=${messageId}&limit=${PAGE}`;
-    const { items, hasMore, hasNewer, threadRootId, arrived } = await readPage(path, options);
+    const { items, hasMore = true, hasNewer = true, threadRootId, arrived } = await readPage(path, options);
     put(mergeMessages({ roomId, messages: items, hasOlder: hasMore, hasNewer }, arrived));
     news.tell("messages", items);
     return threadRootId;
@@ -208,7 +209,7 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   function applyRead({ roomId, actorId, payload }: ChatEvent): void {
     const feed = feeds.get(roomId);
     const reader = actor(actorId) ?? { id: actorId, name: "Участник" };
-    if (feed) change(feed, { ...feed, messages: withReader(feed.messages, reader, new Set(payload.messageIds)) });
+    if (feed) change(feed, { ...feed, messages: withReader(feed.messages, reader, new Set(payload?.messageIds)) });
   }
 
   news.on("event", (event) => event.kind === "read" && applyRead(event));

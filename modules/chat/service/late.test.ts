@@ -80,6 +80,29 @@ test("a conversation that the list of rooms never shows keeps back no message of
   expect(told).toEqual(["r"]);
 });
 
+test("events that name neither the person nor their rooms are told, and end no chat", async () => {
+  const items = [{ id: 5, roomId: "r", kind: "message", message: message(5, { roomId: "r" }) }];
+  const end = vi.fn();
+  const asked: string[] = [];
+  const chat = chatWith(
+    async (path) => {
+      asked.push(path);
+      return { items };
+    },
+    { end },
+  );
+  const told = vi.fn();
+  chat.news.on("event", told);
+  const poll = createPoll(chat, 0, () => "chat");
+  for (const calls of [1, 2]) {
+    vi.setSystemTime(Date.now() + 4000);
+    poll.tick();
+    await vi.waitFor(() => expect([asked.length, poll.connection()]).toEqual([calls, "online"]));
+  }
+  expect([told.mock.calls.length, end.mock.calls.length, chat.rooms.all.length]).toEqual([1, 0, 1]);
+  expect(asked[1]).toContain("afterId=5&");
+});
+
 test("a conversation that begins while a poll is on its way stays open, and a lost one goes", async () => {
   const reply = heldAnswer();
   const chat = chatWith(() => reply.promise);

@@ -1,6 +1,6 @@
 import type { ChatEventsReply } from "../../../contracts/chat";
 import { isPauseOver } from "../../../lib/async";
-import { errorMessage } from "../../../lib/parse";
+import { asNumber, errorMessage } from "../../../lib/parse";
 import type { Attention, ChatParts } from "./chat";
 import { ChatFailure, UNREACHABLE } from "./requests";
 
@@ -38,7 +38,7 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
 
   async function takeEvents(reply: ChatEventsReply): Promise<void> {
     const fresh = reply.items.filter(({ id }) => id > cursor);
-    const hasUnknown = () => fresh.some(({ roomId }) => reply.roomIds.includes(roomId) && !rooms.of(roomId));
+    const hasUnknown = () => fresh.some(({ roomId }) => reply.roomIds?.includes(roomId) !== false && !rooms.of(roomId));
     const isUnknown = hasUnknown();
     // Twice, since a read that was under way may be older than the room. One that the list lacks even then stops no other.
     for (let reads = 0; reads < 2 && hasUnknown(); reads++) {
@@ -49,7 +49,7 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
       if (event.message) feeds.merge([event.message]);
       news.tell("event", event);
     }
-    cursor = Math.max(cursor, reply.nextCursor, ...fresh.map(({ id }) => id));
+    cursor = Math.max(cursor, asNumber(reply.nextCursor ?? reply.lastEventId), ...fresh.map(({ id }) => id));
     const isStale = fresh.length > 0 || Date.now() - chat.roomsReadAt() > ROOMS_FRESH_MS;
     if (isStale && !isUnknown) await chat.refreshRooms();
   }
@@ -60,8 +60,8 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
     const opened = rooms.watchOpened();
     try {
       const reply = await request<ChatEventsReply>(`/events?afterId=${cursor}&limit=100`);
-      if (reply.actorId !== actor.id) return chat.end();
-      rooms.keepOnly([...reply.roomIds, ...opened().map(({ id }) => id)]);
+      if ((reply.actorId ?? actor.id) !== actor.id) return chat.end();
+      if (reply.roomIds) rooms.keepOnly([...reply.roomIds, ...opened().map(({ id }) => id)]);
       await takeEvents(reply);
       [syncedAt, failures, failure] = [Date.now(), 0, ""];
       if (reply.hasMore) setTimeout(() => signal.aborted || isBusy || void poll(), FURTHER_PAGE_MS);

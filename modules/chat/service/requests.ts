@@ -73,6 +73,11 @@ function encode(body: object, expectedActorId: string): RequestInit {
   return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(fields) };
 }
 
+/** A list that the server leaves out is empty. Of rooms it would say that the person has lost them all. */
+function withItems(path: string, reply: Reply): Reply {
+  return /^\/(rooms\?|bootstrap)/.test(path) ? reply : { ...reply, items: reply.items ?? reply.people ?? [] };
+}
+
 export function createRequests({ host, signal, actorId, isReadOnly, denied, clean }: RequestParts): ChatRequest {
   async function send(path: string, init: RequestInit, limitMs: number, caller?: AbortSignal) {
     const signals = caller ? [signal, caller] : [signal];
@@ -102,7 +107,7 @@ export function createRequests({ host, signal, actorId, isReadOnly, denied, clea
     const { response, reply } = await send(path, init, limitMs, caller);
     if (signal.aborted) throw new ChatFailure("Подключение чата изменилось.", 409, "service_stopped");
 
-    if (response.ok && reply.ok === true) return clean(reply) as Answer;
+    if (response.ok && reply.ok !== false) return clean(withItems(path, reply)) as Answer;
     const failure = reply.receiptUnknown
       ? // A success that cannot be read proves nothing: the write may well have arrived.
         new ChatFailure("Сервер вернул неполный ответ. Повтори запрос.", response.ok ? 502 : response.status)

@@ -1,5 +1,6 @@
 import type { ChatActor, ChatRoom } from "../../../contracts/chat";
 import type { NewsDesk } from "./news";
+import { completeRoom } from "./records";
 
 export interface Rooms {
   readonly all: readonly ChatRoom[];
@@ -52,11 +53,12 @@ export function createRooms(news: NewsDesk): Rooms {
     },
     of,
     unread: () => rooms.reduce((sum, { unreadCount }) => sum + unreadCount, 0),
-    replace(next, opened = []) {
+    replace(listed, opened = []) {
+      const next = listed.map(completeRoom);
       const unlisted = opened.filter((room) => !next.some(({ id }) => id === room.id));
       set([...next.map((room) => mergeRoom(of(room.id), room)), ...unlisted]);
     },
-    put: (room) => set([...rooms.filter(({ id }) => id !== room.id), mergeRoom(of(room.id), room)]),
+    put: (room) => set([...rooms.filter(({ id }) => id !== room.id), mergeRoom(of(room.id), completeRoom(room))]),
     keepOnly(roomIds) {
       const kept = rooms.filter(({ id }) => roomIds.includes(id));
       if (kept.length !== rooms.length) set(kept);

@@ -74,8 +74,8 @@ export function createThread(chat: ChatParts, { roomId, rootId, target = 0, sign
       if (!older) thread.isPast = sought > 0;
       merge([reply.root, ...reply.items], true);
       isLoaded = true;
-      Object.assign(thread, { hasOlder: reply.hasMore });
       next = reply.nextBeforeId ?? 0;
+      Object.assign(thread, { hasOlder: reply.hasMore ?? next > 0 });
       merge(arrived, false);
     } catch (error) {
       thread.error = errorMessage(error);

@@ -36,7 +36,10 @@ export function createHeading(view: ChatView): ViewPart {
     const room = view.room();
     if (!room) return void patch(heading, html``);
     const { title, kind, memberCount } = room;
-    const members = kind !== "dm" && `${memberCount} ${pluralize(memberCount, "участник", "участника", "участников")}`;
+    const members =
+      kind !== "dm" &&
+      memberCount > 0 &&
+      `${memberCount} ${pluralize(memberCount, "участник", "участника", "участников")}`;
     patch(
       heading,
       html`<button class="btn btn-quiet btn-icon tq-back" type="button" aria-label="К списку переписок" data-chat-back>${icon("arrow-left")}</button>

@@ -1,4 +1,4 @@
-import type { ChatDraftFields, ChatDraftReply, ChatMessage } from "../../../contracts/chat";
+import type { ChatDraftFields, ChatDraftReply, ChatMessage, ChatStoredDraft } from "../../../contracts/chat";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
@@ -73,8 +73,9 @@ export function createDrafts(chat: ChatParts): Drafts {
   /** Decides which draft stands once the server's is known. */
   function take(place: DraftPlace, reply: ChatDraftReply): void {
     const standing = standingOf(place);
-    const { revision } = reply.draft;
-    const remote = draftFrom(reply.draft);
+    const stored: Partial<ChatStoredDraft> = reply.draft ?? {};
+    const { revision = 0 } = stored;
+    const remote = draftFrom(stored);
     const signature = signatureOf(remote);
     const own = store.of(place);
     const agreed = store.agreementOf(place);

@@ -57,13 +57,18 @@ export function signatureOf(draft: Draft): string {
   return JSON.stringify(travellingFields(draft));
 }
 
-export function draftFrom(stored: ChatStoredDraft): Draft {
-  const { body, reply, attachments, sendMode, mentions, cards, requireAcknowledgement } = stored;
-  const people = mentions.map(({ id, name }) => ({ id, name }));
-  const order = attachments.map(({ id }) => id);
+/** What the server leaves out is empty. */
+export function draftFrom(stored: Partial<ChatStoredDraft>): Draft {
+  const uploads = stored.attachments ?? [];
   return {
-    ...{ body, reply, uploads: attachments, uploadOrder: order, sendMode, mentions: people, cards },
-    requireAcknowledgement,
+    body: stored.body ?? "",
+    reply: stored.reply ?? null,
+    uploads,
+    uploadOrder: uploads.map(({ id }) => id),
+    sendMode: stored.sendMode ?? "album",
+    mentions: (stored.mentions ?? []).map(({ id, name }) => ({ id, name })),
+    cards: stored.cards ?? [],
+    requireAcknowledgement: stored.requireAcknowledgement ?? false,
   };
 }
 

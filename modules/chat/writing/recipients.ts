@@ -49,7 +49,10 @@ export function createRecipients(composer: Composer): ComposerAddition {
   /** The other members, as far as they are known. */
   function known(): { people: readonly ChatReader[]; isWhole: boolean } {
     const { members = [], memberCount = 0 } = chat.rooms.of(composer.place()?.roomId ?? "") ?? {};
-    return { people: members.filter(({ id }) => id !== chat.actor.id), isWhole: members.length >= memberCount };
+    return {
+      people: members.filter(({ id }) => id !== chat.actor.id),
+      isWhole: members.length >= Math.max(1, memberCount),
+    };
   }
 
   async function members(): Promise<readonly ChatReader[]> {
