@@ -2,6 +2,7 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import type { PortalCheckRow } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
+import { sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 
 export interface CheckRow extends Omit<PortalCheckRow, "editSecLeft"> {
@@ -58,7 +59,10 @@ export function parseDayChecks(reply: Reply): DayChecks {
   const checks = asRecords(reply.checks).map((check) => parseRow(check, readAt));
   return {
     date: asText(reply.date),
-    shiftTotal: asNumber(reply.shiftTotal),
+    shiftTotal: asNumber(
+      reply.shiftTotal,
+      sumOf(checks, ({ amount, voided }) => (voided ? 0 : amount)),
+    ),
     count: asNumber(reply.count, checks.length),
     checks,
     ...parseGame(reply.game),

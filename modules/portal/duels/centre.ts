@@ -37,7 +37,6 @@ function parseShift(row: Record<string, unknown>): DuelShift {
 
 /** Whose cabinet it is the server need not repeat. */
 export function parseCentre(reply: Reply, self: { employeeId: string; city: string }): Centre {
-  if (!reply.date) throw new Error(CENTRE_FAILURE);
   const { duel, todayShifts } = reply;
   const cityDuel = reply.cityDuel ?? reply.teamCityDuel ?? reply.city_duel;
   const own = isRecord(duel) ? readPhotographerDuel(duel) : null;

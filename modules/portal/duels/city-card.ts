@@ -23,11 +23,14 @@ function shownSides(duel: CityDuel, ownCity: string): CityDuelParticipant[] {
   return [...participants.filter(({ city }) => city === ownCity), ...others];
 }
 
+/** An unknown score is no zero. */
+const scoreText = (score: number) => (Number.isFinite(score) ? fmtRub(score) : "—");
+
 function sideOf(duel: CityDuel, side: CityDuelParticipant): Side {
   const captain = side.captainName || "Руководитель";
   const details = [
-    `${side.exits || 0} вых.`,
-    `всего ${fmtRub(side.revenue)}`,
+    Number.isFinite(side.exits) && `${side.exits} вых.`,
+    Number.isFinite(side.revenue) && `всего ${fmtRub(side.revenue)}`,
     side.businessDate && dottedDate(side.businessDate),
     clockWindow(side.localStart, side.localEnd),
   ];
@@ -37,7 +40,7 @@ function sideOf(duel: CityDuel, side: CityDuelParticipant): Side {
     photo: side.captainAvatarUrl,
     notes: [captain],
     isWinner: side.winner,
-    score: fmtRub(scoreOf(duel, side)),
+    score: scoreText(scoreOf(duel, side)),
     scoreNote: dotted(details.filter(Boolean)),
   };
 }
@@ -46,6 +49,7 @@ export function portalTeamCityDuelHtml(duel: CityDuel, ownCity: string, controls
   const [a, b] = shownSides(duel, ownCity);
   if (!a || !b) return html``;
   const [first, second] = [scoreOf(duel, a), scoreOf(duel, b)];
+  const isScored = Number.isFinite(first - second);
   const lead = `${(first >= second ? a : b).cityName} впереди на ${fmtRub(Math.abs(first - second))}`;
   const metric = duel.metric === "revenue_per_exit" ? "Сбор на выход" : "Общий сбор";
   const confirm = { "data-my-city-duel-confirm": duel.id, disabled: !controls.mayAnswer(duel) };
@@ -56,10 +60,12 @@ export function portalTeamCityDuelHtml(duel: CityDuel, ownCity: string, controls
     chips: chipHtml(dotted(["РЕШАЕТ", metric])),
     body: [
       versusHtml(sideOf(duel, a), sideOf(duel, b)),
-      splitBarHtml(first, second, `Соотношение сбора: ${fmtRub(first)} против ${fmtRub(second)}`),
+      isScored && splitBarHtml(first, second, `Соотношение сбора: ${fmtRub(first)} против ${fmtRub(second)}`),
       wagerHtml(duel.wagerComment, "На что рубятся:"),
     ],
-    verdict: html`<span>${duel.status === "settled" ? "Итог" : "Счёт сейчас"}</span>: <b>${first === second ? "равный результат" : lead}</b>.`,
+    verdict:
+      isScored &&
+      html`<span>${duel.status === "settled" ? "Итог" : "Счёт сейчас"}</span>: <b>${first === second ? "равный результат" : lead}</b>.`,
     actions:
       duel.status === "pending" &&
       duel.canConfirm &&

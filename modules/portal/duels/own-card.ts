@@ -29,7 +29,7 @@ const STATUSES = {
 } as const;
 
 const isPercentage = (duel: PhotographerDuel) => duel.stakeMode === "percentage";
-const moneyOrDash = (amount: number | undefined) => (amount === undefined ? "—" : fmtRub(amount));
+const moneyOrDash = (amount: number) => (Number.isNaN(amount) ? "—" : fmtRub(amount));
 
 function sideOf(person: DuelParticipant, { duel, me }: Showdown): Side {
   const isWinner = person.employeeId === duel.winnerEmployeeId;
@@ -111,13 +111,16 @@ function resultHtml({ duel, me, other }: Showdown): Html {
 }
 
 function duelPayoffHtml(showdown: Showdown): HtmlValue {
-  const { salary, winSalary, loseSalary } = showdown.me;
-  if (salary === undefined) return false;
-  const isSettled = showdown.duel.status === "settled";
+  const { duel, me } = showdown;
+  const { salary = Number.NaN } = me;
+  const stake = (isPercentage(duel) ? me.stakeAmount : duel.stakeAmount) || Number.NaN;
+  const { winSalary = salary + stake, loseSalary = Math.max(0, salary - stake) } = me;
+  if ([salary, winSalary, loseSalary].every(Number.isNaN)) return false;
+  const isSettled = duel.status === "settled";
   const facts: Fact[] = isSettled
     ? [["Твой итог", moneyOrDash(hasWon(showdown) ? winSalary : loseSalary)]]
     : [
-        ["Сейчас", fmtRub(salary)],
+        ["Сейчас", moneyOrDash(salary)],
         ["При победе", moneyOrDash(winSalary), "good"],
         ["При поражении", moneyOrDash(loseSalary), "bad"],
       ];

@@ -29,10 +29,7 @@ export default defineEntry({
     const readOf = (name: Scope) =>
       createRead(host, {
         url: () => myUrl("/api/my/duels/tower", { scope: name }),
-        parse(reply) {
-          if (!Array.isArray(reply.items)) throw new Error(FAILURE);
-          return readDuelTower(reply, name, host.city.currency());
-        },
+        parse: (reply) => readDuelTower(reply, name, host.city.currency()),
         paint: renderMyDuelTower,
         onStatus: renderMyDuelTower,
         failure: FAILURE,

@@ -2,7 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { AutumnStatusRecord } from "../../../contracts/portal-profile";
 import { findElements } from "../../../lib/dom/elements";
-import { asNumber, asRecord, asText, asTexts } from "../../../lib/parse";
+import { asNumber, asRecord, asText, asTexts, isRecord } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
@@ -90,7 +90,9 @@ export function createAutumn(host: Host) {
       if (outcome.reply.current) applyMyAutumnStatus(parseAutumn(outcome.reply.current));
       say(outcome.message, "is-err");
     } else if (outcome.kind === "accepted") {
-      applyMyAutumnStatus(parseAutumn(outcome.reply.item));
+      isEdited = false;
+      if (isRecord(outcome.reply.item)) applyMyAutumnStatus(parseAutumn(outcome.reply.item));
+      else await record.reload();
       say("Сохранено ✓", "is-ok");
       host.toast("Осенний график сохранён", "success");
     }

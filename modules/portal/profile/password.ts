@@ -27,8 +27,11 @@ export function createPassword(host: Host, onChanged: () => Promise<unknown>) {
   });
   const command = createCommand(host, { failure: "Не удалось сохранить пароль", keyField: false });
   const say = statusLine(page.profilePasswordStatus);
+  let account = parseAccount(undefined);
 
-  function renderMyPasswordAccount({ username, has_password, telegram_verified }: CabinetAccount): void {
+  function renderMyPasswordAccount(next: CabinetAccount): void {
+    account = next;
+    const { username, has_password, telegram_verified } = account;
     const hint = has_password
       ? "Пароль уже установлен. Новый пароль заменит текущий."
       : "Создай пароль, чтобы входить в кабинет даже без Telegram.";
@@ -55,7 +58,7 @@ export function createPassword(host: Host, onChanged: () => Promise<unknown>) {
     const outcome = await command.send({ path: myUrl("/api/my/password"), body, control: page.profilePasswordSave });
     if (isFailed(outcome)) return say(outcome.message, "is-err");
     if (outcome.kind !== "accepted") return;
-    renderMyPasswordAccount(parseAccount(outcome.reply.account ?? { has_password: true }));
+    renderMyPasswordAccount(parseAccount(outcome.reply.account ?? { ...account, has_password: true }));
     page.portalPasswordForm.reset();
     say("Пароль сохранён ✓", "is-ok");
     host.toast("Пароль кабинета обновлён", "success");
