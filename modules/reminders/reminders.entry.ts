@@ -8,7 +8,7 @@ import { html } from "../../lib/dom/html";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
-import { asRecord, errorMessage, isRecord } from "../../lib/parse";
+import { asRecord, asRecords, errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
@@ -18,7 +18,17 @@ import { type Outcome, report } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { prepareReminders } from "./cold";
 import { createDrafts } from "./drafts";
-import { directBody, draftOf, type Edit, FIELD_NAMES, fromDraft, readReminder, type Typed, typedOf } from "./values";
+import {
+  directBody,
+  draftOf,
+  type Edit,
+  FIELD_NAMES,
+  fromDraft,
+  readRecord,
+  readReminder,
+  type Typed,
+  typedOf,
+} from "./values";
 import { remindersHtml } from "./view";
 
 declare global {
@@ -37,7 +47,7 @@ type List = Pick<RemindersReply, "items"> & { protocol: number };
 
 function parseList({ items, offlineWriteProtocol }: Reply): List {
   return {
-    items: Array.isArray(items) ? (items as ReminderRecord[]) : [],
+    items: asRecords(items).map(readRecord),
     protocol: Number(offlineWriteProtocol ?? 0),
   };
 }
@@ -250,7 +260,7 @@ export default defineEntry({
     function adopt({ detail: { kind, receipt } }: WindowEventMap["tarkel:offline-actions-confirmed"]): void {
       if (!kind?.startsWith("reminder-")) return;
       const { reminderId } = asRecord(receipt.offlineReceipt);
-      const { items: present } = parseList({ items: [receipt.reminder].filter(isRecord) });
+      const { items: present } = parseList({ items: [receipt.reminder] });
       list.amend((held) => ({
         ...held,
         items: held.items.flatMap((item) => (item.id === reminderId ? present : item)),

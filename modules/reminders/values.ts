@@ -1,6 +1,6 @@
 // The form's fields as a reminder: for the server, and back from what the server or a draft holds.
-import type { ReminderBody, ReminderKind, ReminderState } from "../../contracts/reminders";
-import { isRecord } from "../../lib/parse";
+import type { ReminderBody, ReminderKind, ReminderRecord, ReminderState } from "../../contracts/reminders";
+import { asText, isRecord } from "../../lib/parse";
 import type { Fields } from "../../lib/screen/form-fields";
 
 /** The reminder that is being changed, as it stood when its change began. */
@@ -20,6 +20,12 @@ export const FIELD_NAMES = [
   "count",
 ] as const;
 export type Typed = Record<(typeof FIELD_NAMES)[number], string>;
+
+/** Where the server tells neither a limit nor a next time, there is none. */
+export function readRecord(item: Record<string, unknown>): ReminderRecord {
+  const { countLeft = null, ...record } = item as unknown as ReminderRecord;
+  return { ...record, id: asText(item.id), countLeft, nextLocal: asText(item.nextLocal) };
+}
 
 const isKind = (kind: string): kind is ReminderKind =>
   ["once", "daily", "weekly", "monthly", "interval"].includes(kind);

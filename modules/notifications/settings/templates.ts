@@ -2,13 +2,13 @@
 
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
-import type { NotificationTemplate, NotificationTemplatesReply } from "../../../contracts/notifications";
+import type { NotificationTemplate } from "../../../contracts/notifications";
 import type { Reply } from "../../../contracts/reply";
 import { closest } from "../../../lib/dom/dom";
 import { html, typed } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { globals } from "../../../lib/globals";
-import { asRecords } from "../../../lib/parse";
+import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -20,9 +20,21 @@ type Part = "title" | "body";
 type Words = Readonly<Record<Part, string>>;
 
 export function parseTemplates(reply: Reply): NotificationTemplate[] {
-  const { items } = reply as Partial<NotificationTemplatesReply>;
-  if (!Array.isArray(items)) throw new Error();
-  return asRecords(items) as unknown as NotificationTemplate[];
+  if (!Array.isArray(reply.items)) throw new Error();
+  return asRecords(reply.items).map((template) => ({
+    key: asText(template.key),
+    kind: asText(template.kind),
+    label: asText(template.label),
+    title: asText(template.title),
+    body: asText(template.body),
+    isCustom: template.isCustom === true,
+    placeholders: asRecords(template.placeholders).map(({ name, label, hint }) => ({
+      name: asText(name),
+      label: asText(label),
+      hint: asText(hint),
+    })),
+    sample: Object.fromEntries(Object.entries(asRecord(template.sample)).map(([name, value]) => [name, asText(value)])),
+  }));
 }
 
 const FIELD = "[data-ntpl-field]";

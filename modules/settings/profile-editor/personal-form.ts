@@ -79,8 +79,10 @@ export function createPersonalForm(bridge: ProfileBridge) {
     success: "Профиль сохранён",
     done(outcome, { values: sent }) {
       if (outcome.kind !== "accepted") return;
-      const user = asRecord(outcome.reply.user);
-      amendProfile(bridge, { full_name: asText(user.full_name), avatar_version: asText(user.avatar_version) });
+      // Some servers say no more than that it is done.
+      const avatar = sent.avatar === undefined ? state.profile?.avatar_version : sent.avatar && Date.now();
+      const { full_name = sent.full_name, avatar_version = avatar } = asRecord(outcome.reply.user);
+      amendProfile(bridge, { full_name: asText(full_name), avatar_version: asText(avatar_version) });
       if (pendingAvatar === sent.avatar) pendingAvatar = undefined;
       if (fieldOf(form, "full_name").value === sent.full_name) form.reset();
       show();

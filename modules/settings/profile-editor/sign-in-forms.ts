@@ -18,7 +18,7 @@ interface SignInWrite {
   /** An answer that is lost takes the new cookie with it, so the person must know what to try at the sign-in. */
   unanswered: string;
   success: string;
-  adopt(bridge: ProfileBridge, reply: Reply): void;
+  adopt(bridge: ProfileBridge, reply: Reply, sent: object): void;
 }
 
 const currentPassword = (fields: Fields) => fields.exact("currentPassword", "Введи текущий пароль");
@@ -29,7 +29,7 @@ export const LOGIN_WRITE: SignInWrite = {
   subject: "login",
   unanswered: "Сервер не ответил. Логин мог смениться: если CRM попросит войти, сначала попробуй новый",
   success: "Логин изменён",
-  adopt: (bridge, reply) => amendProfile(bridge, { username: asText(reply.login) }),
+  adopt: (bridge, reply, sent) => amendProfile(bridge, { username: asText({ ...sent, ...reply }.login) }),
 };
 
 export const PASSWORD_WRITE: SignInWrite = {
@@ -68,9 +68,9 @@ export function bindSignInForm(bridge: ProfileBridge, element: HTMLFormElement, 
       return code === "WRONG_PASSWORD" ? "currentPassword" : write.subject;
     },
     success,
-    done(outcome, { isLate }) {
+    done(outcome, { isLate, values }) {
       if (outcome.kind === "accepted") {
-        write.adopt(bridge, outcome.reply);
+        write.adopt(bridge, outcome.reply, values);
         keepSecurityGround(host, []);
       }
       showLogin(bridge);
