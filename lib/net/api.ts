@@ -44,6 +44,11 @@ export function decodeReply(text: string, status: number): Reply {
   return isRecord(reply) ? reply : unconfirmed(`Нет подтверждения сервера (${status || "сеть"})`);
 }
 
+/** Some servers answer a read without `ok`, and say only why it has failed. A write counts only with it. */
+export function isRefusedRead({ ok, error }: Reply): boolean {
+  return !(ok ?? !error);
+}
+
 /** The reply of an accepted request. Anything else throws with the server's own words, else with the fallback. */
 export function accepted({ response, reply }: Answer, fallback: string): Reply {
   if (!response.ok || reply.ok !== true) throw new Error(reply.error || fallback);

@@ -140,6 +140,13 @@ test("a failure keeps the data, is silent when quiet, and a withdrawn right take
   expect([read.data, notice.textContent]).toEqual([undefined, expect.stringContaining("Нет доступа")]);
 });
 
+test("a reply without `ok` is a success, unless it says what went wrong", async () => {
+  const { read, notice, answered } = setUp();
+  expect(await answered(read.load(), { ok: undefined, rows: "a" })).toBe(true);
+  expect(await answered(read.load(), { ok: undefined, error: "База занята" })).toBe(false);
+  expect([read.data?.rows, notice.textContent]).toEqual(["a", expect.stringContaining("База занята")]);
+});
+
 test("a saved copy is shown as such, acknowledges nothing and reverts nothing", async () => {
   const { read, notice, answered } = setUp();
   const copy = { rows: "yesterday", offlineSavedAt: Date.now() - 60_000 };

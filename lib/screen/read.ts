@@ -16,7 +16,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
-import { decodeReply, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
+import { decodeReply, isRefusedRead, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
 import { liveSig, withoutSyncTime } from "../net/live-signature";
 import { takeText } from "../net/reply-text";
 import { withinLimit, withRetries } from "../net/request";
@@ -56,7 +56,7 @@ export interface ReadOptions<Data> {
   timeoutText?: string;
   /** Tries in all, when the line or a gateway fails. */
   tries?: number;
-  /** The endpoint's replies carry no `ok`; `parse` alone judges them. */
+  /** The replies are documents that know no `ok`: `parse` alone judges them, also one with an `error`. */
   bare?: boolean;
   /** The replies carry `syncedAt`, which the screen does not show. One that differs in nothing else is not even parsed. */
   ignoresSyncTime?: boolean;
@@ -133,6 +133,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
   const shown = () => (held?.url === options.url() ? held : undefined);
   const nextPage = (kept = shown()) => kept && options.pages?.next(kept.data);
+  const isRefused = (reply: Reply) => (options.bare ? reply.ok === false : isRefusedRead(reply));
 
   function status(): ReadStatus {
     const kept = shown();
@@ -180,7 +181,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       const text = await takeText(response).catch(() => "");
       if (!options.complete || !response.ok) return { response, text };
       const reply = decodeReply(text, response.status);
-      return { response, text: reply.ok ? JSON.stringify(await options.complete(reply, signal, await second)) : text };
+      if (isRefused(reply)) return { response, text };
+      return { response, text: JSON.stringify(await options.complete(reply, signal, await second)) };
     });
   }
 
@@ -193,7 +195,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     }
     if (held && (response.status === 401 || response.status === 403)) hold(undefined);
     const reply = decodeReply(sent, response.status);
-    if (!response.ok || !(reply.ok ?? options.bare)) throw new Error(reply.error || options.failure);
+    if (!response.ok || isRefused(reply)) throw new Error(reply.error || options.failure);
 
     const isSaved = isSavedCopy({ response, reply });
     const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();

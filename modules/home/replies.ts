@@ -5,7 +5,7 @@ import type { LiveBoardCity, LiveBoardReply } from "../../contracts/live-board";
 import type { Reply } from "../../contracts/reply";
 import type { AppState } from "../../contracts/state";
 import { withQuery } from "../../lib/net/api";
-import { asRecords } from "../../lib/parse";
+import { asRecords, asText } from "../../lib/parse";
 import { readDashboard, readMyDay } from "./records";
 
 const UNUSABLE = "Сервер вернул неполные данные";
@@ -41,8 +41,13 @@ export function parseMyDay(reply: Reply, date: string, known: CityRecord[]): MyD
 
 export const LIVE_BOARD_MISSING = "Live-доска ещё не сформирована Корвелом";
 
+/** Its producer has two names for some fields. */
+function readLiveCity({ code, date, key = code, local_date = date, ...city }: Record<string, unknown>): LiveBoardCity {
+  return { ...(city as unknown as LiveBoardCity), key: asText(key), local_date: asText(local_date) };
+}
+
 export function parseLiveBoard(reply: Reply): LiveBoardReply {
   const { error } = reply;
   if (!Array.isArray(reply.cities)) throw new Error(error || LIVE_BOARD_MISSING);
-  return { ...(reply as unknown as LiveBoardReply), cities: asRecords(reply.cities) as unknown as LiveBoardCity[] };
+  return { ...(reply as unknown as LiveBoardReply), cities: asRecords(reply.cities).map(readLiveCity) };
 }

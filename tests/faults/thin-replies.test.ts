@@ -2,6 +2,8 @@
 import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords } from "../../lib/parse";
+import { enter, press as pressOnceThere } from "../../modules/arena/arena.fixture";
+import { openTeamRoom, TEAM_API } from "../../modules/chat/chat.fixture";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
@@ -39,6 +41,10 @@ function renamed(rows: unknown, names: Record<string, string>): void {
   }
 }
 
+function emptied(rows: unknown, ...names: string[]): void {
+  for (const row of asRecords(rows)) for (const name of names) row[name] = null;
+}
+
 /** Amounts of a database may come as texts. */
 function worded(rows: unknown): void {
   for (const row of [rows, ...asRecords(rows)].map(asRecord)) {
@@ -69,6 +75,47 @@ const CASES: Case[] = [
     open: () => press("[data-duels-section=league]"),
     replies: {
       "/api/work-day/duels/seasons?includeArchived=1": ({ items }) => without(asRecords(items).slice(1), "status"),
+    },
+  },
+  {
+    what: "the photographer's duels, whose day, rivals and kind of stake are not named",
+    ...{ screen: "", login: "photographer", look: "#portalDuelsList .rival-row, #portalDuelsArena h3" },
+    mount: (server) => mountCabinet("duels", "photographer", { server }),
+    replies: {
+      "/api/my/duels": (reply) => {
+        reply.todayShifts = asRecord(reply.todayShifts).items ?? reply.todayShifts;
+        without(reply, "ok", "date", "city", "employeeId", "eligibleOpponents", "offlineArenaDays");
+      },
+    },
+  },
+  {
+    what: "the arena's cities, whose leaders are listed apart and whose names are other ones",
+    ...{ screen: "duels", login: "manager", look: ".duel-captain .person-name" },
+    async open() {
+      await pressOnceThere('[data-duels-section="create"]');
+      await pressOnceThere('[data-workday-duel-view="cities"]');
+      await enter('[data-city-duel-field="challengerCity"]', "severogorsk");
+    },
+    replies: {
+      "/api/work-day/city-duels?city=severogorsk&date=2026-07-16": (reply) => {
+        Object.assign(reply, { duels: reply.items, cities: reply.eligibleCities });
+        renamed(reply.cities, { name: "title", code: "slug" });
+        without(reply, "items", "eligibleCities", "currencyCode", "canActivateDirect");
+        without(reply.cities, "captains", "currencyCode", "businessDate");
+      },
+    },
+  },
+  {
+    what: "a conversation whose rooms list no members and whose messages carry null for every empty list",
+    ...{ screen: "", login: "manager", look: ".tq-room b, .tq-name, .tq-body, .tq-heading h2" },
+    mount: (server) => openTeamRoom("manager", { server }),
+    replies: {
+      "/api/team-chat/rooms?includeMembers=0": (reply) =>
+        without(reply.items, "members", "memberCount", "firstUnreadId", "revision"),
+      [`${TEAM_API}/messages?limit=50`]: (reply) => {
+        without(reply, "hasMore", "hasNewer");
+        emptied(reply.items, "reactions", "mentions", "cards", "readBy", "readByCount", "reply", "acknowledgement");
+      },
     },
   },
   {

@@ -83,8 +83,8 @@ function analysisHtml({ analysis: sheet, currencyCode }: LiveBoardCity): Html {
   ]);
 }
 
-function feedHtml({ feed = [], currencyCode }: LiveBoardCity): Html {
-  if (!feed.length) return html`<p class="note">Чеков пока нет</p>`;
+function feedHtml({ feed, currencyCode }: LiveBoardCity): Html {
+  if (!feed?.length) return html`<p class="note">Чеков пока нет</p>`;
   const { tnMoney } = moneyIn(currencyCode);
   return html`<ul class="tn-feed">${feed
     .slice(0, LIVE_FEED_LIMIT)

@@ -10,10 +10,11 @@ test("a salary is the server's, which knows the rates of a closed day; without o
   });
   const shifts = [
     { revenue: 1000, level_code: "SH", salary: 350 },
-    { revenue: 1000, level_code: "SH" },
+    { revenue: "1000.00", level_code: "SH", salary: "350.00" },
+    { revenue: 1000, level_code: "SH", salary: null },
   ];
   const { days } = parseWorkRange({ ok: true, days: [{ date: "2026-07-01", shifts }] });
   const table = Object.assign(document.createElement("div"), { innerHTML: rangeTableHtml(days).markup });
   const salaries = [...table.querySelectorAll('[data-label="ЗП"]')].map((cell) => cell.textContent);
-  expect(salaries).toEqual(["350", "400"]);
+  expect(salaries).toEqual(["350", "350", "400"]);
 });

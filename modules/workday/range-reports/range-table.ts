@@ -50,7 +50,7 @@ function parseShift(shift: Record<string, unknown>) {
     revenue: asNumber(shift.revenue),
     bonus: asNumber(shift.bonus),
     // A closed day keeps the rates of its time, which only the server knows.
-    salary: typeof shift.salary === "number" ? shift.salary : undefined,
+    salary: asNumber(shift.salary, Number.NaN),
   };
 }
 
@@ -100,7 +100,8 @@ const COLUMNS: readonly Column[] = [
   {
     label: "ЗП",
     kind: "figure",
-    cell: ({ level, revenue, salary }) => moneyUnlessZero(salary ?? globals.calculateSalary(level, revenue)),
+    cell: ({ level, revenue, salary }) =>
+      moneyUnlessZero(Number.isNaN(salary) ? globals.calculateSalary(level, revenue) : salary),
   },
 ];
 
