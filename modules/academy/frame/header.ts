@@ -21,10 +21,14 @@ function badgeHtml(code: string): Html {
   return html`<span class="chip" title="${isKnown ? "Бейдж" : code}">${isKnown ? BADGE_EMOJI[code] : "🏅"}</span>`;
 }
 
-function levelHtml({ level, levelTitle, levelEmoji, xp, streak }: NonNullable<LearnerState["lp"]>): Html {
+/** A learner without a streak may come without its record. */
+const streakOf = ({ streak }: NonNullable<LearnerState["lp"]>) => streak?.current ?? 0;
+
+function levelHtml(lp: NonNullable<LearnerState["lp"]>): Html {
+  const { level, levelTitle, levelEmoji, xp } = lp;
   return html`<div class="acad-level">
     <span class="chip" title="${`${levelTitle || "Уровень знаний"} · ${xp || 0} XP`}">${levelEmoji || "🎓"} ${level || 1}</span>
-    <button class="${classes("btn btn-sm", streak.current > 0 && "is-lit")}" type="button" data-acad-streak title="Серия обучения">🔥 ${streak.current}</button>
+    <button class="${classes("btn btn-sm", streakOf(lp) > 0 && "is-lit")}" type="button" data-acad-streak title="Серия обучения">🔥 ${streakOf(lp)}</button>
   </div>`;
 }
 
@@ -53,7 +57,7 @@ export function quietHeaderHtml({ profile, lp }: LearnerState): Html {
       lp &&
       html`<details class="panel acad-fold">
         <summary><span>Игровой прогресс</span>${icon("chevron-down", "fold-mark")}</summary>
-        <div class="acad-fold-body"><p>${`${lp.level || 1} уровень знаний · ${formatNumber(Math.round(lp.xp || 0))} XP`}</p><p>${`Серия обучения: ${daysText(lp.streak.current)}`}</p></div>
+        <div class="acad-fold-body"><p>${`${lp.level || 1} уровень знаний · ${formatNumber(Math.round(lp.xp || 0))} XP`}</p><p>${`Серия обучения: ${daysText(streakOf(lp))}`}</p></div>
       </details>`
     }
   </div>`;

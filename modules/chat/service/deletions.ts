@@ -15,7 +15,7 @@ export function currentMessage(held: ChatMessage | undefined, incoming: ChatMess
 
 function isMessage(value: object): value is ChatMessage {
   const { roomId, revision, id }: Partial<ChatMessage> = value;
-  return Boolean(roomId && revision && Number(id) > 0 && "body" in value);
+  return Boolean(roomId && revision && Number(id) > 0 && ("body" in value || "attachments" in value));
 }
 
 function emptied(message: ChatMessage): ChatMessage {

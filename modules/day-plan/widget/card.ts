@@ -42,7 +42,7 @@ function approvalHtml(plan: DayPlan, isStale: boolean): Html {
   const { approved, label, attribution } = approvalOf(plan, { isStale });
   if (approved)
     return html`<span class="chip tone-good" title="${attribution}">${icon("badge-check")}Одобрен регионалом</span>`;
-  const needsLook = plan.header.regionalApproval.state === "changed";
+  const needsLook = plan.header.regionalApproval?.state === "changed";
   return html`<span class="chip ${needsLook && "tone-warn"}">${icon("clock-3")}${label}</span>`;
 }
 
