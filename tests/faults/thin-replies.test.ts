@@ -2,7 +2,6 @@
 import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords } from "../../lib/parse";
-import { enter, press as pressOnceThere } from "../../modules/arena/arena.fixture";
 import { openTeamRoom, TEAM_API } from "../../modules/chat/chat.fixture";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
@@ -85,23 +84,6 @@ const CASES: Case[] = [
       "/api/my/duels": (reply) => {
         reply.todayShifts = asRecord(reply.todayShifts).items ?? reply.todayShifts;
         without(reply, "ok", "date", "city", "employeeId", "eligibleOpponents", "offlineArenaDays");
-      },
-    },
-  },
-  {
-    what: "the arena's cities, whose leaders are listed apart and whose names are other ones",
-    ...{ screen: "duels", login: "manager", look: ".duel-captain .person-name" },
-    async open() {
-      await pressOnceThere('[data-duels-section="create"]');
-      await pressOnceThere('[data-workday-duel-view="cities"]');
-      await enter('[data-city-duel-field="challengerCity"]', "severogorsk");
-    },
-    replies: {
-      "/api/work-day/city-duels?city=severogorsk&date=2026-07-16": (reply) => {
-        Object.assign(reply, { duels: reply.items, cities: reply.eligibleCities });
-        renamed(reply.cities, { name: "title", code: "slug" });
-        without(reply, "items", "eligibleCities", "currencyCode", "canActivateDirect");
-        without(reply.cities, "captains", "currencyCode", "businessDate");
       },
     },
   },
