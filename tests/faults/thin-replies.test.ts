@@ -230,6 +230,16 @@ const CASES: Case[] = [
     },
   },
   {
+    what: "the summary, whose payouts come as texts",
+    ...{ screen: "summary", login: "owner", look: "#summaryTable [data-col=regional], #summaryWarning" },
+    replies: { "/api/regional-salary-marks?city=severogorsk&month=2026-07": ({ amounts }) => worded(amounts) },
+  },
+  {
+    what: "the month's days, whose exits come with their money as texts",
+    ...{ screen: "analysis?tab=days", login: "manager", look: "#analysisPage .panel :is(h3, b)" },
+    replies: { "/api/analysis?city=severogorsk&month=2026-07": ({ scopeShifts }) => worded(scopeShifts) },
+  },
+  {
     what: "the league of cities without their currencies",
     ...{ screen: "analysis?tab=cities", login: "owner", look: "#analysisPage .board-row .amount" },
     replies: {

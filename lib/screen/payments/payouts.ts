@@ -6,7 +6,7 @@ import type { Reply } from "../../../contracts/reply";
 import { failedReadStatus, parseCollection, parseMarks, receiptActor } from "../../domain/receipts";
 import { readJson, withQuery } from "../../net/api";
 import { asksForRepeat } from "../../net/read-boundary";
-import { asNumber, asRecord, asText, isRecord, mapValues } from "../../parse";
+import { asFigure, asNumber, asRecord, asText, isRecord, mapValues } from "../../parse";
 import { payoutsOf } from "./stores";
 
 export const PAYOUTS_PATH = "/api/regional-salary-marks";
@@ -24,8 +24,7 @@ interface PayoutReadOptions {
 function isSound(reply: Reply, city: string, month: string): boolean {
   const { amounts, offlineSavedAt: savedAt } = reply;
   const isDated = savedAt === undefined || (typeof savedAt === "number" && savedAt > 0 && savedAt <= Date.now());
-  const isAmount = (amount: unknown) => !Number.isNaN(asNumber(amount, Number.NaN));
-  const hasAmounts = isRecord(amounts) && Object.values(amounts).every(isAmount);
+  const hasAmounts = isRecord(amounts) && Object.values(amounts).every((amount) => asFigure(amount) !== null);
   // Which month was asked for the server need not repeat.
   return (reply.city ?? city) === city && (reply.month ?? month) === month && hasAmounts && isDated;
 }

@@ -2,7 +2,7 @@ import type { AnalysisCell, AnalysisShift, TimeCoverage } from "../../../contrac
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 
 export const SHEET_FAILED = "Не удалось загрузить анализ выбранного города.";
 
@@ -108,12 +108,17 @@ function parseCells(value: unknown): AnalysisCell[] {
   return value.map((cell) => (typeof cell === "number" || typeof cell === "string" ? cell : null));
 }
 
-function isShift(value: unknown): value is AnalysisShift {
-  return isRecord(value) && typeof value.date === "string" && typeof value.revenue === "number";
+/** Three thousand come with a busy month, so only what was written as text is written anew. */
+function parseShift(value: unknown): AnalysisShift[] {
+  const shift = asRecord(value);
+  if (typeof shift.date !== "string" || asFigure(shift.revenue) === null) return [];
+  const isPlain = typeof shift.revenue === "number";
+  const amounts = isPlain ? undefined : asNumbers(shift, ["revenue", "exits", "photoSalary", "internSalary", "plan"]);
+  return [(amounts ? { ...shift, ...amounts } : shift) as unknown as AnalysisShift];
 }
 
 function parseShifts(value: unknown): AnalysisShift[] | undefined {
-  return Array.isArray(value) ? value.filter(isShift) : undefined;
+  return Array.isArray(value) ? value.flatMap(parseShift) : undefined;
 }
 
 /** Throws unless the reply is about the city and month that were asked for. */

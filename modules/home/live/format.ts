@@ -1,7 +1,7 @@
 // The live board's figures as texts. Null is a figure that the server cannot tell yet: a dash, never 0.
 import type { Figure } from "../../../contracts/live-board";
 import { globals } from "../../../lib/globals";
-import { asNumber } from "../../../lib/parse";
+import { asFigure, asNumber } from "../../../lib/parse";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { moneyOf } from "../format";
 
@@ -9,15 +9,15 @@ type Given = Figure | undefined;
 
 const DASH = "—";
 
-const isKnown = (value: Given): value is number => Number.isFinite(value);
+const isKnown = (value: Given): value is number => asFigure(value) !== null;
 const toTenths = (value: number) => Math.round(value * 10) / 10;
 
 /** Every amount is written in its own city's currency, and a total in the reply's. */
 export function moneyIn(currency = "RUB") {
-  const tnMoney = (value: Given) => moneyOf(globals)(value === undefined ? 0 : value, currency);
+  const tnMoney = (value: Given) => moneyOf(globals)(value === null ? null : asNumber(value), currency);
   return {
     tnMoney,
-    tnMoneyOrDash: (value: Given) => (value ? tnMoney(value) : DASH),
+    tnMoneyOrDash: (value: Given) => (asNumber(value) ? tnMoney(value) : DASH),
     tnSigned: (value: Given) => `${asNumber(value) > 0 ? "+" : ""}${tnMoney(value)}`,
     tnRate: (value: Given) => (value === null ? DASH : `${tnMoney(value)}/ч`),
   };
@@ -31,12 +31,13 @@ export const tnFloat1 = (value: Given) => tnInt(toTenths(asNumber(value)));
 /** For a line that is left out without its figure. */
 export const pctIfKnown = (value: Given) => (isKnown(value) ? tnPct1(value) : "");
 
-export const lagTone = (lag: Given): Tone => (lag ? "warn" : "good");
+export const lagTone = (lag: Given): Tone => (asNumber(lag) ? "warn" : "good");
 
 export function liveAgo(minutes: Given): string {
-  if (!isKnown(minutes) || minutes < 0) return "";
-  if (minutes === 0) return "только что";
-  return minutes < 60 ? `${minutes} мин назад` : `${Math.floor(minutes / 60)} ч назад`;
+  const passed = asFigure(minutes) ?? -1;
+  if (passed < 0) return "";
+  if (passed === 0) return "только что";
+  return passed < 60 ? `${passed} мин назад` : `${Math.floor(passed / 60)} ч назад`;
 }
 
 type RiskTone = "bad" | "warn" | "good";

@@ -4,6 +4,7 @@ import type { LiveBoardReply, LiveBoardRiskItem, LiveBoardSource } from "../../.
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { asFigure } from "../../../lib/parse";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { type BlockKey, HOME_BLOCKS } from "./arrangement";
 import { lagTone, liveRiskTone, moneyIn, tnFloat1, tnInt, tnPct, tnPct1 } from "./format";
@@ -58,8 +59,8 @@ export function healthHtml({ health }: LiveBoardReply): Html {
 }
 
 function riskFigure({ gap_to_plan: gap, score, reasons, currencyCode }: LiveBoardRiskItem): string {
-  if (typeof gap === "number") return moneyIn(currencyCode).tnMoneyOrDash(gap);
-  return typeof score === "number" ? tnFloat1(score) : (reasons?.[0] ?? "");
+  if (asFigure(gap) !== null) return moneyIn(currencyCode).tnMoneyOrDash(gap);
+  return asFigure(score) !== null ? tnFloat1(score) : (reasons?.[0] ?? "");
 }
 
 function riskListHtml(items: readonly LiveBoardRiskItem[] | undefined, whenEmpty: string): Html {

@@ -33,7 +33,7 @@ export function heroHtml(regional: RegionalRecord): Html {
   const { kpis, totals, currencyBuckets: turnovers = {} } = summary ?? {};
   const currency = ledgerCurrency(regional);
   const of = (whole: number | undefined, part: "oborot" | "net" | "transfer"): Amount[] =>
-    mixedCurrency ? Object.values(turnovers).map((bucket) => [bucket[part], bucket.currencyCode]) : [[whole, currency]];
+    mixedCurrency ? Object.entries(turnovers).map(([code, bucket]) => [bucket[part], code]) : [[whole, currency]];
   const workedDays = kpis?.daysWithRevenue ?? 0;
   const plan = planOf(regional);
   const hasHistory = payrollScope?.includesHistoricalCities;

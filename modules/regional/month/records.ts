@@ -5,7 +5,7 @@ import type { CityRecord } from "../../../contracts/city";
 import type { RegionalFinance, RegionalRecord } from "../../../contracts/regional";
 import { cityFacts } from "../../../lib/domain/city";
 import { parseCollection } from "../../../lib/domain/receipts";
-import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord, mapValues } from "../../../lib/parse";
 import { USUAL_PLAN } from "../format";
 
 type Fields = Record<string, unknown>;
@@ -22,10 +22,6 @@ const SHIFT_TEXTS = [
 function financeOf(value: unknown): RegionalFinance {
   const figures = asNumbers(value, FIGURES);
   return { ...figures, baseOborot: asNumber(asRecord(value).baseOborot, figures.oborot - figures.addonSales) };
-}
-
-function byKey<Value>(value: unknown, parse: (member: unknown, key: string) => Value): Record<string, Value> {
-  return Object.fromEntries(Object.entries(asRecord(value)).map(([key, member]) => [key, parse(member, key)]));
 }
 
 function shiftOf(row: Fields): Fields {
@@ -72,9 +68,9 @@ export function readRegion(region: Fields, known: readonly CityRecord[]): Region
         days: asRecords(days).map((day) => ({ ...financeOf(day), date: asText(day.date) })),
         totals: financeOf(totals),
         kpis: asNumbers(kpis, ["oborot", "chistaya", "daysWithRevenue"]),
-        byCity: rows((city) => ({ ...city, dailyFinance: byKey(city.dailyFinance, financeOf) }))(byCity),
-        currencyBuckets: byKey(currencyBuckets, (bucket, currencyCode) => ({
-          currencyCode,
+        byCity: rows((city) => ({ ...city, dailyFinance: mapValues(city.dailyFinance, financeOf) }))(byCity),
+        currencyBuckets: mapValues(currencyBuckets, (bucket) => ({
+          ...asRecord(bucket),
           ...asNumbers(bucket, ["oborot", "net", "transfer"]),
         })),
       };
