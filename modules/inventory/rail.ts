@@ -59,7 +59,7 @@ function repair(data: InventoryData) {
 }
 
 function runningLow({ inventory }: InventoryData) {
-  if (!inventory) return html``;
+  if (!inventory) return emptyBlock("Мало рабочих");
   const low = inventory.filter(lowStock);
   if (!low.length) return emptyBlock("Мало рабочих", inventory.length ? "Запасы в норме" : "Нет расходников");
   const row = ({ name = "", category = "", qty }: StockItem): Row => [
@@ -79,18 +79,18 @@ function value(data: InventoryData) {
   ]);
 }
 
-/** Blank until the units are read: "all in order" would be a guess. */
-function ofUnits(render: (data: InventoryData) => Html): (data: InventoryData) => Html {
-  return (data) => (data.equipment ? render(data) : html``);
+/** Until the units are read, "all in order" would be a guess. */
+function ofUnits(title: string, render: (data: InventoryData) => Html): Omit<RailBlock<InventoryData>, "key"> {
+  return { title, render: (data) => (data.equipment ? render(data) : emptyBlock(title)) };
 }
 
 export const INVENTORY_BLOCKS: readonly RailBlock<InventoryData>[] = [
-  { key: "status", title: "Парк по статусам", render: ofUnits(byStatus) },
-  { key: "kinds", title: "По типам", render: ofUnits(byKind) },
-  { key: "issued", title: "На руках", render: ofUnits(issued) },
-  { key: "repair", title: "Ремонт / списание", render: ofUnits(repair) },
+  { key: "status", ...ofUnits("Парк по статусам", byStatus) },
+  { key: "kinds", ...ofUnits("По типам", byKind) },
+  { key: "issued", ...ofUnits("На руках", issued) },
+  { key: "repair", ...ofUnits("Ремонт / списание", repair) },
   { key: "low", title: "Низкий остаток", render: runningLow },
-  { key: "value", title: "Стоимость парка", render: ofUnits(value) },
+  { key: "value", ...ofUnits("Стоимость парка", value) },
 ];
 
 export function registerInventoryRail(getData: () => InventoryData): void {
