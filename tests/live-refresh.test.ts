@@ -147,3 +147,14 @@ test("a live refresh that finds nothing new touches no element of the open scree
     await expect.poll(() => tick(path), { message: route, timeout: 20_000 }).toEqual({ isRead: true, written: 0 });
   }
 });
+
+test("a device's clock that is set back after a key does not hold up the refresh", async ({ app }) => {
+  const page = await app.open("owner", { route: "finance" });
+  const reads = () => app.switches.requests({ path: READS.finance }).length;
+  const opened = reads();
+  await expect.poll(reads).toBeGreaterThan(opened);
+  await page.evaluate(() => Reflect.set(window, "lastLiveEditAt", Date.now()));
+  await page.clock.setSystemTime((await page.evaluate(() => Date.now())) - 3_600_000);
+  const before = reads();
+  await expect.poll(reads, { timeout: 20_000 }).toBeGreaterThan(before + 1);
+});

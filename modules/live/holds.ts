@@ -1,4 +1,5 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
+import { isPauseOver } from "../../lib/async";
 import { isEntryField } from "../../lib/dom/dom";
 import { findInSight, partsInSight } from "../../lib/dom/in-sight";
 import type { LiveDeps } from "./live-deps";
@@ -39,7 +40,8 @@ export function liveEditingIn(editSel: string | undefined): boolean {
 
 /** On a route that names no edit containers, a field anywhere on the page holds it. */
 export function isHeld(deps: LiveDeps, route: string, editSel: string | undefined): boolean {
-  if (liveEditingIn(editSel || "body") || Date.now() - deps.lastLiveEditAt < EDIT_GRACE_MS) return true;
+  if (liveEditingIn(editSel || "body")) return true;
+  if (!isPauseOver(deps.lastLiveEditAt + EDIT_GRACE_MS, EDIT_GRACE_MS)) return true;
   return isAnythingInUse(route);
 }
 

@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contracts/live";
-import { retryPauseMs } from "../../lib/async";
+import { isPauseOver, retryPauseMs } from "../../lib/async";
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
@@ -10,6 +10,7 @@ import { keepScroll } from "./keep-scroll";
 import type { LiveDeps } from "./live-deps";
 
 const CURSOR_LIMIT_MS = 8000;
+const LONGEST_RETRY_PAUSE_MS = retryPauseMs(Number.POSITIVE_INFINITY);
 
 interface Registration {
   reload: LiveReload;
@@ -46,8 +47,8 @@ export function createLiveTick(deps: LiveDeps) {
   let savedCopiesKnown = 0;
 
   const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration() ?? 0;
-  const since = (times: Map<string, number>, route: string) => Date.now() - (times.get(route) ?? 0);
-  const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => since(reloadedAt, route) > everyMs;
+  const isLongAgo = (moment = 0, pauseMs: number) => isPauseOver(moment + pauseMs, pauseMs);
+  const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => isLongAgo(reloadedAt.get(route), everyMs);
 
   /** The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick. */
   function fetchLiveCursor(city: string, tickSignal?: AbortSignal): Promise<LiveCursorReply | null> {
@@ -77,7 +78,7 @@ export function createLiveTick(deps: LiveDeps) {
       return "full";
     }
     if (moved) probePending.add(route);
-    if (!probePending.has(route) || since(probedAt, route) < PROBE_GAP_MS) return null;
+    if (!probePending.has(route) || !isLongAgo(probedAt.get(route), PROBE_GAP_MS)) return null;
     probePending.delete(route);
     probedAt.set(route, Date.now());
     return "probe";
@@ -142,7 +143,7 @@ export function createLiveTick(deps: LiveDeps) {
     const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
     if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
     const registration = openRegistration();
-    if (Date.now() < retry.at || !registration) return;
+    if (!isPauseOver(retry.at, LONGEST_RETRY_PAUSE_MS) || !registration) return;
 
     const usesCursor = CURSOR_ROUTES.includes(route);
     if (!usesCursor && !isDue(route)) return;

@@ -1,3 +1,4 @@
+import { isPauseOver } from "../../lib/async";
 import { checkAccess } from "./access-check";
 import type { LiveDeps } from "./live-deps";
 
@@ -28,11 +29,14 @@ export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCa
   let nextTimerAttemptAt = 0;
 
   function isAdmitted(cause: WakeCause): boolean {
-    const now = Date.now();
     if (attempts && cause === "return") return true;
-    if (now - lastWakeAt < WAKE_GAP_MS) return false;
-    if (cause === "timer") return navigator.onLine && now >= nextTimerAttemptAt;
-    return cause === "return" || deps.liveResumeAuthRequired || now - clock.lastTickAt() >= SILENT_TIMER_MS;
+    if (!isPauseOver(lastWakeAt + WAKE_GAP_MS, WAKE_GAP_MS)) return false;
+    if (cause === "timer") return navigator.onLine && isPauseOver(nextTimerAttemptAt, LONGEST_RECHECK_PAUSE_MS);
+    return (
+      cause === "return" ||
+      deps.liveResumeAuthRequired ||
+      isPauseOver(clock.lastTickAt() + SILENT_TIMER_MS, SILENT_TIMER_MS)
+    );
   }
 
   async function confirmAccess(): Promise<boolean> {
@@ -61,7 +65,8 @@ export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCa
     if (document.hidden || state.bootHalted) return undefined;
     // Hiding the page stopped the timer; a wake that is turned away below must not leave it stopped.
     if (!clock.hasTimer()) clock.restartTimer();
-    const hiddenFor = deps.liveResumeHiddenAt && Date.now() - deps.liveResumeHiddenAt;
+    // The device's clock may have been set back meanwhile.
+    const hiddenFor = deps.liveResumeHiddenAt && Math.abs(Date.now() - deps.liveResumeHiddenAt);
     deps.liveResumeHiddenAt = 0;
     const mustRecheck = state.offlineStartup || hiddenFor > RECHECK_AFTER_HIDDEN_MS;
     if (mustRecheck && !deps.liveResumeAuthRequired) deps.liveResumeAuthRequired = true;
