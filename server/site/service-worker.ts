@@ -202,7 +202,7 @@ self.addEventListener("message", (event) => {
 });
 self.addEventListener("sync", (event) => event.tag === OUTBOX_SYNC_TAG && event.waitUntil(tellPagesToSend()));
 self.addEventListener("install", (event) => {
-  // The data never come from here. Without this the live refresh would wake this worker every few seconds.
+  // The data never come from here, so a page need not wait for this worker. Chromium still asks it about a worker's reads.
   event.addRoutes?.({ condition: { urlPattern: { pathname: "/api/*" } }, source: "network" }).catch(() => undefined);
   event.waitUntil(install());
 });
