@@ -31,3 +31,6 @@ self.addEventListener("message", async ({ data: { id, url } }) => {
     underWay.delete(id);
   }
 });
+
+// From now on the page asks here.
+self.postMessage({ id: 0 });

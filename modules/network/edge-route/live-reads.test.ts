@@ -3,11 +3,17 @@ import { createLiveReads } from "./live-reads";
 
 const FRESH: RequestInit = { cache: "no-store" };
 
-/** As after the phone has ended it: it takes every question and never answers. */
-const silentWorker = { addEventListener: vi.fn(), postMessage: vi.fn(), terminate: vi.fn() };
+/** As one that the phone has ended since its start: it takes every question and never answers. */
+const silentWorker = {
+  addEventListener: (type: string, listener: (event: { data: { id: number } }) => void) =>
+    type === "message" && listener({ data: { id: 0 } }),
+  postMessage: vi.fn(),
+  terminate: vi.fn(),
+};
 
 beforeEach(() => {
   vi.spyOn(navigator.serviceWorker, "controller", "get").mockReturnValue({} as ServiceWorker);
+  vi.stubGlobal("requestIdleCallback", (work: () => void) => work());
   vi.stubGlobal(
     "Worker",
     vi.fn(function start() {

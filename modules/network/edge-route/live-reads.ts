@@ -20,22 +20,31 @@ export interface LiveAnswer {
 const REPEATED_WITHIN_MS = 10_000;
 const KNOWN_ADDRESSES = 20;
 
+function whenIdle(work: () => void): void {
+  if (typeof requestIdleCallback === "function") requestIdleCallback(work);
+  else setTimeout(work);
+}
+
 export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   const answeredAt = new Map<string, number>();
   const waiting = new Map<number, (answer: LiveAnswer) => void>();
   let worker: Worker | undefined;
-  let isBroken = false;
+  let isStarting = false;
   let lastId = 0;
 
-  function startWorker(): Worker {
-    const started = new Worker(versioned("/live-reads.js"));
-    started.addEventListener("message", ({ data }: MessageEvent<LiveAnswer>) => waiting.get(data.id)?.(data));
-    // Its script did not come, or the server allows no workers.
-    started.addEventListener("error", () => {
-      isBroken = true;
-      dismissWorker();
+  /** In a quiet moment, and the page goes on asking by itself until the worker has said that it is there. */
+  function startWorker(): void {
+    if (isStarting) return;
+    isStarting = true;
+    whenIdle(() => {
+      const started = new Worker(versioned("/live-reads.js"));
+      started.addEventListener("message", ({ data }: MessageEvent<LiveAnswer>) => {
+        worker = started;
+        waiting.get(data.id)?.(data);
+      });
+      // Its script did not come, or the server allows no workers: there will be none.
+      started.addEventListener("error", dismissWorker);
     });
-    return started;
   }
 
   function dismissWorker(): void {
@@ -46,7 +55,8 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
 
   async function readInWorker(url: string, signal: AbortSignal | undefined): Promise<Response | undefined> {
     signal?.throwIfAborted();
-    worker ??= startWorker();
+    if (!worker) startWorker();
+    if (!worker) return undefined;
     const asked = worker;
     const id = ++lastId;
     try {
@@ -55,8 +65,10 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
         signal?.addEventListener("abort", () => {
           reject(signal.reason);
           // Perhaps the phone has ended the worker, which nobody would be told of.
-          if (signal.reason?.name === "TimeoutError" && waiting.has(id)) dismissWorker();
-          else asked.postMessage({ id } satisfies LiveQuestion);
+          if (signal.reason?.name === "TimeoutError" && waiting.has(id)) {
+            dismissWorker();
+            isStarting = false;
+          } else asked.postMessage({ id } satisfies LiveQuestion);
         });
         asked.postMessage({ id, url } satisfies LiveQuestion);
       });
@@ -77,7 +89,7 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   }
 
   /** With a service worker in charge, the script is on the device. */
-  const canWork = () => !isBroken && !isBooting() && Boolean(navigator.serviceWorker?.controller);
+  const canWork = () => !isBooting() && Boolean(navigator.serviceWorker?.controller);
 
   return async (input, init) => {
     const address = plainAddress(input, init);
