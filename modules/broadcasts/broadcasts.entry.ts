@@ -347,7 +347,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       if (isFailed(outcome)) {
         const hasGone = outcome.code === "IDEMPOTENCY_KEY_REUSED";
         // What is sent after that is meant as another one.
-        if (hasGone) creationKey = newClientKey();
+        if (outcome.kind === "conflict") creationKey = newClientKey();
         throw new Error(hasGone ? MAY_HAVE_GONE : outcome.message);
       }
       if (outcome.kind === "queued") {

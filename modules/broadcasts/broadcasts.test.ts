@@ -186,6 +186,26 @@ test("sent directly, it says that it may have gone out, and does not go out twic
   await expect.poll(count).toBe(2);
 });
 
+test("sent directly and refused as a conflict of no known kind, it is not refused for the same key for ever", async () => {
+  const server = startInProcess();
+  server.switches.refuse({ path: "/api/broadcasts/targets" });
+  const sending = { method: "POST", path: "/api/broadcasts" };
+  server.switches.refuse({ ...sending, times: 1 }, 409);
+  await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  find("[data-br-mode=workchats]").click();
+  await userEvent.fill(find("#brText"), "План на завтра");
+  const keys = () => server.switches.requests(sending).map(({ body }) => body.clientKey);
+  for (const count of [1, 2]) {
+    await expect.poll(() => find<HTMLButtonElement>("#brSendBtn").disabled).toBe(false);
+    find("#brSendBtn").click();
+    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+    find("#confirmOkBtn").click();
+    await expect.poll(keys).toHaveLength(count);
+  }
+  expect(new Set(keys()).size).toBe(2);
+});
+
 test("a refused broadcast can be sent from the form again, and holds up no other", async () => {
   const server = startInProcess();
   const { setOnline } = await mountScreen("team", "manager", { server });
