@@ -251,33 +251,42 @@ test.each([
   },
 );
 
-test("the next expense, typed over one that had got in, leaves it its receipt", async () => {
-  const { added, switches } = await mountDialogs();
-  await globals.openExpenseDialog();
-  type({ amount: "700" });
-  drop(pdfs(1));
-  const lost = switches.dropReply({ ...CREATE, times: 1 });
-  const answered = switches.holdReply({ ...CREATE, times: 1 });
-  press();
-  await answered.hit;
-  find("#cancelExpenseButton").click();
-  answered.off();
-  await lost.hit;
-  await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
-  await globals.openExpenseDialog();
-  type({ amount: "900" });
-  drop([pdf("новый.pdf")]);
-  press();
-  await answer("уже сохранён", "#confirmCancelBtn");
-  const receipts = async () => {
-    await globalThis.TarkelPWA?.pwaFlushQueue();
-    return added().map(({ amount, files }) => [amount, ...files]);
-  };
-  await expect.poll(receipts).toEqual([
-    [700, "1.pdf"],
-    [900, "новый.pdf"],
-  ]);
-});
+test.each([[[]], [["ещё.pdf"]]])(
+  "the next expense, typed over one that had got in, leaves it its receipt and keeps its own: %j",
+  async (later) => {
+    const { added, switches } = await mountDialogs();
+    await globals.openExpenseDialog();
+    type({ amount: "700" });
+    drop(pdfs(1));
+    const lost = switches.dropReply({ ...CREATE, times: 1 });
+    const answered = switches.holdReply({ ...CREATE, times: 1 });
+    press();
+    await answered.hit;
+    find("#cancelExpenseButton").click();
+    answered.off();
+    await lost.hit;
+    await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+    await globals.openExpenseDialog();
+    type({ amount: "900" });
+    drop([pdf("новый.pdf")]);
+    const next = switches.hold({ ...CREATE, times: 1 });
+    press();
+    await next.hit;
+    if (later.length) drop(later.map(pdf));
+    next.off();
+    await answer("уже сохранён", "#confirmCancelBtn");
+    await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+    if (later.length) await save();
+    const receipts = async () => {
+      await globalThis.TarkelPWA?.pwaFlushQueue();
+      return added().map(({ amount, files }) => [amount, ...files]);
+    };
+    await expect.poll(receipts).toEqual([
+      [700, "1.pdf"],
+      [900, "новый.pdf", ...later],
+    ]);
+  },
+);
 
 test("a half-typed expense outlives the page that a phone ends for its camera, a saved one is not offered again", async () => {
   const { server, switches } = await mountDialogs();

@@ -107,7 +107,9 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       adopt: () => isShown() && dialog.adopt(draft),
       showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
       showFiles(left) {
-        draft.files = files = left;
+        // What was attached or taken out since the press stays a change.
+        if (draft.files === files) files = left;
+        draft.files = left;
         if (isShown()) renderExpenseStaged();
       },
       close: dialog.close,

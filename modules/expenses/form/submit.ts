@@ -98,8 +98,9 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     /** The earlier expense keeps its receipts: the outbox sends them to it. */
     async function partFiles(): Promise<void> {
       await uploader.letGo(draft.restoredFiles, "handOver");
-      files = files.filter((file) => !draft.restoredFiles.includes(file));
-      view.showFiles(files);
+      const isOfNext = (file: File) => !draft.restoredFiles.includes(file);
+      files = files.filter(isOfNext);
+      view.showFiles(draft.files.filter(isOfNext));
     }
     const written = await writeEntry(draft, values, { isCurrent, leaving: holdFiles, parting: partFiles });
     if (draft.hasWritten || !draft.unanswered.length) creations.settle(draft);
