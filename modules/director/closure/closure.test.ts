@@ -22,7 +22,12 @@ test("a page that stayed open over the turn of the month offers the one that has
   const { open } = await openView("finance", "owner");
   const offered = () => expect.poll(() => element("[data-mcl-month]"));
   await offered().toHaveValue("2026-06");
+  await expect.poll(cardText).toContain("Закрыть Июнь 2026");
   vi.setSystemTime(Date.parse("2026-08-01T12:00:00+03:00"));
+  // Until it is painted anew, its button closes the month that it names.
+  await press("[data-mcl-close]");
+  expect(textOf("#mclDialog")).toContain("Июнь 2026");
+  await press("#mclDialog [data-dialog-dismiss]");
   await open("dir");
   await offered().toHaveValue("2026-07");
 });

@@ -25,16 +25,16 @@ export function createMonthClosure(director: Director): Part {
   const months = () => mclMonthOptions(host.city.businessDate());
   const isShown = () => director.shows("finance") && director.summary() !== null;
   let chosen = "";
-  /** The last one that is over, until the person chooses another: the page stays open over the turn of the month. */
-  const shownMonth = () => months().find((offered) => offered === chosen) ?? months()[0] ?? "";
+  /** On the card: the last one that is over, until the person chooses another. */
+  let month = "";
 
   function isReadOnly(): boolean {
-    return dirFinanceReadOnly(host.state, reads.data) || statuses.get(shownMonth())?.status.savedAt !== undefined;
+    return dirFinanceReadOnly(host.state, reads.data) || statuses.get(month)?.status.savedAt !== undefined;
   }
 
   function renderDirbMonthClosure(): void {
     if (!isShown()) return void patch(dirbMonthClosure, html``);
-    const [month, read] = [shownMonth(), statuses.get(shownMonth())];
+    const read = statuses.get(month);
     const { failure, hasData } = read?.status ?? {};
     const error = failure?.mode === "quiet" && hasData ? undefined : failure?.message;
     patch(
@@ -49,7 +49,8 @@ export function createMonthClosure(director: Director): Part {
   }
 
   function showChosen(): void {
-    const month = shownMonth();
+    // The page stays open over the turn of the month.
+    month = months().find((offered) => offered === chosen) ?? months()[0] ?? "";
     if (!isShown() || statuses.has(month)) return void renderDirbMonthClosure();
     const read = createStatusRead(host, month, renderDirbMonthClosure);
     statuses.set(month, read);
@@ -63,8 +64,8 @@ export function createMonthClosure(director: Director): Part {
   }
 
   async function mclReopen(): Promise<unknown> {
-    const [asked, status, sameVisit] = [shownMonth(), statuses.get(shownMonth())?.data, host.capture()];
-    const isCurrent = () => sameVisit() && shownMonth() === asked && !isReadOnly();
+    const [asked, status, sameVisit] = [month, statuses.get(month)?.data, host.capture()];
+    const isCurrent = () => sameVisit() && month === asked && !isReadOnly();
     if (!status || !isCurrent() || reopening.isSending()) return;
     const label = monthLabelRu(asked);
     const question = `Откатить закрытие «${label}»? Замок снимется: дни и расходы месяца снова можно будет править, отчёт останется в Документах.`;
@@ -79,7 +80,7 @@ export function createMonthClosure(director: Director): Part {
 
   bindActions(host, dirbMonthClosure, {
     click: {
-      "mcl-close": () => !isReadOnly() && dialog.mclOpenDialog(shownMonth()),
+      "mcl-close": () => !isReadOnly() && dialog.mclOpenDialog(month),
       "mcl-reopen": mclReopen,
       "mcl-retry": mclLoad,
     },
@@ -91,8 +92,8 @@ export function createMonthClosure(director: Director): Part {
     },
   });
   reads.on("month", () => {
-    forgetStatuses(shownMonth());
-    void statuses.get(shownMonth())?.refresh();
+    forgetStatuses(month);
+    void statuses.get(month)?.refresh();
   });
 
   return {
