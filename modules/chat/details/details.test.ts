@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { globals } from "../../../lib/globals";
+import { asRecord } from "../../../lib/parse";
 import { find, openTeamRoom, TEAM } from "../chat.fixture";
 
 const panel = () => find("[data-chat-place=details]");
@@ -62,4 +63,20 @@ test("whoever is at the newest message stays there when the panel takes its widt
   );
   expect(feed().clientWidth).toBeLessThan(width);
   await vi.waitFor(() => expect(toEnd()).toBeLessThan(2));
+});
+
+test("a server that leaves a room's members out is not asked for them without end", async () => {
+  const { chat } = await openTeamRoom();
+  const { request } = chat;
+  const asked: string[] = [];
+  async function withoutMembers(...[path, ...rest]: Parameters<typeof request>) {
+    const reply = await request(path, ...rest);
+    if (path !== `/rooms/${encodeURIComponent(TEAM)}`) return reply;
+    asked.push(path);
+    return { ...reply, room: { ...asRecord(reply.room), members: undefined } };
+  }
+  Object.assign(chat, { request: withoutMembers });
+  find("[data-act=details]").click();
+  await vi.waitFor(() => find("[data-members-retry]"));
+  expect(asked).toHaveLength(1);
 });

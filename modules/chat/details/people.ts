@@ -26,6 +26,8 @@ export function createPeoplePage(view: ChatView): DetailsPage {
     loading = room.id;
     try {
       const reply = await chat.request<ChatRoomReply>(`/rooms/${encodeURIComponent(room.id)}`);
+      // The page asks for them as long as it has none and no failure to show.
+      if (!reply.room.members?.length) throw new Error("Сервер вернул неполный ответ.");
       failed = { roomId: "", text: "" };
       rooms.put(reply.room);
     } catch (error) {

@@ -373,11 +373,11 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     marks.soon(250);
   }
 
-  /** An event about an old message is no new message. */
+  /** An event about an old message is no new message, also where the server does not say which it is. */
   function countArrival({ roomId, actorId, message }: ChatEvent): void {
-    const isNew =
-      message && message.notification?.eligible !== false && !message.threadRootId && actorId !== chat.actor.id;
-    if (!isNew || roomId !== view.stay()?.roomId) return;
+    if (!message || message.threadRootId || actorId === chat.actor.id || roomId !== view.stay()?.roomId) return;
+    const newestBefore = chat.rooms.of(roomId)?.lastMessage?.id ?? 0;
+    if (!(message.notification?.eligible ?? message.id > newestBefore)) return;
     if (!open()?.hasNewer && toEnd() < AWAY_PX) return;
     arrived.add(message.id);
     paintNavigation();

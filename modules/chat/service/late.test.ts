@@ -103,6 +103,15 @@ test("events that name neither the person nor their rooms are told, and end no c
   expect(asked[1]).toContain("afterId=5&");
 });
 
+test("members stay known where the list of rooms counts none", () => {
+  const { rooms } = chatWith(async () => ({}));
+  const listed = { ...room("r"), memberCount: 0 };
+  rooms.replace([listed]);
+  rooms.put({ ...listed, members: [ANNA] });
+  rooms.replace([listed]);
+  expect(rooms.of("r")).toMatchObject({ members: [ANNA], memberCount: 1 });
+});
+
 test("a conversation that begins while a poll is on its way stays open, and a lost one goes", async () => {
   const reply = heldAnswer();
   const chat = chatWith(() => reply.promise);

@@ -26,9 +26,10 @@ export interface Rooms {
 function mergeRoom(held: ChatRoom | undefined, incoming: ChatRoom): ChatRoom {
   if (!held) return incoming;
   if (held.revision > incoming.revision) return held;
-  const isSame = held.revision === incoming.revision && held.memberCount === incoming.memberCount;
+  const hasSameCount = !incoming.memberCount || held.memberCount === incoming.memberCount;
+  const isSame = held.revision === incoming.revision && hasSameCount;
   const members = incoming.members.length ? incoming.members : isSame ? held.members : [];
-  return { ...held, ...incoming, members };
+  return { ...held, ...incoming, members, memberCount: incoming.memberCount || members.length };
 }
 
 export function createRooms(news: NewsDesk): Rooms {
