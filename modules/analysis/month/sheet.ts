@@ -2,7 +2,7 @@ import type { AnalysisCell, AnalysisShift, TimeCoverage } from "../../../contrac
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { withQuery } from "../../../lib/net/api";
-import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 
 export const SHEET_FAILED = "Не удалось загрузить анализ выбранного города.";
 
@@ -108,13 +108,16 @@ function parseCells(value: unknown): AnalysisCell[] {
   return value.map((cell) => (typeof cell === "number" || typeof cell === "string" ? cell : null));
 }
 
-/** Three thousand come with a busy month, so only what was written as text is written anew. */
+const SHIFT_FIGURES = ["revenue", "exits", "photoSalary", "internSalary", "plan"] as const;
+
+/** Three thousand come with a busy month, so only what lacks a figure or has it as text is written anew. */
 function parseShift(value: unknown): AnalysisShift[] {
   const shift = asRecord(value);
-  if (typeof shift.date !== "string" || asFigure(shift.revenue) === null) return [];
-  const isPlain = typeof shift.revenue === "number";
-  const amounts = isPlain ? undefined : asNumbers(shift, ["revenue", "exits", "photoSalary", "internSalary", "plan"]);
-  return [(amounts ? { ...shift, ...amounts } : shift) as unknown as AnalysisShift];
+  if (typeof shift.date !== "string") return [];
+  const isWhole = SHIFT_FIGURES.every((name) => typeof shift[name] === "number");
+  // Without a count it is one whole exit.
+  const figures = !isWhole && { ...asNumbers(shift, SHIFT_FIGURES), exits: asNumber(shift.exits, 1) };
+  return [(figures ? { ...shift, ...figures } : shift) as unknown as AnalysisShift];
 }
 
 function parseShifts(value: unknown): AnalysisShift[] | undefined {

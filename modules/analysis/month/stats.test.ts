@@ -54,3 +54,15 @@ it("today's row is never closed, and a copy from the device tells its days by th
   expect([total, pointShifts]).toEqual([["Итого", 4], undefined]);
   expect(() => parseSheet({ ok: true, rows, month: "2026-06" }, ASKED)).toThrow();
 });
+
+it("a shift whose exits are not told is one exit, and its figures may be texts or absent", () => {
+  const scopeShifts = [
+    { date: "2026-07-16", revenue: 900 },
+    { date: "2026-07-16", revenue: "900.00", exits: "0.50" },
+  ];
+  const { shifts } = parseSheet({ ok: true, rows: [], scopeShifts }, ASKED);
+  expect(shifts).toMatchObject([
+    { revenue: 900, exits: 1, photoSalary: 0 },
+    { revenue: 900, exits: 0.5, photoSalary: 0 },
+  ]);
+});
