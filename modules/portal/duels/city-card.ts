@@ -9,9 +9,8 @@ import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { fmtRub } from "../cabinet";
 import { type Controls, clockWindow } from "./centre";
 
-/** Before the start a side may have none. */
 function scoreOf(duel: CityDuel, side: CityDuelParticipant): number {
-  return (duel.metric === "revenue_per_exit" ? side.revenuePerExit : side.revenue) || 0;
+  return duel.metric === "revenue_per_exit" ? side.revenuePerExit : side.revenue;
 }
 
 /** Of more than two cities, the own one and the strongest of the others. */

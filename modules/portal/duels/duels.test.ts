@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { DuelCandidatesReply } from "../../../contracts/arena";
 import { globals } from "../../../lib/globals";
 import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { drainOutbox, press, textOf } from "../checks/checks.fixture";
 import { type Centre, parseCentre, targetCheck } from "./centre";
@@ -218,6 +218,17 @@ test("the tower is read once a minute, keeps its own scope, and falls back to th
   press('[data-duel-tower-scope="network"]');
   await chosen().toBe("Город");
   expect(field('[data-duel-tower-scope="network"]').disabled).toBe(true);
+});
+
+test("no city leads another whose takings are not known", async () => {
+  const server = startInProcess();
+  const { body } = await server.api("photographer").get("/api/my/duels");
+  const cityDuel = { id: 1, status: "active", participants: [{ name: "Глинка", revenue: 900 }, { name: "Аксай" }] };
+  server.switches.refuse({ method: "GET", path: "/api/my/duels" }, 200, { ...body, cityDuel });
+  await openDuels("photographer", { server });
+  const card = textOf('[aria-label="Командная заруба городов"]');
+  expect(card).toMatch(/900 ₽.*Аксай.*—/);
+  expect(card).not.toMatch(/впереди|равный/);
 });
 
 test.each([
