@@ -118,7 +118,11 @@ test("a final in the list of cities is one of cities, and is played again as suc
 });
 
 test("cities are found under any of their names; one whose leader is not named cannot play", () => {
-  const cities = ["a", { slug: "b", title: "Б", captain_name: "Олег" }, { city: "c", captain: { employeeName: "Ия" } }];
+  const cities = [
+    "a",
+    { slug: "b", title: "Б", captain_name: "Олег" },
+    { city: "c", captain: { employeeName: "Ия" }, captainName: "Ожидает подтверждения" },
+  ];
   const read = readEligibleCities({ eligibleCities: [], cities }, []);
   expect(read.map(({ code, name, captains }) => [code, name, captains[0]?.name])).toEqual([
     ["a", "a", undefined],

@@ -7,10 +7,11 @@ import type { Fields } from "./finals";
 function readCity(entry: unknown, captainsByCity: Fields): EligibleCity {
   const city = isRecord(entry) ? entry : { code: entry };
   const code = firstText(city.code, city.city, city.slug);
-  const [captain = {}] = asRecords(captainsByCity[code] ?? city.captains ?? [city.captain]);
-  const { name, title, avatarUrl } = captainOf(city, captain);
+  const [captain] = asRecords(captainsByCity[code] ?? city.captains ?? [city.captain]);
+  // Beside a known leader, the city's own fields may still say that one is awaited.
+  const { name, title, avatarUrl } = captain ? captainOf({}, captain) : captainOf(city, {});
   const leader = {
-    id: firstText(captain.id, captain.employeeId),
+    id: firstText(captain?.id, captain?.employeeId),
     name,
     title: title || "Руководитель города",
     avatarUrl,
