@@ -741,7 +741,8 @@ test("saved duels are listed as the arena words them, whatever their server leav
     participants: [{ full_name: "Анна" }, { name: "Тимур" }],
   };
   const city = { id: 8, status: "active", challenger: { cityTitle: "Заречье" }, opponent: { name: "Аксай" } };
-  const reply = { ...(await get(server, ARENA, "manager")), photo: [photo], city: [city] };
+  const final = { id: 7, kind: "city", status: "settled", participants: [{ name: "Глинка" }, { name: "Приморск" }] };
+  const reply = { ...(await get(server, ARENA, "manager")), photo: [photo], city: [city], items: [final] };
   server.switches.refuse({ path: "/api/work-day/duels" }, 200, reply);
   const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
   await readAll([ARENA]);
@@ -755,6 +756,7 @@ test("saved duels are listed as the arena words them, whatever their server leav
       expect.arrayContaining([
         expect.stringMatching(/^Анна — ТимурЗафиксирована\s*Ставка: 500/),
         expect.stringMatching(/^Заречье — АксайИдёт сейчас/),
+        expect.stringMatching(/^Глинка — ПриморскЗафиксирована/),
       ]),
     );
 });
