@@ -44,7 +44,7 @@ export function decodeReply(text: string, status: number): Reply {
   return isRecord(reply) ? reply : unconfirmed(`Нет подтверждения сервера (${status || "сеть"})`);
 }
 
-/** Some servers answer a read without `ok`, and say only why it has failed. A write counts only with it. */
+/** For a read that may be answered without `ok`: it has failed when the reply tells an error. */
 export function isRefusedRead({ ok, error }: Reply): boolean {
   return !(ok ?? !error);
 }

@@ -140,8 +140,10 @@ test("a failure keeps the data, is silent when quiet, and a withdrawn right take
   expect([read.data, notice.textContent]).toEqual([undefined, expect.stringContaining("Нет доступа")]);
 });
 
-test("a reply without `ok` is a success, unless it says what went wrong", async () => {
-  const { read, notice, answered } = setUp();
+test("a reply without `ok` counts only where it may come so, and unless it says what went wrong", async () => {
+  const confirmed = setUp();
+  expect(await confirmed.answered(confirmed.read.load(), { ok: undefined, rows: "a" })).toBe(false);
+  const { read, notice, answered } = setUp({ bare: true });
   expect(await answered(read.load(), { ok: undefined, rows: "a" })).toBe(true);
   expect(await answered(read.load(), { ok: undefined, error: "База занята" })).toBe(false);
   expect([read.data?.rows, notice.textContent]).toEqual(["a", expect.stringContaining("База занята")]);

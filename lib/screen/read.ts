@@ -56,7 +56,7 @@ export interface ReadOptions<Data> {
   timeoutText?: string;
   /** Tries in all, when the line or a gateway fails. */
   tries?: number;
-  /** The replies are documents that know no `ok`: `parse` alone judges them, also one with an `error`. */
+  /** The replies may come without `ok`, and then count unless they tell an error. */
   bare?: boolean;
   /** The replies carry `syncedAt`, which the screen does not show. One that differs in nothing else is not even parsed. */
   ignoresSyncTime?: boolean;
@@ -133,7 +133,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
   const shown = () => (held?.url === options.url() ? held : undefined);
   const nextPage = (kept = shown()) => kept && options.pages?.next(kept.data);
-  const isRefused = (reply: Reply) => (options.bare ? reply.ok === false : isRefusedRead(reply));
+  const isRefused = (reply: Reply) => (options.bare ? isRefusedRead(reply) : !reply.ok);
 
   function status(): ReadStatus {
     const kept = shown();

@@ -61,6 +61,7 @@ function analyticsHtml({ summary, photographers }: GalleriesAnalytics): Html {
 export function createAnalytics(host: Host, panel: Element) {
   return createRead<GalleriesAnalytics>(host, {
     url: () => "/api/galleries/analytics",
+    bare: true,
     parse: parseAnalytics,
     paint: (data) => patch(panel, data ? analyticsHtml(data) : html`<p class="note">Собираем аналитику…</p>`),
     onStatus({ hasData, failure }) {

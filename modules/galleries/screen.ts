@@ -42,6 +42,7 @@ export default defineScreen({
 
     const list = createRead(host, {
       url: () => LIST_PATH,
+      bare: true,
       parse: parseGalleries,
       paint: () => paint(),
       onStatus: showStatus,

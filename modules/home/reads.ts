@@ -54,6 +54,7 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
   });
   const myDay = dayRead({
     url: () => myDayUrl(date()),
+    bare: true,
     parse: (reply) => parseMyDay(reply, date(), host.state.cities),
     failure: "Ошибка",
   });

@@ -119,6 +119,7 @@ export function createNetworkRead(host: Host, options: NetworkReadOptions) {
     { transport: { ...host.transport, ...transport }, capture: host.capture },
     {
       url: options.url,
+      bare: true,
       extraQuery(): Record<string, string> {
         asked = options.request();
         return asked.detailCity ? { detail_city: asked.detailCity } : {};

@@ -56,6 +56,7 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
 
   const rule = createRead<UnclosedPenaltyConfig>(host, {
     url: () => (isAllowed() ? "/api/system/unclosed-penalties" : undefined),
+    bare: true,
     parse: parseRule,
     paint,
     failure: "Не удалось загрузить штрафы",

@@ -25,8 +25,7 @@ function isSound(reply: Reply, city: string, month: string): boolean {
   const { amounts, offlineSavedAt: savedAt } = reply;
   const isDated = savedAt === undefined || (typeof savedAt === "number" && savedAt > 0 && savedAt <= Date.now());
   const hasAmounts = isRecord(amounts) && Object.values(amounts).every((amount) => asFigure(amount) !== null);
-  // Which month was asked for the server need not repeat.
-  return (reply.city ?? city) === city && (reply.month ?? month) === month && hasAmounts && isDated;
+  return reply.city === city && reply.month === month && hasAmounts && isDated;
 }
 
 function admit(load: RegionalSalaryLoad, reply: Reply): void {

@@ -36,6 +36,7 @@ export function createCashPaceTab(analysis: Analysis): Tab {
   const prefs = () => readCashPacePrefs(host.state);
   const read = createRead(host, {
     url: () => cashPaceUrl(prefs(), controls.triedTarget()),
+    bare: true,
     parse: (reply) => normalizeHomeCashPace(reply, prefs()),
     paint: analysis.repaint,
     onStatus({ loading, failure }) {

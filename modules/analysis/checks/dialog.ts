@@ -64,6 +64,7 @@ export function createChecksDialog(host: Host): ChecksDialog {
 
   const checks = createRead<DayOfChecks>(host, {
     url: () => shown && withQuery("/api/checks", { city: shown.city, date: elements.analysisChecksDate.value }),
+    bare: true,
     parse: (reply) => ({
       items: asRecords(reply.items),
       count: asNumber(reply.count),

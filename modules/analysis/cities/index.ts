@@ -153,6 +153,7 @@ export function createCities(analysis: Analysis): Tab {
   const place = createOwnPlace();
   const league = createRead(host, {
     url: () => withQuery("/api/analysis/cities", { month: analysis.month() }),
+    bare: true,
     parse: (reply) => parseLeague(reply, { month: analysis.month(), known: host.state.cities }),
     onNews: analysis.repaint,
     notice: place.notice,

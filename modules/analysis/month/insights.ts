@@ -46,6 +46,7 @@ function parse(reply: Reply, currency: string): AnalysisInsights {
 export function createInsightsRead(host: Host, month: () => string, repaint: () => void): Read<AnalysisInsights> {
   return createRead(host, {
     url: () => withQuery("/api/analysis/insights", { city: host.city.code(), month: month() }),
+    bare: true,
     parse: (reply) => parse(reply, host.city.currency()),
     onNews: repaint,
     failure: FAILED,

@@ -32,6 +32,7 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
 
   const journal = createRead(host, {
     url: () => journalAddress(filter),
+    bare: true,
     parse: (reply) => parseJournal(reply, host.state.cities),
     pages: { next: ({ nextCursor }) => nextCursor && journalAddress(filter, nextCursor), join: joinPages },
     onNews: repaint,

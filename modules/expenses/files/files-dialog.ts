@@ -31,6 +31,7 @@ export function createFilesDialog(host: Host, uploader: ExpenseUploader) {
 
   const list = createRead(host, {
     url: () => (shownId ? filesPath(shownId) : undefined),
+    bare: true,
     parse: (reply) => ({ items: parseFiles(reply.items), missing: asNumber(reply.missing) }),
     paint(data) {
       if (!data?.missing) return;

@@ -76,6 +76,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   const rowOf = (id: string) => rows().find((row) => row.id === id);
   const read = createRead(host, {
     url: () => (galleryId ? `/api/galleries/${encodeURIComponent(galleryId)}/review` : undefined),
+    bare: true,
     parse: parseReview,
     paint: takeOver,
     onStatus: draw,

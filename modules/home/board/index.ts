@@ -35,6 +35,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
   const dayBefore = () => addDaysIso(home.date(), -1);
   const yesterday = createRead(host, {
     url: () => dashboardUrl(dayBefore()),
+    bare: true,
     parse: (reply) => parseDashboard(reply, dayBefore(), host.state.cities),
     paint: (data) => data && home.renderHomeBeta(),
     failure: "Ошибка",

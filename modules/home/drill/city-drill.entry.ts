@@ -38,8 +38,8 @@ export default defineEntry({
     const dayBefore = () => addDaysIso(date, -1);
 
     /** A failure is told to nobody: its section stays away. */
-    function cardRead<Data>(options: Pick<ReadOptions<Data>, "url" | "parse" | "bare">) {
-      return createRead(host, { ...options, onStatus: renderHomebCityDrill, failure: "Ошибка" });
+    function cardRead<Data>(options: Pick<ReadOptions<Data>, "url" | "parse">) {
+      return createRead(host, { ...options, bare: true, onStatus: renderHomebCityDrill, failure: "Ошибка" });
     }
 
     const day = cardRead({
@@ -54,7 +54,6 @@ export default defineEntry({
     const live = cardRead({
       url: () => (date === runningDate() ? liveBoardUrl(state) : undefined),
       parse: parseLiveBoard,
-      bare: true,
     });
     const reads = [day, myDay, yesterday, live];
     const modal = createModal(host, elements.homebCityDrill, { closed: forget });

@@ -40,6 +40,7 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
 
   const read = createRead<Access>(host, {
     url: () => (host.city.code() ? withQuery(PATH, { city: host.city.code() }) : undefined),
+    bare: true,
     ...{ parse, onNews: paint, failure: FAILURE },
   });
 

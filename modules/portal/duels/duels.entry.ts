@@ -50,6 +50,7 @@ export default defineEntry({
 
     const centre = createRead(host, {
       url: () => myUrl(DUELS_PATH),
+      bare: true,
       parse(reply) {
         const { employee_id, id, city } = portalPerson();
         return parseCentre(reply, { employeeId: asText(employee_id ?? id), city: asText(city) });

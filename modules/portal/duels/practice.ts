@@ -77,6 +77,7 @@ export function createPractice(host: Host, onPainted: () => void) {
   const command = createCommand(host, { ...DIRECT_KEYS, failure: "Не удалось обновить тренировку" });
   const practice = createRead(host, {
     url: () => (state.portalAs ? undefined : "/api/my/arena-practice"),
+    bare: true,
     parse: parsePractice,
     paint: render,
     onStatus: render,

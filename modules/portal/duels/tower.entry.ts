@@ -29,6 +29,7 @@ export default defineEntry({
     const readOf = (name: Scope) =>
       createRead(host, {
         url: () => myUrl("/api/my/duels/tower", { scope: name }),
+        bare: true,
         parse: (reply) => readDuelTower(reply, name, host.city.currency()),
         paint: renderMyDuelTower,
         onStatus: renderMyDuelTower,

@@ -64,6 +64,7 @@ export function createAutumn(host: Host) {
 
   const record = createRead(host, {
     url: () => AUTUMN_PATH,
+    bare: true,
     parse: (reply) => parseAutumn(reply.item),
     paint: (item) => item && !isEdited && applyMyAutumnStatus(item),
     onStatus: ({ failure }) => say(failure?.message ?? "", failure && "is-err"),

@@ -100,6 +100,7 @@ export function createProfileRead(
     { ...host, transport: { ...host.transport, request } },
     {
       url: () => myUrl(PROFILE_PATH),
+      bare: true,
       parse: parseProfile,
       paint(profile) {
         if (profile && !profile.isSaved) publish(profile);

@@ -53,6 +53,7 @@ export function createSessions(host: Host) {
 
   const list = createRead(host, {
     url: () => `/api/my/security/${tab}`,
+    bare: true,
     parse: (reply) => asRecords(reply[tab]).map(parseSession),
     paint: renderMySecurity,
     notice: () => page.profileSecurityNotice,

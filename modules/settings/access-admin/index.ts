@@ -25,6 +25,7 @@ function bind(next: Host): void {
   host = next;
   accounts = createRead(host, {
     url: () => (administersAccess(host.state.profile) ? "/api/admin/staff-credentials" : undefined),
+    bare: true,
     parse: parseRoster,
     paint: render,
     notice: () => globals.elements.accessProblem,

@@ -52,6 +52,7 @@ export default defineEntry({
 
     const month = createRead(host, {
       url: () => shown && withQuery(pathOf("analytics/employee"), { ...scope(), trend: "day" }),
+      bare: true,
       // The figures show without a rating, whatever kept it away.
       alongside: (signal) =>
         exchange(host.transport, ratingUrl(), { cache: "no-store", signal }, SIDE_LIMIT_MS).then(

@@ -39,6 +39,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
       const who = subject();
       return who && withQuery("/api/employee-bonuses", { employee: who.id, city: who.city });
     },
+    bare: true,
     parse: parseBonuses,
     paint(data) {
       patch(elements.empAnBonusHead, data ? bonusHeadHtml(data, currency()) : html``);

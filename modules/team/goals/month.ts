@@ -105,6 +105,7 @@ export function createMonthRead(
   return createRead(host, {
     ...showing,
     url: () => (chosen.city ? withQuery("/api/goals", chosen) : undefined),
+    bare: true,
     alongside,
     async complete(reply, _signal, sides) {
       if (!sides?.ok) throw new Error(sides?.error);

@@ -59,6 +59,7 @@ export function createSmsPane(host: Host) {
   const editor = createSmsEditor(host, (reply) => read.amend(() => parseSmsSettings(reply)));
   const read = createRead(host, {
     url: () => "/api/hiring/v2/sms-settings?limit=100",
+    bare: true,
     parse: parseSmsSettings,
     paint() {
       if (!editor.isDirty()) populateHiringSmsForm();
