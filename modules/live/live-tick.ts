@@ -47,8 +47,9 @@ export function createLiveTick(deps: LiveDeps) {
   let savedCopiesKnown = 0;
 
   const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration() ?? 0;
-  const isLongAgo = (moment = 0, pauseMs: number) => isPauseOver(moment + pauseMs, pauseMs);
-  const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => isLongAgo(reloadedAt.get(route), everyMs);
+  /** Either way: a device's clock that is set back must not hold up the next read until the old time has come. */
+  const since = (times: Map<string, number>, route: string) => Math.abs(Date.now() - (times.get(route) ?? 0));
+  const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => since(reloadedAt, route) > everyMs;
 
   /** The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick. */
   function fetchLiveCursor(city: string, tickSignal?: AbortSignal): Promise<LiveCursorReply | null> {
@@ -78,7 +79,7 @@ export function createLiveTick(deps: LiveDeps) {
       return "full";
     }
     if (moved) probePending.add(route);
-    if (!probePending.has(route) || !isLongAgo(probedAt.get(route), PROBE_GAP_MS)) return null;
+    if (!probePending.has(route) || since(probedAt, route) < PROBE_GAP_MS) return null;
     probePending.delete(route);
     probedAt.set(route, Date.now());
     return "probe";

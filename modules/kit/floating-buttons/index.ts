@@ -1,4 +1,3 @@
-import { isPauseOver } from "../../../lib/async";
 import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
@@ -72,8 +71,8 @@ function start(): void {
   /** The figures that follow a key move no button, and to measure here would hold up the next key. */
   function settleAfterTyping(): void {
     pause = undefined;
-    if (isPauseOver(globals.lastLiveEditAt + TYPING_PAUSE_MS, TYPING_PAUSE_MS)) settle();
-    else pause = setTimeout(settleAfterTyping, TYPING_PAUSE_MS);
+    if (Date.now() - globals.lastLiveEditAt < TYPING_PAUSE_MS) pause = setTimeout(settleAfterTyping, TYPING_PAUSE_MS);
+    else settle();
   }
 
   function sync(reposition = true): void {
