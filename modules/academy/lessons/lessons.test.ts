@@ -115,22 +115,20 @@ test("reading earns XP once, the second lesson completes the quest, and a refusa
   const points = async () =>
     (await server.api("photographer2").get<AcademyOverview>("/api/academy/overview")).body.profile.points;
 
+  // Others may speak as well.
+  const says = (text: string) => expect.poll(() => toasts).toContain(text);
   setOnline(false);
   press("[data-acad-read]");
-  await expect.poll(() => toasts.length).toBe(1);
+  await says("Подключитесь к интернету. Проверка и начисление XP выполняются сервером");
   setOnline(true);
   server.switches.refuse({ path: "/api/academy/lesson/read", times: 1 }, 422, { ok: false, error: "Урок закрыт" });
   press("[data-acad-read]");
-  await expect.poll(() => toasts.length).toBe(2);
+  await says("Урок закрыт");
   // The answer is lost, so it is pressed again.
   server.switches.dropReply({ path: "/api/academy/lesson/read", times: 1 });
   press("[data-acad-read]");
-  await expect.poll(() => toasts.length).toBe(3);
-  expect([toasts[0], toasts[1], await points()]).toEqual([
-    "Подключитесь к интернету. Проверка и начисление XP выполняются сервером",
-    "Урок закрыт",
-    5,
-  ]);
+  await says("Нет сети — проверь подключение и повтори");
+  expect(await points()).toBe(5);
   press("[data-acad-read]");
   await expect.poll(shown).toMatch(/Пройдено Дальше/);
   expect(await points()).toBe(5);
@@ -138,7 +136,7 @@ test("reading earns XP once, the second lesson completes the quest, and a refusa
   press("[data-acad-foot] [data-acad-lesson]");
   await expect.poll(shown).toContain("Урок 2 из 3");
   press("[data-acad-read]");
-  await expect.poll(() => toasts.at(-1)).toBe("+5 XP за урок · 🎯 Дневной квест выполнен! +10 XP");
+  await says("+5 XP за урок · 🎯 Дневной квест выполнен! +10 XP");
   expect(await points()).toBe(20);
   press("[data-acad-back]");
   await expect.poll(shown).toContain("2/3 уроков");
