@@ -136,10 +136,9 @@ export const OWNERS_WRITES: MoneyWrites = {
       await type("#dirFinanceVoidDialog textarea", "Не тот месяц");
       await press("#dirFinanceVoidSubmit");
     },
-    again: () => press("#dirFinanceVoidSubmit"),
     held: (server) => Boolean(lastPayIn(server)?.voided),
     once: true,
-    unanswered: "repeats",
+    unanswered: "reads",
   },
   "the owners' shares": {
     route: "PUT /api/dir-config",
