@@ -67,6 +67,11 @@ export function rowIsEmpty(row: Partial<ShiftContent> | null | undefined): boole
   return !ENTERED_FIELDS.some((field) => row?.[field]?.trim());
 }
 
+/** Every new row comes with its equipment filled in, which does not yet make it a shift. */
+export function isBlank(row: Partial<ShiftContent>): boolean {
+  return !ENTERED_FIELDS.some((field) => field !== "category" && row[field]?.trim());
+}
+
 /** A colleague changed the shift first, and the operator has yet to choose a version. */
 export function hasConflict(row: WorkdayRow): boolean {
   return (row._conflictRevision ?? "") !== "";

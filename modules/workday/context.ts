@@ -166,6 +166,7 @@ export interface DraftPlanOwner {
   hasStoredDraft(scope?: WorkdayScope): boolean;
   /** Never throws: a full storage warns once and stops nothing. */
   persistDraft(scope?: WorkdayScope): void;
+  persistAfterPaint(): void;
   followOtherTabs(scope: WorkdayScope): void;
   saveDraft(): void;
   /** Stores the draft in 250 ms. */

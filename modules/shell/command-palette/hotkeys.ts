@@ -33,6 +33,8 @@ function isTyping(event: KeyboardEvent): boolean {
 function hotkeyAction(event: KeyboardEvent, overlays: Overlays): (() => unknown) | undefined {
   const letter = physicalLetter(event);
   const withCommandKey = event.ctrlKey || event.metaKey;
+  // A typed character means nothing else, and to look for open dialogs takes a large page a while.
+  if (event.key.length === 1 && !withCommandKey && isTyping(event)) return undefined;
   if (bridge.getDocument?.().querySelector("dialog[open]")) return undefined;
   if (withCommandKey && letter === "k") return overlays.togglePalette;
   if (overlays.paletteIsOpen()) return undefined;

@@ -7,9 +7,19 @@ const KEEP_CONFIRMED_MS = 14 * 24 * 60 * 60 * 1000;
 
 /** A stored row is either a waiting edit or confirmed, never half-way. */
 export function serializeDraftRow(row: WorkdayRow) {
-  const { _workdayScope, _resaveRequested, _savedAt, _identityEditPending, _serverConflict, ...stored } = row;
   const unsynced = row._unsynced === true;
-  return { ...stored, _unsynced: unsynced, _pendingSave: unsynced, _legacyRecovery: row._legacyRecovery === true };
+  return {
+    ...row,
+    // No part of the text that is made of it. To copy the row without them would take twice the time.
+    _workdayScope: undefined,
+    _resaveRequested: undefined,
+    _savedAt: undefined,
+    _identityEditPending: undefined,
+    _serverConflict: undefined,
+    _unsynced: unsynced,
+    _pendingSave: unsynced,
+    _legacyRecovery: row._legacyRecovery === true,
+  };
 }
 
 /** The device's storage for drafts. It never throws: what the device refuses is kept for as long as the page lives. */

@@ -140,6 +140,12 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     return isStored;
   }
 
+  /** The typed character is seen first. Whoever hides or leaves the page sooner writes the draft as well. */
+  function persistAfterPaint(): void {
+    const isCurrent = context.captureWriteOwner();
+    void bridge.nextPaint().then(() => isCurrent() && persistDraft());
+  }
+
   /** After a read that changed nothing here: only another tab may have written meanwhile. */
   function followOtherTabs(scope: WorkdayScope): void {
     const isOwn = lastWrite?.content !== undefined && store.read(storageKey(scope)) === lastWrite.text;
@@ -202,6 +208,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     loadDraft,
     hasStoredDraft,
     persistDraft,
+    persistAfterPaint,
     followOtherTabs,
     saveDraft,
     scheduleSave,

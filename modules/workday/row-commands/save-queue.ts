@@ -78,7 +78,7 @@ export function createSaveQueue(context: WorkdayContext) {
     delete row._legacyRecovery;
     delete row._saveError;
     row._unsynced = row._pendingSave = true;
-    owners.drafts.persistDraft();
+    owners.drafts.persistAfterPaint();
     // The editor schedules the row again once the typed name is resolved; the other edits go out with it.
     if (row._identityEditPending === undefined) saveIn(SAVE_PAUSE_MS, row, false);
     else cancelScheduledSave(row.id);

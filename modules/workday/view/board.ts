@@ -14,7 +14,7 @@ import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
 import { paintDuelBanner } from "./duel-banner";
 import { leaveToTick, noteRepaint, repaintAfterKeystrokes, repaintIsComing } from "./keystroke";
-import { renderMetrics } from "./metrics";
+import { renderMetrics, updateLabels } from "./metrics";
 import { paintNearCardsOnly } from "./near-cards";
 import { renderDayPlanBar } from "./plan-bars";
 import { paintPlanCard, startPlanCard } from "./plan-card";
@@ -84,6 +84,7 @@ function refreshBoard(): void {
   if (!showsOneDay(state)) return;
   renderBetaView({ summaryOnly: true });
   renderMetrics();
+  updateLabels();
 }
 
 export function startBoard(): void {

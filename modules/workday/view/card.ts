@@ -16,7 +16,7 @@ import {
   revTierInfo,
   tierTint,
 } from "../../../lib/domain/shift-figures";
-import { hasConflict, takingsOf } from "../../../lib/domain/workday-row";
+import { hasConflict, isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
@@ -24,7 +24,7 @@ import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE } from "../writes";
 import { cardDetailsHtml } from "./card-details";
-import { displayHours, isBlank, runningHours } from "./figures";
+import { displayHours, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
 import { DASH } from "./reads";
 import { routeHeaderSummaryHtml } from "./route";

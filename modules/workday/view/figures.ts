@@ -2,7 +2,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/dates";
 import { groupedDigits, isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
 import { referralBonus, shiftHours, shiftSalary, trainerShare } from "../../../lib/domain/salary";
-import { rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
+import { takingsOf } from "../../../lib/domain/workday-row";
 import { serverNow } from "../../../lib/net/server-clock";
 import { host, state } from "../page";
 
@@ -16,11 +16,6 @@ export function digits(amount: number): string {
 
 export function wholeUnits(minor: number | undefined): number {
   return Math.round((minor ?? 0) / 100);
-}
-
-/** Every new row comes with its equipment filled in, which does not yet make it a shift. */
-export function isBlank(row: WorkdayRow): boolean {
-  return rowIsEmpty({ ...row, category: "" });
 }
 
 /** For a plan or a bonus, whose saved amount is not at hand: a text that is no number counts as nothing typed. */

@@ -41,6 +41,29 @@ test("a tick that is overtaken leaves its debt to the next, for which the same c
   expect(paint).toHaveBeenCalledTimes(1);
 });
 
+test("the figures follow once the key is let go of, and do not wait for one that is held down", async () => {
+  const field = document.querySelector("input");
+  const send = (...types: string[]) => {
+    for (const type of types) field?.dispatchEvent(new Event(type, { bubbles: true }));
+  };
+  const frame = async () => {
+    await new Promise(requestAnimationFrame);
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  send("keydown", "input");
+  await frame();
+  expect(paint).not.toHaveBeenCalled();
+  send("keyup");
+  await frame();
+  expect(paint).toHaveBeenCalledTimes(1);
+
+  send("keydown", "input");
+  await frame();
+  await vi.advanceTimersByTimeAsync(200);
+  await frame();
+  expect(paint).toHaveBeenCalledTimes(2);
+});
+
 test("news waits for a pause in typing, a press ends it, and nobody types so long that no news comes", async () => {
   const [field, button] = document.querySelectorAll<HTMLElement>("input, button");
   const type = () => field?.dispatchEvent(new Event("focusin", { bubbles: true }));

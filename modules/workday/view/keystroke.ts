@@ -12,10 +12,15 @@ const LONGEST_WAIT_MS = 1500;
 /** The day's reply comes right after that of its checks. On a bad line the checks do not wait for it. */
 const TICK_PATIENCE_MS = 1000;
 
+/** A key is let go of after a tenth of a second, and whoever holds it down still sees the figures change. */
+const LONGEST_PRESS_MS = 200;
+
 let catchUp = () => {};
 let awaitsFrame = false;
 let pause: ReturnType<typeof setTimeout> | undefined;
 let isCatchingUp = false;
+let isKeyDown = false;
+let keyReleased = () => {};
 /** A live tick is on its way: whether something has been left out for it. */
 let tick: { isOwed: boolean } | undefined;
 let pauseBegins = () => {};
@@ -109,10 +114,23 @@ export async function paintedOnce<Result>(read: () => Promise<Result>): Promise<
   }
 }
 
+function notePress({ type }: Event): void {
+  isKeyDown = type === "keydown";
+  if (!isKeyDown) keyReleased();
+}
+
+/** A repaint takes about as long as a key stays down, so its release would wait for it. */
+async function untilReleased(): Promise<void> {
+  if (!isKeyDown) return;
+  await waitAtMost(new Promise<void>((resolve) => (keyReleased = resolve)), LONGEST_PRESS_MS);
+  await new Promise<void>(afterNextFrame);
+}
+
 function noteKeystroke({ target }: Event): void {
   if (awaitsFrame || !isTextField(target)) return;
   awaitsFrame = true;
-  afterNextFrame(() => {
+  afterNextFrame(async () => {
+    await untilReleased();
     awaitsFrame = false;
     repaint();
   });
@@ -121,5 +139,6 @@ function noteKeystroke({ target }: Event): void {
 export function repaintAfterKeystrokes(paint: () => void, signal: AbortSignal): void {
   catchUp = paint;
   addEventListener("input", noteKeystroke, { capture: true, signal });
+  for (const type of ["keydown", "keyup"]) addEventListener(type, notePress, { capture: true, signal });
   for (const type of ["focusin", "input", "click"]) addEventListener(type, expectKeys, { capture: true, signal });
 }

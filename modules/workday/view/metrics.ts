@@ -49,6 +49,7 @@ export function renderMetrics(): void {
 }
 
 export function updateLabels(): void {
+  if (repaintIsComing()) return;
   const count = state.rows.length;
   const takings = sumOf(state.rows, takingsOf);
   const added = `${count} ${pluralize(count, "добавленный выход", "добавленных выхода", "добавленных выходов")}`;

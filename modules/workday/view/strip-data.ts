@@ -3,9 +3,9 @@ import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-
 import { sumOf } from "../../../lib/domain/money";
 import { shareOfNet } from "../../../lib/domain/salary";
 import { planTone } from "../../../lib/domain/shift-figures";
-import { takingsOf } from "../../../lib/domain/workday-row";
+import { isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { host, state } from "../page";
-import { dayMoney, displayHours, isBlank, typedAmount, wholeUnits } from "./figures";
+import { dayMoney, displayHours, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
 /** «12,5% чистой»: the configured fraction, else the part of the net that the share really is. */
