@@ -13,9 +13,11 @@ export function currentMessage(held: ChatMessage | undefined, incoming: ChatMess
   return held && held.revision > incoming.revision ? held : incoming;
 }
 
+/** One that is only a poll or a card may come without a text and without files. */
 function isMessage(value: object): value is ChatMessage {
   const { roomId, revision, id }: Partial<ChatMessage> = value;
-  return Boolean(roomId && revision && Number(id) > 0 && ("body" in value || "attachments" in value));
+  const isSaid = "body" in value || "attachments" in value || "author" in value;
+  return Boolean(roomId && revision && Number(id) > 0 && isSaid);
 }
 
 function emptied(message: ChatMessage): ChatMessage {

@@ -63,6 +63,11 @@ test("what was once seen deleted stays empty, also in quotes and in late answers
   expect(items[1]?.body).toBe("Текст 11");
 });
 
+test("a message that comes without a text and without files has a place for both", () => {
+  const { body, attachments, ...poll } = message(10, { poll: { question: "Когда?", options: [], votes: 0 } });
+  expect(createDeletions().clean({ items: [poll] }).items[0]).toMatchObject({ body: "", attachments: [] });
+});
+
 test("a reader counts once, and the author never", () => {
   const reader = { id: "e:8", name: "Участник" };
   const once = withReader([message(10), message(11, { readByCount: 25 })], reader, new Set([10, 11]));
