@@ -18,7 +18,9 @@ function shownSides(duel: CityDuel, ownCity: string): CityDuelParticipant[] {
   const { participants } = duel;
   if (participants.length <= 2) return participants;
   const others = participants.filter(({ city }) => city !== ownCity);
-  others.sort((one, next) => Number(next.winner) - Number(one.winner) || scoreOf(duel, next) - scoreOf(duel, one));
+  // One whose score is not known is not the strongest.
+  const known = (side: CityDuelParticipant) => scoreOf(duel, side) || 0;
+  others.sort((one, next) => Number(next.winner) - Number(one.winner) || known(next) - known(one));
   return [...participants.filter(({ city }) => city === ownCity), ...others];
 }
 

@@ -220,15 +220,19 @@ test("the tower is read once a minute, keeps its own scope, and falls back to th
   expect(field('[data-duel-tower-scope="network"]').disabled).toBe(true);
 });
 
-test("no city leads another whose takings are not known", async () => {
+test.each([
+  ["leads", [], /900 ₽.*Аксай.*—/, /впереди|равный/],
+  ["is the strongest of several", [{ name: "Кедровск", revenue: 700 }], /900 ₽.*Кедровск.*Глинка впереди/, /Аксай/],
+])("no city %s whose takings are not known", async (_, others, shows, hides) => {
   const server = startInProcess();
   const { body } = await server.api("photographer").get("/api/my/duels");
-  const cityDuel = { id: 1, status: "active", participants: [{ name: "Глинка", revenue: 900 }, { name: "Аксай" }] };
+  const participants = [{ name: "Глинка", city: "severogorsk", revenue: 900 }, { name: "Аксай" }, ...others];
+  const cityDuel = { id: 1, status: "active", participants };
   server.switches.refuse({ method: "GET", path: "/api/my/duels" }, 200, { ...body, cityDuel });
   await openDuels("photographer", { server });
   const card = textOf('[aria-label="Командная заруба городов"]');
-  expect(card).toMatch(/900 ₽.*Аксай.*—/);
-  expect(card).not.toMatch(/впереди|равный/);
+  expect(card).toMatch(shows);
+  expect(card).not.toMatch(hides);
 });
 
 test.each([
