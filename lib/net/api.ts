@@ -55,6 +55,12 @@ export function accepted({ response, reply }: Answer, fallback: string): Reply {
   return reply;
 }
 
+/** The same for a read that may be answered without `ok`. */
+export function acceptedRead({ response, reply }: Answer, fallback: string): Reply {
+  if (!response.ok || isRefusedRead(reply)) throw new Error(reply.error || fallback);
+  return reply;
+}
+
 /** The network failed, and the answer is what the device kept of an earlier one. */
 export function isSavedCopy({ response, reply }: Answer): boolean {
   return response.headers.has("X-Tarkel-Offline") || reply.offlineSavedAt !== undefined;

@@ -1,5 +1,5 @@
 import type { Host } from "../../contracts/host";
-import { accepted, exchange, SIDE_LIMIT_MS } from "../../lib/net/api";
+import { acceptedRead, exchange, SIDE_LIMIT_MS } from "../../lib/net/api";
 import { type Managers, parseManagers } from "./reply";
 
 /** Whose cities may be chosen. It is read once, and both panels go by it. */
@@ -10,7 +10,7 @@ export function createDirectory({ state, transport }: Pick<Host, "state" | "tran
   async function read(): Promise<void> {
     try {
       const answer = await exchange(transport, "/api/reg-directory", { cache: "no-store" }, SIDE_LIMIT_MS);
-      managers = parseManagers(accepted(answer, "Ошибка"));
+      managers = parseManagers(acceptedRead(answer, "Ошибка"));
     } catch {
       // The choice stays away, and the next opening asks again.
     }

@@ -3,7 +3,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { addDaysIso, isIsoDate } from "../../lib/domain/dates";
-import { accepted, readJson, type Transport } from "../../lib/net/api";
+import { acceptedRead, readJson, type Transport } from "../../lib/net/api";
 import { sameDisplayObservation } from "../../lib/net/read-boundary";
 import { asRecord, asRecords, asText, errorMessage, isRecord, parseJson } from "../../lib/parse";
 import { createRead } from "../../lib/screen/read";
@@ -41,7 +41,10 @@ async function planDetail(
 ) {
   const query = { city: request.detailCity, date, ...planScope(request) };
   try {
-    const answer = accepted(await readJson(transport, "/api/operations/day-plan", query, signal), "План не загрузился");
+    const answer = acceptedRead(
+      await readJson(transport, "/api/operations/day-plan", query, signal),
+      "План не загрузился",
+    );
     if (!sameDisplayObservation(answer, reply)) throw new Error(MISMATCH);
     return { state: "available", plan: isRecord(answer.plan) ? answer.plan : answer };
   } catch (error) {
@@ -67,7 +70,7 @@ async function withPlans(transport: Transport, reply: Reply, request: NetworkReq
       const query = { date: planDate, ...planScope(request) };
       try {
         const answer = await readJson(transport, "/api/operations/day-plans", query, signal);
-        const board = accepted(answer, "План не загрузился");
+        const board = acceptedRead(answer, "План не загрузился");
         if (!sameDisplayObservation(board, reply)) throw new Error(MISMATCH);
         return { planDate, plans: asRecords(board.cities), error: undefined };
       } catch (error) {

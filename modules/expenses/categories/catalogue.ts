@@ -4,7 +4,7 @@ import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { categoryKey, FINB_BASE_CATS } from "../../../lib/domain/expenses";
-import { accepted, exchange } from "../../../lib/net/api";
+import { acceptedRead, exchange } from "../../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 
 export interface Catalogue {
@@ -39,7 +39,7 @@ export async function loadExpenseCategories(
 ): Promise<Catalogue> {
   const url = includeInactive ? "/api/expense-categories?all=1" : "/api/expense-categories";
   try {
-    const { items, canManage } = accepted(await exchange(transport, url, { cache: "no-store" }), "");
+    const { items, canManage } = acceptedRead(await exchange(transport, url, { cache: "no-store" }), "");
     const next = {
       ok: true,
       items: Array.isArray(items) ? parseCategories(items) : held.items,

@@ -1,7 +1,7 @@
 // The server's copies of what was shared from the phone. One that is not deleted here expires there.
 import type { ExpenseFileRecord } from "../../../contracts/expense-files";
 import type { Host } from "../../../contracts/host";
-import { accepted, exchange, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { acceptedRead, exchange, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { withinLimit, withRetries } from "../../../lib/net/request";
 import { errorMessage } from "../../../lib/parse";
 import { MAX_EXPENSE_FILE_BYTES } from "../files/limits";
@@ -21,7 +21,7 @@ const addressOf = (id: string) => `${STAGED}/${encodeURIComponent(id)}`;
 /** None when the read fails: the start of the app goes on without a word. */
 export function readStaged({ transport }: Host): Promise<ExpenseFileRecord[]> {
   return exchange(transport, STAGED, { cache: "no-store" })
-    .then((answer) => parseFiles(accepted(answer, "").items))
+    .then((answer) => parseFiles(acceptedRead(answer, "").items))
     .catch(() => []);
 }
 

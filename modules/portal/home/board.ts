@@ -3,7 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { PortalTab, PortalVisit } from "../../../contracts/portal";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
-import { type Answer, exchange, isRefusedRead, isSavedCopy } from "../../../lib/net/api";
+import { type Answer, acceptedRead, exchange, isSavedCopy } from "../../../lib/net/api";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { captureReadScope, myUrl, onShiftMoneyChanged } from "../cabinet";
@@ -39,8 +39,7 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
 
   /** Answers whether the reply is the server's own, and not the device's copy. */
   function take(answer: Answer, mode: Mode, startedAt: number): boolean {
-    const { response, reply } = answer;
-    if (!response.ok || isRefusedRead(reply)) throw new Error(reply.error || `Ошибка ${response.status}`);
+    const reply = acceptedRead(answer, `Ошибка ${answer.response.status}`);
     const isSaved = isSavedCopy(answer);
     const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
     // A copy that is older than the screen must not take back what the server has confirmed since.
