@@ -1,6 +1,7 @@
 import type { PayoutEntry, PayoutHistory, PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { Reply } from "../../contracts/reply";
-import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+import { sumOf } from "../../lib/domain/money";
+import { asNumber, asRecord, asRecords, asText, numbersIn } from "../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
@@ -22,6 +23,13 @@ function parseFigures(row: Fields): PayrollFigures {
   };
 }
 
+/** A total that the server leaves out is the sum of the rows: 0 would say that nothing is owed. */
+function totalsOf(told: unknown, rows: readonly PayrollFigures[]): PayrollFigures {
+  const names = Object.keys(parseFigures({})) as (keyof PayrollFigures)[];
+  const sums = Object.fromEntries(names.map((name) => [name, sumOf(rows, (row) => row[name])]));
+  return parseFigures({ ...sums, ...numbersIn(told) });
+}
+
 /** Largest pay first; equal ones keep the server's order. */
 export function parsePayroll(reply: Reply): PayrollReport {
   const rows = asRecords(reply.rows).map((row) => ({
@@ -29,7 +37,7 @@ export function parsePayroll(reply: Reply): PayrollReport {
     paidOverlapping: asNumber(row.paidOverlapping),
     ...parseFigures(row),
   }));
-  return { rows: rows.sort((one, other) => other.payout - one.payout), totals: parseFigures(asRecord(reply.totals)) };
+  return { rows: rows.sort((one, other) => other.payout - one.payout), totals: totalsOf(reply.totals, rows) };
 }
 
 function parsePayout(payout: Fields): PayoutEntry {
@@ -44,7 +52,15 @@ function parsePayout(payout: Fields): PayoutEntry {
 }
 
 export function parseHistory(reply: Reply): PayoutHistory {
-  return { month: asText(reply.month), total: asNumber(reply.total), items: asRecords(reply.items).map(parsePayout) };
+  const items = asRecords(reply.items).map(parsePayout);
+  return {
+    month: asText(reply.month),
+    total: asNumber(
+      reply.total,
+      sumOf(items, ({ amount }) => amount),
+    ),
+    items,
+  };
 }
 
 export function parsePayslip(reply: Reply): PayslipReport {

@@ -45,9 +45,10 @@ function emptied(rows: unknown, ...names: string[]): void {
 }
 
 /** Amounts of a database may come as texts. */
-function worded(rows: unknown): void {
+function worded(rows: unknown, ...names: string[]): void {
   for (const row of [rows, ...asRecords(rows)].map(asRecord)) {
-    for (const [name, value] of Object.entries(row)) if (typeof value === "number") row[name] = value.toFixed(2);
+    for (const [name, value] of Object.entries(row))
+      if (typeof value === "number" && (!names.length || names.includes(name))) row[name] = value.toFixed(2);
   }
 }
 
@@ -112,6 +113,41 @@ const CASES: Case[] = [
         for (const entry of Object.values(asRecord(reply.settlement))) without(entry, "available", "balance");
       },
     },
+  },
+  {
+    what: "the director's finances, whose sums come as texts, without their totals",
+    ...{
+      screen: "dir",
+      login: "owner",
+      look: ".dirb-lane-head .amount, .ddbt-card :is(strong, p), .dirb-direxp-total b",
+    },
+    before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
+    open: () => press("[role=tab][data-ddbt-view=finance]"),
+    replies: {
+      "/api/dir-settlement/history?month=2026-07": ({ items }) => worded(items, "amount"),
+      "/api/dir-expenses?month=2026-07": (reply) => {
+        without(reply, "total");
+        worded(reply.items, "amount");
+      },
+      "/api/dir/debts": (reply) => {
+        without(reply, "grandTotal");
+        for (const ledger of Object.values(asRecord(reply.ledgers)).map(asRecord)) {
+          worded(ledger, "start", "operations");
+          worded(ledger.items, "amount");
+          without(ledger, "total");
+        }
+      },
+    },
+  },
+  {
+    what: "the payroll without its totals",
+    ...{ screen: "payroll", login: "manager", look: "#payrollSummary b, #payrollTable tfoot td" },
+    replies: { "/api/payroll?city=severogorsk&from=2026-07-11&to=2026-07-20": (reply) => without(reply, "totals") },
+  },
+  {
+    what: "the day plan, which does not count its people",
+    ...{ screen: "today", login: "manager", look: ".dp-widget-people" },
+    replies: { "/api/operations/day-plan?city=severogorsk&date=today": (reply) => without(reply, "totals") },
   },
   {
     what: "the managers' galleries with numbers for ids and the older names",

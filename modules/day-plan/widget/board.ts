@@ -7,7 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
-import { isRecord } from "../../../lib/parse";
+import { asNumber, isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { currentActorKey } from "../options";
 import { failureText, isDenial, request } from "../reads";
@@ -30,8 +30,8 @@ function cityHtml(plan: DayPlanSummary): Html {
     <p><b>${typed(title || city)}</b><small>${dateText(businessDate)}</small></p>
     <p><small>План / факт</small><b class="amount">${cityPlan.defined ? money(cityPlan.amountMinor, plan) : "Не задан"}</b>
       <small>${actual.available ? `Факт ${money(actual.revenueMinor, plan)}` : "Пока нет факта"}</small></p>
-    <p><small>Выходы в плане</small><b>${String(totals.people)}</b></p>
-    <p><small>Собеседования</small><b>${interviews.available ? String(interviews.count) : "—"}</b></p>
+    <p><small>Выходы в плане</small><b>${asNumber(totals.people)}</b></p>
+    <p><small>Собеседования</small><b>${interviews.available ? asNumber(interviews.count) : "—"}</b></p>
     <button class="btn btn-sm" type="button" data-dp-city="${city}">Открыть план</button>
   </li>`;
 }

@@ -3,6 +3,7 @@ import type { DayPlan, DayPlanOptions, DayPlanRosterRow } from "../../../contrac
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { asFigure, asNumber } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
 import { approvalOf } from "../approval";
 import { dateText, money, personLabel } from "../values";
@@ -28,9 +29,18 @@ function rowHtml(row: DayPlanRosterRow, plan: DayPlan): Html {
   </li>`;
 }
 
+function rowsOf({ roster }: DayPlan): DayPlanRosterRow[] {
+  return roster.filter(({ outcome }) => outcome !== "cancelled" && outcome !== "replaced");
+}
+
+/** The server need not count them. */
+function peopleIn(plan: DayPlan): number {
+  return asFigure(plan.totals?.people) ?? rowsOf(plan).length;
+}
+
 function rosterHtml(plan: DayPlan | undefined): Html {
   if (!plan) return html`<p class="note">Состав появится после загрузки сохранённого плана.</p>`;
-  const rows = plan.roster.filter(({ outcome }) => outcome !== "cancelled" && outcome !== "replaced");
+  const rows = rowsOf(plan);
   const { summaryNote } = plan.header;
   const people = rows.length
     ? html`<ul>${rows.map((row) => rowHtml(row, plan))}</ul>`
@@ -64,7 +74,7 @@ export function cardHtml(held: HeldPlan, { cityTitle }: DayPlanOptions, card: Ca
   const { plan, error } = held;
   const { selected, expanded, todayDate, tomorrowDate } = card;
   const date = plan?.businessDate ?? (selected === "today" ? todayDate : tomorrowDate);
-  const people = plan ? `Сотрудников в плане: ${plan.totals.people}` : !error && "Загружаю план…";
+  const people = plan ? `Сотрудников в плане: ${peopleIn(plan)}` : !error && "Загружаю план…";
   return html`<section class="dp-widget" aria-label="План рабочего дня">
     <header>
       <h3>${icon("calendar-check-2")}${date ? TITLES[selected] : "План дня"}</h3>
@@ -86,8 +96,8 @@ export function cardHtml(held: HeldPlan, { cityTitle }: DayPlanOptions, card: Ca
 function buttonLine({ plan, error }: HeldPlan): string {
   if (error) return "Не удалось обновить";
   if (!plan) return "Загружаю план…";
-  const { count } = plan.interviews;
-  return `${plan.totals.people} в плане · ${count} ${pluralize(count, "собеседование", "собеседования", "собеседований")}`;
+  const count = asNumber(plan.interviews?.count);
+  return `${peopleIn(plan)} в плане · ${count} ${pluralize(count, "собеседование", "собеседования", "собеседований")}`;
 }
 
 export function planButtonHtml(held: HeldPlan, options: DayPlanOptions): Html {

@@ -67,7 +67,7 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   const currency = currencyOf(row);
   const money = (amount: number) => globals.formatMoney(amount, currency);
   const { payable, blocked, overpaid, paidDayCount, paid, reconciliation } = paymentsOf(row);
-  const recipient = payable?.leaderName.trim();
+  const recipient = payable?.leaderName?.trim();
   const days = paidDayCount > 0 && html` · <span>${paidDayCount} дн.</span>`;
   // A closed day keeps its recipient, who is named when the city has another leader by now.
   const formerLeader =

@@ -2,6 +2,7 @@
 import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
 import { NETWORK_CURRENCY } from "../../../lib/domain/director";
 import { sumOf } from "../../../lib/domain/money";
+import { asFigure, asNumber } from "../../../lib/parse";
 
 export type CityRow = DirectorSummary["byCity"][number];
 
@@ -22,8 +23,8 @@ export function nameOf(person: Named | undefined): string {
 /** In whole units. */
 export function amountsOf(row: CityRow) {
   const figure = (name: "leaderSalaryBase" | "cityDuelAdjustment" | "leaderSalary" | "leaderSalaryDue") => {
-    const minor = row[`${name}Minor`] ?? undefined;
-    return minor === undefined ? row[name] : (Number(minor) || 0) / 100;
+    const minor = asFigure(row[`${name}Minor`]);
+    return minor === null ? asFigure(row[name]) : minor / 100;
   };
   const base = figure("leaderSalaryBase") ?? row.adminShare;
   const duels = figure("cityDuelAdjustment") ?? 0;
@@ -42,7 +43,7 @@ export function recipientOf({ leaderSalaryResolved, leaderSalaryLeader, leaders 
 
 export function outstandingMinor({ reconciliationDeltaMinor, salaryMinor, paidAmountMinor }: LeaderSalaryDay): number {
   const delta = Number(reconciliationDeltaMinor);
-  return Number.isFinite(delta) ? delta : salaryMinor - paidAmountMinor;
+  return Number.isFinite(delta) ? delta : asNumber(salaryMinor) - asNumber(paidAmountMinor);
 }
 
 export function paymentsOf(row: CityRow) {
@@ -55,7 +56,7 @@ export function paymentsOf(row: CityRow) {
     blocked: days.find((day) => !day.canMarkPaid && outstandingMinor(day) !== 0),
     overpaid: days.find((day) => outstandingMinor(day) < 0),
     paidDayCount,
-    paid: (paidDayCount ? sumOf(days, (day) => day.paidAmountMinor) : monthPaidMinor) / 100,
-    reconciliation: sumOf(days, (day) => day.reconciliationDeltaMinor ?? 0) / 100,
+    paid: (paidDayCount ? sumOf(days, (day) => asNumber(day.paidAmountMinor)) : monthPaidMinor) / 100,
+    reconciliation: sumOf(days, (day) => asNumber(day.reconciliationDeltaMinor)) / 100,
   };
 }

@@ -5,6 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { NETWORK_CURRENCY } from "../../../lib/domain/director";
 import { sumOf } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
+import { asNumber } from "../../../lib/parse";
 import { panelGridHtml } from "../../../lib/screen/look/panels";
 import "./payroll.css";
 
@@ -30,7 +31,7 @@ export function salariesHtml(salaries: readonly Salary[]): Html {
   const codeOf = ({ currencyCode }: Salary) => currencyCode || NETWORK_CURRENCY;
   const codes = salaries.length ? [...new Set(salaries.map(codeOf))].sort() : [NETWORK_CURRENCY];
   const amounts = codes.map((code, place) => {
-    const total = sumOf(salaries, (each) => (codeOf(each) === code ? each.salary : 0));
+    const total = sumOf(salaries, (each) => (codeOf(each) === code ? asNumber(each.salary) : 0));
     return html`${place > 0 && " · "}<strong>${globals.formatMoney(total, code)}</strong>`;
   });
   return html`<span class="figure">${amounts}</span>`;

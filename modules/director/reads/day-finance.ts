@@ -1,6 +1,6 @@
 // One day's money by city, for the drawer under its row.
 import { isInNetworkCurrency } from "../../../lib/domain/director";
-import { errorMessage } from "../../../lib/parse";
+import { errorMessage, numbersIn } from "../../../lib/parse";
 import type { DayFinanceCity, DirectorDayFinanceEntry } from "./data";
 import { AUX_READS, isDashboard, NEEDS_REREAD, requireDisplayRead } from "./replies";
 import { createJoiner, type ReadScope } from "./scope";
@@ -13,7 +13,9 @@ function entryOf(reply: unknown): DirectorDayFinanceEntry {
     .filter((city) => city && isInNetworkCurrency(city))
     .map(({ city = "", title, fin }): DayFinanceCity => {
       const named = { title: title || city, code: city.toLowerCase() };
-      return { ...named, fin: fin ?? null, finStatus: fin ? "ok" : "unavailable" };
+      if (!fin) return { ...named, fin: null, finStatus: "unavailable" };
+      // Amounts that come as texts would be strung together.
+      return { ...named, fin: { ...fin, ...numbersIn(fin) }, finStatus: "ok" };
     });
   return { status: "ok", cities, ...(offlineSavedAt !== undefined && { offlineSavedAt }) };
 }

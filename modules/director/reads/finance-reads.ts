@@ -3,6 +3,7 @@ import { liveSig } from "../../../lib/net/live-signature";
 import { confirmedReadBoundary, sameReadObservation } from "../../../lib/net/read-boundary";
 import { errorMessage } from "../../../lib/parse";
 import type { DirectorData, FailedHistory } from "./data";
+import { readDebts, readHistory } from "./finance-figures";
 import { MOST_ATTEMPTS } from "./observation";
 import { AUX_READS, isDebts, isHistory, NEEDS_REREAD } from "./replies";
 import type { ReadScope } from "./scope";
@@ -29,7 +30,7 @@ export function createFinanceReads(scope: ReadScope, observeAgain: () => Promise
     if (!canContinue()) return;
     if (read.status === "rejected") return keepHistory(failedHistory(errorMessage(read.reason)));
     const reply = read.value;
-    if (isHistory(reply) && sameReadObservation(reply, data.dirSummary)) return keepHistory(reply);
+    if (isHistory(reply) && sameReadObservation(reply, data.dirSummary)) return keepHistory(readHistory(reply));
     // A check that arrived between the two reads is no failure of the history.
     const hasMissed = confirmedReadBoundary(reply) && confirmedReadBoundary(data.dirSummary);
     if (!hasMissed || attempt === MOST_ATTEMPTS) return keepHistory(failedHistory());
@@ -53,7 +54,7 @@ export function createFinanceReads(scope: ReadScope, observeAgain: () => Promise
     data.dirDebtsLoading = false;
     if (!isWanted) return false;
     const before = shown();
-    const debts = outcome.status === "fulfilled" && isDebts(outcome.value) ? outcome.value : undefined;
+    const debts = outcome.status === "fulfilled" && isDebts(outcome.value) ? readDebts(outcome.value) : undefined;
     const failure = outcome.status === "rejected" ? errorMessage(outcome.reason, NEEDS_REREAD) : NEEDS_REREAD;
     data.dirDebts = debts ?? data.dirDebts;
     data.dirDebtsError = debts ? "" : failure;

@@ -1,8 +1,9 @@
 // The live refresh. Checks move the cursor all day, so between the minutes only a director's expense reloads the board.
 import type { LiveReloadContext } from "../../../contracts/live";
 import { liveSig } from "../../../lib/net/live-signature";
+import { readExpenses } from "./finance-figures";
 import type { MonthRead } from "./month-read";
-import { MAIN_READS } from "./replies";
+import { isExpenses, MAIN_READS } from "./replies";
 import type { ReadScope } from "./scope";
 
 export function createLiveReload(scope: ReadScope, { loadDir }: MonthRead) {
@@ -18,7 +19,7 @@ export function createLiveReload(scope: ReadScope, { loadDir }: MonthRead) {
     const isCurrent = scope.captureDirectorRead({ projection: false, canContinue });
     const expenses = await scope.get(MAIN_READS.expenses(month), { canContinue: isCurrent }).catch(() => undefined);
     if (!expenses || !isCurrent()) return false;
-    const signature = liveSig(expenses);
+    const signature = liveSig(isExpenses(expenses) && readExpenses(expenses));
     const isRemembered = applied?.month === month && scope.view() !== "finance";
     if (signature === (isRemembered ? applied?.signature : liveSig(data.dirExpenses)) || !(await reload()))
       return false;

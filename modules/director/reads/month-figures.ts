@@ -6,6 +6,7 @@ import type {
   DirectorPartner,
   SettlementEntry,
 } from "../../../contracts/director";
+import { sumOf } from "../../../lib/domain/money";
 import {
   asFigure,
   asNumber,
@@ -55,6 +56,7 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
   const kpis = asRecord(value);
   const [ratios, forecast] = [asRecord(kpis.ratios), asRecord(kpis.forecast)];
   const figure = (name: string) => asNumber(kpis[name]);
+  const expenses = ["adExpense", "expense", "bonus", "referralBonus", "dirExpense"];
   return {
     oborot: figure("oborot"),
     baseOborot: figure("baseOborot"),
@@ -69,7 +71,7 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
     bonus: figure("bonus"),
     referralBonus: figure("referralBonus"),
     dirExpense: figure("dirExpense"),
-    totalExpense: figure("totalExpense"),
+    totalExpense: asNumber(kpis.totalExpense, sumOf(expenses, figure)),
     ratios: {
       expenseToOborot: asFigure(ratios.expenseToOborot),
       adToOborot: asFigure(ratios.adToOborot),

@@ -4,6 +4,7 @@ import { isSavedRead } from "../../../lib/net/read-boundary";
 import { errorMessage } from "../../../lib/parse";
 import type { DirectorData, DirectorView } from "./data";
 import { type FetchOptions, isDenial } from "./fetch";
+import { readExpenses } from "./finance-figures";
 import { namesItsPartners, partnersIn } from "./month-figures";
 import {
   isConfig,
@@ -31,7 +32,7 @@ const DETAILS_OF: Partial<Record<DirectorView, Detail[]>> = {
 
 const PARSERS: Record<Detail, (reply: unknown) => Details | false> = {
   money: (reply) => isMoneyGrid(reply) && { dirMoney: reply },
-  expenses: (reply) => isExpenses(reply) && { dirExpenses: reply },
+  expenses: (reply) => isExpenses(reply) && { dirExpenses: readExpenses(reply) },
   config: (reply) => isConfig(reply) && { dirConfig: reply },
 };
 
