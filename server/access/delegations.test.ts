@@ -24,14 +24,14 @@ async function profileOf(server: InProcessServer, login: string) {
   return { cities, temporary };
 }
 
-test("a city given until a date is listed, and goes when its last day has ended", async () => {
+test("a city given until a date is listed, and goes when its last business day has ended", async () => {
   const server = startInProcess();
   expect((await give(server, "owner", "manager")).status).toBe(200);
   expect(await profileOf(server, "manager")).toEqual({ cities: ["severogorsk", "primorsk"], temporary: ["primorsk"] });
   const given = { fullName: "Ольга Громова", city: "primorsk", expiresOn: LAST_DAY, givenBy: "Виктор Астахов" };
   expect((await listFor(server, "owner")).items).toContainEqual(expect.objectContaining(given));
 
-  server.switches.setClock(`${LAST_DAY}T23:58:00+03:00`);
+  server.switches.setClock("2026-07-19T07:58:00+03:00");
   expect((await profileOf(server, "manager")).cities).toHaveLength(2);
   server.switches.setClock(TEST_NOW + 3 * DAY_MS);
   expect(await profileOf(server, "manager")).toEqual({ cities: ["severogorsk"], temporary: [] });

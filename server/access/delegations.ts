@@ -1,7 +1,6 @@
 // Cities that somebody has until a date. Whoever administers access gives them from their own; a city's team may have
 // given one too, and both are taken back here.
 import type { AccessDelegation, AccessDelegationsReply } from "../../contracts/account-access";
-import { cityDateIso } from "../../lib/domain/dates";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readDate } from "../ground/fields";
@@ -11,7 +10,7 @@ import { demand, isManagement, namedCity, noCity, seesCity, visibleCities } from
 import { read, write } from "../ground/route";
 import type { Account, City, World } from "../ground/world";
 import { administers, changeableAccount, mayChangeAccess } from "./accounts";
-import { type Grant, giveCity, grantsOf, takeCityBack, temporaryCitiesOf } from "./grants";
+import { type Grant, giveCity, grantsOf, hasEnded, takeCityBack, temporaryCitiesOf } from "./grants";
 
 const trail = auditTrail<Grant>({
   entity: "access_delegation",
@@ -63,9 +62,7 @@ function demandUseful({ world, account: actor }: Call, target: Account, city: Ci
   if (!mayGet(world, actor, target)) throw new Refusal(422, "Этому человеку город на время не дать");
   if (!permanentCities(world, actor).includes(city)) throw new Refusal(422, "Этот город у тебя самого только на время");
   if (permanentCities(world, target).includes(city)) throw new Refusal(422, "Этот город у человека уже есть без срока");
-  if (expiresOn < cityDateIso(city.timezone, new Date(world.now()))) {
-    throw new Refusal(422, "Последний день уже прошёл");
-  }
+  if (hasEnded({ city, expiresOn }, world.now())) throw new Refusal(422, "Последний день уже прошёл");
 }
 
 export const delegationRoutes = [

@@ -1,6 +1,6 @@
 // Cities that somebody has only for a while, or only as long as a city's team names them. What a person has without
 // a grant is theirs, and no grant takes it away.
-import { cityDateIso } from "../../lib/domain/dates";
+import { cityOperationalDateIso } from "../../lib/domain/dates";
 import type { DueWork } from "../ground/due-work";
 import { worldRecords } from "../ground/records";
 import type { Account, City, World } from "../ground/world";
@@ -8,7 +8,7 @@ import type { Account, City, World } from "../ground/world";
 export interface Grant {
   account: Account;
   city: City;
-  /** The last day, in the city's zone; empty for as long as its source stands. */
+  /** The last business day, whose night belongs to it; empty for as long as its source stands. */
   expiresOn: string;
   /** What gave it. A city that two of them give stays until the later end. */
   source: "team" | "person";
@@ -23,8 +23,9 @@ function change(account: Account, cities: string[]): void {
   account.accessRevision = (account.accessRevision ?? 0) + 1;
 }
 
-const hasEnded = ({ city, expiresOn }: Grant, now: number) =>
-  expiresOn !== "" && expiresOn < cityDateIso(city.timezone, new Date(now));
+/** Whoever stands in for a colleague closes the last day after midnight. */
+export const hasEnded = ({ city, expiresOn }: Pick<Grant, "city" | "expiresOn">, now: number) =>
+  expiresOn !== "" && expiresOn < cityOperationalDateIso(city.timezone, new Date(now));
 
 const isSame = (grant: Grant, account: Account, city: City) => grant.account === account && grant.city === city;
 
