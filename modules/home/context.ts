@@ -20,7 +20,10 @@ export interface Home {
   date(): string;
   /** Paints the active board from what is held now. Cheap when nothing has changed. */
   renderHomeBeta(): void;
-  /** Switches the city, then opens its workday: of Home's date unless one is given. A refused switch stays on Home. */
+  /**
+   * Switches the city, then opens its workday: of the given date, else of the picked one, else the city's own running
+   * day, which begins hours earlier further east. A refused switch stays on Home.
+   */
   openHomeCityWorkday(city: string, date?: string): Promise<void>;
 }
 

@@ -3,7 +3,8 @@ import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { isCalendarDate } from "../../lib/domain/dates";
+import { cityFacts } from "../../lib/domain/city";
+import { cityOperationalDateIso, isCalendarDate } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { enterCity } from "../../lib/screen/enter-city";
@@ -70,7 +71,9 @@ export default defineScreen({
       date: () => date,
       renderHomeBeta: () => void (shows("board") && board.paint?.()),
       async openHomeCityWorkday(city, day) {
-        if (city.trim()) await enterCity(host, city, "today", day && isCalendarDate(day) ? day : date);
+        const code = city.trim().toLowerCase();
+        const running = cityOperationalDateIso(cityFacts(host.state.cities, code).timezone);
+        if (code) await enterCity(host, code, "today", day && isCalendarDate(day) ? day : (pickedDate ?? running));
       },
     };
     const board = createBoard(home, (city) => parts.map((part) => part.cityPaceHtml?.(city)).find(Boolean));

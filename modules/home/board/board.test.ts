@@ -2,8 +2,9 @@ import { expect, test, vi } from "vitest";
 import type { MyDayReply, MyDayTeamRow } from "../../../contracts/home";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { globals } from "../../../lib/globals";
-import { TEST_DATE } from "../../../server/in-process";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { startClock } from "../../../tests/support/running-clock";
 import { DASHBOARD_READ, find, findAll, MY_DAY_READ, pickDate, textOf, written } from "../home.fixture";
 import { standingsOf } from "./on-shift";
 
@@ -74,6 +75,16 @@ test("a picked date waits for its own replies, is not called live, and is the da
   expect([textOf("#homeDateTitle"), textOf(".homeb-marks")]).toEqual(["Ср, 15 июля", "15 июля"]);
   find('.homeb-card[data-homeb-city="aksai"]').click();
   await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: "aksai", date: YESTERDAY });
+});
+
+test.each([
+  ["the new year's first morning further east", "2027-01-01T06:30:00+03:00", "severogorsk", "kedrovsk", "2027-01-01"],
+  ["the old year's last night further west", "2027-01-01T06:30:00+03:00", "kedrovsk", "severogorsk", "2026-12-31"],
+])("a card opens %s", async (_day, moment, city, next, date) => {
+  startClock(Date.parse(moment));
+  const { host } = await mountScreen("home", "owner", { server: startInProcess({ now: Date.now() }), city });
+  find(`.homeb-card[data-homeb-city="${next}"]`).click();
+  await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: next, date });
 });
 
 test("an unpicked date is the running day through the night, and turns at eight", async () => {
