@@ -8,6 +8,7 @@ import { formatAmount } from "../../lib/domain/money";
 import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
 import { addsAccount } from "../../lib/net/account-change";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+import { KNOWN_CITIES } from "../../lib/settings";
 
 type Row = Record<string, unknown>;
 
@@ -26,7 +27,9 @@ function readOutbox(take: (rows: Row[]) => void): void {
 
 function saleText({ body, meta, createdAt }: Row): string {
   const { amount, expected_city, source_event_at } = asRecord(body);
-  const { currency, locale, timezone } = cityFacts([], asText(expected_city));
+  const { currency, locale } = cityFacts([], asText(expected_city));
+  // Of other cities only the phone knows the time, and before 08:00 a check is the day before's.
+  const timezone = KNOWN_CITIES.find(({ code }) => code === expected_city)?.timezone;
   const sum = asNumber(amount, asNumber(asRecord(meta).total_minor) / 100);
   const when = { day: "numeric", month: "long", hour: "2-digit", minute: "2-digit", timeZone: timezone } as const;
   const made = new Date(asText(source_event_at) || asNumber(createdAt));

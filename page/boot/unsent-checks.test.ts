@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
+
+/** 08:12 in Novosibirsk: by Moscow's clock it would still be the old year's last night, and be entered there. */
+const MADE_AT = "2027-01-01T01:12:00Z";
+
+test("a check of a city that the page does not know is told by the phone's own clock", async () => {
+  document.body.innerHTML = `<div id="unsentChecks" hidden></div>`;
+  const opening = indexedDB.open(OUTBOX_DATABASE, 1);
+  opening.onupgradeneeded = () => opening.result.createObjectStore(OUTBOX_STORE, { keyPath: "id" });
+  await new Promise((resolve) => opening.addEventListener("success", resolve));
+  const adding = opening.result.transaction(OUTBOX_STORE, "readwrite");
+  const body = { amount: 650, expected_city: "novy", source_event_at: MADE_AT };
+  adding.objectStore(OUTBOX_STORE).add({ id: 1, body, meta: { kind: "check" } });
+  await new Promise((resolve) => adding.addEventListener("complete", resolve));
+  opening.result.close();
+
+  await import("./unsent-checks");
+  const time = new Date(MADE_AT).toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" });
+  await expect.poll(() => document.querySelector("#unsentChecks li")?.textContent).toContain(time);
+});
