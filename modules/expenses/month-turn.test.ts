@@ -19,4 +19,8 @@ test("after midnight on the first, the screens of money open the month whose las
   }
   await open("dir");
   expect(host.state.dirMonth).toBe("2026-07");
+  await open("team-beta");
+  document.querySelector<HTMLElement>("[data-tmb-mode=rank]")?.click();
+  for (const path of ["/api/analytics/leaderboard", "/api/ratings/employees"])
+    await expect.poll(() => server.switches.requests({ path }).at(-1)?.query).toContain("month=2026-07");
 });

@@ -96,7 +96,7 @@ export function createFormulaDialog(host: Host) {
   async function takeSnapshot(_mark: string, control: HTMLElement): Promise<void> {
     const asked = opening;
     if (!asked || !isMonthIso(asked.month)) return say("Выбери корректный месяц рейтинга");
-    if (asked.month !== host.city.today().slice(0, 7)) return say(PAST_SNAPSHOT_REFUSAL);
+    if (asked.month !== host.city.businessDate().slice(0, 7)) return say(PAST_SNAPSHOT_REFUSAL);
     const range = payrollRange(asked.month, "month");
     say("Фиксирую снимок без изменения текущего рейтинга…");
     const outcome = await snapshot.send({

@@ -19,7 +19,7 @@ const SKELETON_LINES = 8;
 
 export function createRankView(team: Team): RankView {
   const { host } = team;
-  const currentMonth = () => host.city.today().slice(0, 7);
+  const currentMonth = () => host.city.businessDate().slice(0, 7);
   const month = () => host.state.analysisMonth || currentMonth();
   const url = () => withQuery("/api/ratings/employees", { city: host.city.code(), month: month() });
   const repaint = () => team.repaint();

@@ -38,7 +38,7 @@ export function createReads({ host, repaint }: Team) {
   const figures = createRead(host, {
     url: () =>
       globals.canSeeAnalytics()
-        ? inCity("/api/analytics/leaderboard", { month: host.city.today().slice(0, 7) })
+        ? inCity("/api/analytics/leaderboard", { month: host.city.businessDate().slice(0, 7) })
         : undefined,
     parse: parseStaffFigures,
     paint: repaint,
