@@ -15,8 +15,8 @@ test.each([
   await owner.post("/api/ops-settings", settings);
   const alertsAt = async (time: string) => {
     server.switches.setClock(Date.parse(`2026-07-16T${time}:00+03:00`));
-    const { items } = (await owner.get<{ items: { kind: string; city: string }[] }>("/api/notifications")).body;
-    return items.filter(({ kind, city }) => kind === "check_alert" && city === "severogorsk").length;
+    const { items } = (await owner.get<{ items: { title: string }[] }>("/api/notifications")).body;
+    return items.filter(({ title }) => /^Нет чеков \d+ мин · Северогорск$/.test(title)).length;
   };
   const before = await alertsAt("18:43");
   expect(await alertsAt(quietAt)).toBe(before);

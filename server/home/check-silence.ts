@@ -35,6 +35,7 @@ export const checkSilence: DueWork = {
       if (!last || due > world.now() || !(fellDue || watchBegins)) continue;
       notify(author, {
         kind: "check_alert",
+        template: "check_silence",
         values: { minutes: checksSilenceMin },
         city,
         route: "today",

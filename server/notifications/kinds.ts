@@ -209,7 +209,8 @@ export const KINDS: readonly Kind[] = [
     isPushed: true,
     templates: [
       text("check_silence", "Нет новых чеков", (v) => ({
-        title: `Нет чеков ${v.minutes} мин: ${v.city}`,
+        // What follows a colon in an alert about checks is taken for the employee's name.
+        title: `Нет чеков ${v.minutes} мин · ${v.city}`,
         body: "Проверь, доходят ли чеки до рабочего дня",
       })),
     ],
