@@ -15,6 +15,7 @@ import { leaseOf } from "../ground/offline/leases";
 import { cityRecords } from "../ground/records";
 import { read, write } from "../ground/route";
 import type { Employee } from "../ground/world";
+import { otherCitiesOf } from "../pay/people";
 import { editCheck } from "../workday/check-corrections";
 import { readCheckAmount, recordCheck } from "../workday/checks";
 import { businessDate, dayById, demandOpen, peekDay } from "../workday/days";
@@ -136,9 +137,12 @@ export const checkRoutes = [
     ...cabinetRead,
     reply(call, { city, employee }): PortalCheckHistory {
       const dates = Array.from({ length: HISTORY_DAYS }, (_unused, back) => addDaysIso(businessDate(city), -back));
-      const items = dates.flatMap((date) =>
-        checkRows(peekDay(city, date), employee).map(({ at, amount, voided, deletionReason, deletedBy }) => ({
-          date,
+      // Also where they worked before a move.
+      const cities = [city, ...otherCitiesOf(city, employee.id)];
+      const days = dates.flatMap((date) => cities.map((each) => peekDay(each, date)));
+      const items = days.flatMap((day) =>
+        checkRows(day, employee).map(({ at, amount, voided, deletionReason, deletedBy }) => ({
+          date: day.date,
           time: at,
           amount,
           voided,

@@ -93,6 +93,11 @@ export function tasksIn(city: City): Task[] {
   return tasksOf(city.world).filter((task) => task.city === city);
 }
 
+/** Also those from a city that the person has left, unless it is archived: nobody there accepts any more. */
+export function tasksOfEmployee(world: World, id: string): Task[] {
+  return tasksOf(world).filter(({ employeeId, city }) => employeeId === id && !city.isArchived);
+}
+
 export function isClosed({ status }: Pick<Task, "status">): boolean {
   return status === "done" || status === "cancelled";
 }

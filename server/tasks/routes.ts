@@ -22,7 +22,7 @@ import { create, readNewFiles } from "./creation";
 import { crewFor, targetRow } from "./crew";
 import { keepUnbound, readTaskFile } from "./files";
 import { type FoundTask, managedTask, namedTask, taskById } from "./powers";
-import { type Task, tasksOf } from "./records";
+import { type Task, tasksOf, tasksOfEmployee } from "./records";
 import { recurringTasks, ruleRoutes } from "./rules";
 import { templateRoutes } from "./templates";
 import { taskTrail } from "./trail";
@@ -85,7 +85,7 @@ export const routes = [
   read("GET /api/my/tasks", {
     ...cabinetRead,
     reply(call, { employee, isPreview }): OwnTasksReply {
-      const own = tasksOf(call.world).filter(({ employeeId }) => employeeId === employee.id);
+      const own = tasksOfEmployee(call.world, employee.id);
       return {
         ok: true,
         tasks: listed(own, MOST_OWN).map((task) => taskRow(call, task, isPreview)),

@@ -1,6 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { RosterEmployee } from "../../../contracts/team";
 import { globals } from "../../../lib/globals";
+import { startInProcess } from "../../../server/in-process";
+import { tasksOf } from "../../../server/tasks/records";
 import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
 
 /** Several writes of the outbox, each with a read after it. */
@@ -69,6 +72,20 @@ test("what is done without a network arrives once and in order, and a half-typed
   const anew = await cardOf("Оформить стенд");
   await press(anew, "[data-tsk-toggle]");
   await vi.waitFor(() => expect(anew.querySelector<HTMLInputElement>("[data-tsk-cbox]")?.value).toBe("И ещё"));
+});
+
+test("a photographer who has moved to another city goes on with the tasks that they had", async () => {
+  const server = startInProcess();
+  const admin = server.api("admin");
+  const { employees } = (await admin.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+  const mover = employees.find(({ id }) => id === server.account("photographer").employeeId);
+  expect((await admin.post("/api/employees", { ...mover, city: "primorsk" })).status).toBe(200);
+  await openSheet({ server });
+  const task = await cardOf("Оформить стенд");
+  await press(task, "[data-tsk-toggle]");
+  await press(task, "[data-tsk-act=take]");
+  const stored = tasksOf(server.world).find(({ id }) => String(id) === task.dataset.tskId);
+  await vi.waitFor(() => expect(stored?.status).toBe("in_progress"), SOON);
 });
 
 test("a task that asks for a photo is not handed in without one, and a pasted one is added once", async () => {

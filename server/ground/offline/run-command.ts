@@ -8,7 +8,7 @@ import type { RequestCall } from "../call";
 import { type Body, Refusal } from "../http";
 import { intentUnder, type KeptWrite, keepReply, keptWrite, knownReply } from "../idempotency";
 import { profileOf } from "../profile";
-import { demandCity, demandInUse, demandRightToWrite, type Found } from "../rights";
+import { demandCity, demandInUse, demandRightToWrite, type Found, isStaff } from "../rights";
 import { demandSession } from "../sessions";
 import type { Write } from "../writes";
 import { chainEndingIn, changesBetween, type Link } from "./chain";
@@ -139,7 +139,9 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
     demandSession(sent.http);
     demandSender(sent);
     demandRightToWrite(account, declared);
-    demandCity(account, world.cities.find(({ code }) => code === (body.expectedCity ?? body.city)) ?? null);
+    // A photographer's tasks stay in the city that they have left: there only the record itself says whose it is.
+    const named = isStaff(account) && world.cities.find(({ code }) => code === (body.expectedCity ?? body.city));
+    demandCity(account, named || null);
     return repeatOfDirect() ?? knownReply(sent, intent);
   }
 

@@ -1,7 +1,7 @@
 // The home board's one record, put together from the single reads.
 import { activeGalleries } from "../../galleries/store";
 import { sha256Of } from "../../ground/bytes";
-import { isClosed, tasksIn } from "../../tasks/records";
+import { isClosed, tasksOfEmployee } from "../../tasks/records";
 import { isOverdue } from "../../tasks/views";
 import { ownAddonSales } from "../addon-sales";
 import type { Cabinet } from "../photographer";
@@ -19,7 +19,7 @@ const LIVE_SECTIONS: Sections = {
     return { can_sell, reason };
   },
   tasks({ city, employee }) {
-    const open = tasksIn(city).filter((task) => task.employeeId === employee.id && !isClosed(task));
+    const open = tasksOfEmployee(city.world, employee.id).filter((task) => !isClosed(task));
     return { tasks: open.map((task) => ({ status: task.status, overdue: isOverdue(task) })) };
   },
 };

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { PortalCheckHistory } from "../../../contracts/portal-checks";
 import type {
   PortalEarningsLive,
   PortalHomeShift,
@@ -8,6 +9,7 @@ import type {
   PortalStatsReply,
   PortalWeekStats,
 } from "../../../contracts/portal-today";
+import type { RosterEmployee } from "../../../contracts/team";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { sumOf } from "../../../lib/domain/money";
 import { TEST_DATE } from "../../in-process";
@@ -141,4 +143,20 @@ test("the boards agree with the own stats, rank within one currency, and count a
   }
   await post("/api/work-day/commit", { status: "closed" });
   expect((await board()).city.myQuality?.cleanRate).toBeLessThan(95);
+});
+
+test("a photographer who moves to another city keeps their tasks and the checks of the last days in sight", async () => {
+  const { server, own } = start();
+  const seen = async () => {
+    const { tasks } = (await own.get<{ tasks: { tasks: object[] } }>("/api/my/home")).body;
+    const { items } = (await own.get<PortalCheckHistory>("/api/my/checks-log")).body;
+    return { tasks: tasks.tasks, items };
+  };
+  const before = await seen();
+  expect([before.tasks.length, before.items.length].every((count) => count > 0)).toBe(true);
+  const owner = server.api("owner");
+  const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+  const mover = employees.find(({ id }) => id === server.account("photographer").employeeId);
+  expect((await owner.post("/api/employees", { ...mover, city: "primorsk" })).status).toBe(200);
+  expect(await seen()).toEqual(before);
 });
