@@ -13,7 +13,7 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   clientKeyNamesRow?: true;
   /** The write sets values, so a repeat changes nothing, and its body may still carry the key of the record's creation. */
   ignoresKey?: true;
-  /** Pays what a city still owes, or lets its people go: one that is archived takes it, too. */
+  /** Pays what a city still owes, or lets its people and things go: one that is archived takes it, too. */
   settlesDebts?: true;
   /** What the reply to a repeated key says beside `dedup`. */
   onRepeat?: Partial<Reply>;

@@ -44,9 +44,12 @@ function holderOf(city: City): Account | undefined {
   return city.world.accounts.find((account) => actorRefOf(account) === dutyOf(city).principal);
 }
 
-/** Somebody who has lost the city or the right to write stays named, and is asked nothing. */
+/**
+ * Somebody who has lost the city or the right to write stays named, and is asked nothing. Nor is anybody about an
+ * archived city: it takes no answer, and the question could never be left.
+ */
 export function answersFor(account: Account, city: City): boolean {
-  return holderOf(city) === account && candidatesOf(city).includes(account);
+  return !city.isArchived && holderOf(city) === account && candidatesOf(city).includes(account);
 }
 
 export function assignmentOf(city: City): DutyAssignment {

@@ -61,7 +61,7 @@ export function isAutomatic(world: World): boolean {
 }
 
 export function isAutomaticIn(city: City): boolean {
-  return isAutomatic(city.world) && citySmsOf(city).enabled && isConfigured(citySmsOf(city));
+  return !city.isArchived && isAutomatic(city.world) && citySmsOf(city).enabled && isConfigured(citySmsOf(city));
 }
 
 export function isWaiting({ state }: Message): boolean {

@@ -103,3 +103,12 @@ test.each(["manager", "recruiter", "observer"])("%s changes neither SMS nor sour
   ]);
   expect(answers.map(({ status }) => status)).toEqual([403, 403, 403]);
 });
+
+test("nobody is invited to a city that was archived", async () => {
+  const { server, book, later, switchOn } = desk();
+  await switchOn();
+  const { sms } = await book(addDaysIso(TEST_DATE, 1), "12:00");
+  cityByCode(server.world, city).isArchived = true;
+  await later();
+  expect(await sms()).toEqual({ hasValidPhone: true });
+});

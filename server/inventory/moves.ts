@@ -90,6 +90,7 @@ export const moveRoutes = [
   write("POST /api/inventory/move", {
     who: isManagement,
     find: (call) => namedItem(call, call.input.itemId),
+    settlesDebts: true,
     guard: demandCurrent,
     apply: move,
     offline: { ...itemEntity, name: "inventory.move" },

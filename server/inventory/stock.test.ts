@@ -209,3 +209,16 @@ test("a unit is issued from stock to somebody who works here, and is written off
   expect((await api.post(`${path}/cancel`, { reason: "Списано" })).status).toBe(200);
   expect((await units()).items.some(({ id }) => id === unit?.id)).toBe(false);
 });
+
+test("what an archived city still has can be brought back and sent on", async () => {
+  const { server, api, item, units } = openStock();
+  const [unit] = (await units()).items.filter(({ status }) => status === "in_stock");
+  await api.post(`/api/equipment/${unit?.id}/issue`, { employee_id: "102" });
+  const [home] = server.world.cities;
+  Object.assign(home ?? {}, { isArchived: true });
+  expect((await api.post(`/api/equipment/${unit?.id}/return`, {})).status).toBe(200);
+  expect((await api.post(`/api/equipment/${unit?.id}/issue`, { employee_id: "102" })).status).toBe(409);
+  const battery = await item(isBattery);
+  const move = { itemId: battery.id, qty: 14, toCity: "primorsk" };
+  expect((await api.post("/api/inventory/move", move)).body).toMatchObject({ moved: 14 });
+});

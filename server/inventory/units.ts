@@ -156,6 +156,7 @@ export const unitRoutes = [
   write("POST /api/equipment/:id/return", {
     who: isManagement,
     find: namedUnit,
+    settlesDebts: true,
     guard: (call, { record }) => demandSeen(call, record),
     apply(call, found): EquipmentWriteReply {
       const { employeeId, status } = found.record;

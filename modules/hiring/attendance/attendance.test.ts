@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { CITY, MARK, overdueMeeting, RESPONSIBLE } from "./attendance.fixture";
@@ -46,6 +47,14 @@ test("nobody is asked before the duty is given, then only its holder, and only a
   expect((await server.api("regional").get(`/api/hiring/attendance/city?city=${CITY}`)).body).toMatchObject({
     assignment: { status: "requires_attention" },
   });
+});
+
+test("nobody is asked about an archived city, which would take no answer", async () => {
+  const { server, assign, queueOf } = overdueMeeting();
+  await assign("manager");
+  expect((await queueOf("manager")).items).toHaveLength(1);
+  cityByCode(server.world, CITY).isArchived = true;
+  expect(await queueOf("manager")).toMatchObject({ items: [], nextDueAtUTC: null });
 });
 
 test("both questions are asked in turn, and neither Escape nor Back dismisses them, but a reload is free", async () => {
