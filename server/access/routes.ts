@@ -22,7 +22,7 @@ import {
   sharedCities,
 } from "./accounts";
 import { delegationRoutes } from "./delegations";
-import { expiringGrants, settleGrants } from "./grants";
+import { expiringGrants, settleGrants, temporaryCitiesOf } from "./grants";
 import { maySetSignIn, signInOffer, signInRoutes, signInsOffered } from "./sign-ins";
 
 /** The caller's own changes count too: a form filled before they got a city would take that city from the person. */
@@ -61,6 +61,9 @@ function readCities(call: Call, target: Account): City[] {
   const { world, account: actor, input } = call;
   if (!Array.isArray(input.cities)) throw new Refusal(400, "Не указаны города");
   const wanted = input.cities.map((code) => ownCity(call, code));
+  const ownForNow = temporaryCitiesOf(world, actor);
+  if (wanted.some(({ code }) => ownForNow.includes(code) && !target.cities.includes(code)))
+    throw new Refusal(422, "Этот город у тебя самого только на время");
   const isAskedFor = (city: City) => seesCity(actor, city) && !city.isArchived;
   return world.cities.filter((city) => (isAskedFor(city) ? wanted.includes(city) : target.cities.includes(city.code)));
 }
