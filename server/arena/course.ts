@@ -1,5 +1,4 @@
 // A duel's course: opened, confirmed, started, ended, settled or called off. Each step is one audit event.
-import { leaderOf } from "../cities/leaders";
 import type { AuditNote } from "../ground/audit";
 import type { DueWork } from "../ground/due-work";
 import { Refusal } from "../ground/http";
@@ -12,7 +11,7 @@ import { businessDate, openedDay, peekDay } from "../workday/days";
 import type { Day } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
-import { duelsOf, duelsOn, duelTrail } from "./records";
+import { duelsOf, duelsOn, duelTrail, presentRecipientOn } from "./records";
 import { leadersOf, shiftsOfEmployee, standingsOf } from "./score";
 import { fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
 
@@ -180,7 +179,7 @@ export const windowEnds: DueWork = {
 
 /** The day's share goes to whoever leads the city when it is closed, and they have never agreed to this stake. */
 function hasOtherLeader({ city, date, leader }: Side): boolean {
-  const present = openedDay(city, date)?.closedWith?.leader ?? leaderOf(city);
+  const present = openedDay(city, date)?.closedWith?.leader ?? presentRecipientOn(city, date);
   return leader !== undefined && leader.id !== present?.id;
 }
 

@@ -197,6 +197,19 @@ test("a duel of cities ends with the leadership of whoever staked on it", async 
   expect(cityDuelAdjustment(city(), TODAY)).toBe(0);
 });
 
+test("a day whose duel of cities is decided goes to whoever staked it, although another leads the city by its end", async () => {
+  const { server, post, city, closeDay, check } = openArena();
+  const terms = { ...CHALLENGE, stakeAmount: 500, activateDirect: true };
+  const { id } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  check(ANNA, 90_000);
+  const final = await post("owner", `/api/work-day/city-duels/${id}/action`, { action: "finish", reason: "пора" });
+  expect(final.body.status).toBe("settled");
+  const admin = server.account("admin");
+  expect((await post("owner", "/api/director/city-leader", { city: HOME, tgId: String(admin.id) })).status).toBe(200);
+  await closeDay();
+  expect(dayOf(city(), TEST_DATE).closedWith?.leader).toEqual({ id: 3, fullName: "Ольга Громова" });
+});
+
 test("an archived city's duel is called off, so that it does not hold back the rival leader's salary", async () => {
   const { server, post, get, city } = openArena();
   await settleCity(server, "primorsk");

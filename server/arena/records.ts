@@ -1,10 +1,11 @@
 // The arena's store. It belongs to the network, because a duel can span cities.
 import { asText } from "../../lib/parse";
+import { presentRecipient } from "../cities/leaders";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
-import type { City, World } from "../ground/world";
+import type { Actor, City, World } from "../ground/world";
 import { currencyOf, type Duel, isOfCities, isPlayedOn, type Practice } from "./duel";
 import { seededDuels } from "./seed";
 
@@ -16,6 +17,15 @@ export const practicesOf = worldRecords((world): Practice[] => [...seededDuels(w
 /** With the cancelled ones. */
 export function duelsOn(city: City, date: string): Duel[] {
   return duelsOf(city.world).filter((duel) => isPlayedOn(duel, city, date));
+}
+
+/**
+ * Who gets the city's administrator share of a day that is still open: whoever leads it, but once a duel of cities is
+ * decided, whoever has staked that share. A new leader has never agreed to win or lose it.
+ */
+export function presentRecipientOn(city: City, date: string): Actor | undefined {
+  const decided = duelsOn(city, date).find((duel) => isOfCities(duel) && duel.status === "settled");
+  return decided?.sides.find((side) => side.city === city)?.leader ?? presentRecipient(city);
 }
 
 /** The one money duel that a photographer may have on a day. */

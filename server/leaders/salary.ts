@@ -2,8 +2,7 @@
 import type { LeaderSalaryDay } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
 import { isLive, isOfCities } from "../arena/duel";
-import { duelsOn } from "../arena/records";
-import { presentRecipient } from "../cities/leaders";
+import { duelsOn, presentRecipientOn } from "../arena/records";
 import { cityRecords } from "../ground/records";
 import type { Actor, City } from "../ground/world";
 import { cityDuelAdjustment, seededCityDuelPostings } from "../pay/postings";
@@ -57,7 +56,7 @@ export function leaderDay(city: City, date: string): LeaderDay {
   const [work, mark] = [workOn(city, date), markOn(city, date)];
   const salary = financeOf(work).adminShare + cityDuelAdjustment(city, { from: date, to: date });
   // A day that was closed while nobody led the city waits for the next leader.
-  const recipient = mark?.recipient ?? work.leader ?? presentRecipient(city);
+  const recipient = mark?.recipient ?? work.leader ?? presentRecipientOn(city, date);
   return { city, date, isClosed: work.isClosed, salary, mark, outstanding: salary - (mark?.amount ?? 0), recipient };
 }
 

@@ -5,9 +5,9 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
+import { presentRecipientOn } from "../arena/records";
 import { offerBonuses } from "../bonuses/offers";
 import { presentHolders } from "../cities/holders";
-import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
@@ -16,7 +16,7 @@ import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type City, type Terms, timestamp } from "../ground/world";
+import { type Author, type Terms, timestamp } from "../ground/world";
 import { rateValues } from "../rates/rates";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
@@ -103,8 +103,8 @@ function readShiftList(day: Day, items: readonly Body[]) {
 }
 
 /** What the day is paid by from now on, and to whom. */
-function closingTerms(city: City): Terms {
-  return { ...presentTerms(city), leader: presentRecipient(city), holders: presentHolders(city) };
+function closingTerms({ city, date }: Day): Terms {
+  return { ...presentTerms(city), leader: presentRecipientOn(city, date), holders: presentHolders(city) };
 }
 
 function commit(author: Author, day: Day, body: Body): void {
@@ -135,7 +135,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = closingTerms(day.city);
+    if (closing) day.closedWith = closingTerms(day);
   });
   if (!closing) return;
   day.wasClosed = true;
