@@ -107,3 +107,13 @@ test("a new city for somebody leaves them their archived one, whose last months 
   expect(server.account("manager").cities).toEqual([HOME, PRIMORSK, AKSAI]);
   expect((await change(server, "owner", "manager", { cities: [], expectedRevision: 1 })).status).toBe(400);
 });
+
+test("a manager who has lost their last city has neither the staff's chat nor the company's documents any more", async () => {
+  const server = startInProcess();
+  const manager = server.api("manager");
+  const paths = ["/api/team-chat/rooms/staff/messages", "/api/documents/browse", "/api/posts"];
+  const answers = async () => Promise.all(paths.map(async (path) => (await manager.get(path)).status));
+  expect(await answers()).toEqual([200, 200, 200]);
+  server.switches.takeCity("manager", HOME);
+  expect(await answers()).toEqual([403, 403, 403]);
+});

@@ -6,12 +6,12 @@ import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { chatActorIdOf } from "../ground/profile";
-import { type Right, roleOf, seesCity } from "../ground/rights";
+import { isManagement, isPhotographer, type Right, roleOf, seesCity } from "../ground/rights";
 import type { Account, City, Employee, World } from "../ground/world";
 import type { StoredRoom } from "./records";
 
-/** Recruiters have no chat. */
-export const hasChat: Right = ({ rights }) => !rights.hiring_only;
+/** Recruiters have no chat, nor do managers who have lost their last city. */
+export const hasChat: Right = (account) => isPhotographer(account) || isManagement(account);
 
 export interface Person {
   id: string;

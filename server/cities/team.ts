@@ -6,7 +6,7 @@ import { giveCity, takeCityBack, temporaryCitiesOf } from "../access/grants";
 import { readChoice, readDate, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
-import { isManagement, visibleCities } from "../ground/rights";
+import { isManagement, isManagerByRole, visibleCities } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 
 const TELEGRAM_ROLES = ["none", "member", "moderator", "full_admin"] as const;
@@ -130,7 +130,7 @@ export function saveTeam(city: City, items: CityTeamItem[]): void {
     const account = accountOfMember(world, tgId);
     if (!account || termsOf(old) === termsOf(next)) continue;
     if (!termsOf(next)) takeCityBack(world, account, city, GIVEN_BY_TEAM);
-    else if (isManagement(account)) {
+    else if (isManagerByRole(account)) {
       giveCity(world, { account, city, expiresOn: next?.expiresOn ?? "", source: GIVEN_BY_TEAM });
     }
   }

@@ -32,8 +32,11 @@ export const isSignedIn: Right = () => true;
 export const isPhotographer: Right = ({ role }) => role === "employee";
 /** Everybody in the managers' shell, recruiters too. */
 export const isStaff: Right = (account) => !isPhotographer(account);
-/** Those who see a city's money: managers and observers. */
-export const isManagement: Right = (account) => isStaff(account) && !account.rights.hiring_only;
+/** By their role alone, also without a city. */
+export const isManagerByRole: Right = (account) => isStaff(account) && !account.rights.hiring_only;
+/** Those who see a city's money: managers and observers. Whoever has lost their last city has left the company. */
+export const isManagement: Right = (account) =>
+  isManagerByRole(account) && (account.rights.can_view_all === true || account.cities.length > 0);
 export const isAdministrator: Right = (account) => isManagement(account) && account.rights.is_admin === true;
 export const isApprover: Right = (account) => isManagement(account) && account.rights.can_approve === true;
 /** Keeps what holds for the whole network: accounts, catalogues, keys, rules. */
@@ -49,8 +52,11 @@ export function demand(allowed: boolean | undefined, message = "Недостат
   if (!allowed) throw new Refusal(403, message, { code: "FORBIDDEN" });
 }
 
+const NOT_YOUR_CITY = "Нет доступа к этому городу";
+
 export function demandRight(account: Account, { who, refusal }: Access): void {
-  demand(who(account), refusal);
+  const hasNoCity = isManagerByRole(account) && !isManagement(account);
+  demand(who(account), hasNoCity ? NOT_YOUR_CITY : refusal);
 }
 
 export function demandRightToWrite(account: Account, access: Access): void {
@@ -80,7 +86,7 @@ export function visibleCities(world: World, account: Account): City[] {
 }
 
 export function demandCity(account: Account, city: City | null): void {
-  demand(!city || seesCity(account, city), "Нет доступа к этому городу");
+  demand(!city || seesCity(account, city), NOT_YOUR_CITY);
 }
 
 /** Not 403: the right is there, and the device keeps its saved reads. */

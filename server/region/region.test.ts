@@ -79,6 +79,10 @@ test("the settings' names alone say whose a city is; without access to it, it is
     canSelectRegional: false,
     regionalOptions: [],
   });
+
+  // Nor does whoever has left with the last city lose sight of what is still owed.
+  server.switches.takeCity("regional", "severogorsk");
+  expect((await month()).regional.currencyBuckets?.[0]?.salary).toBeGreaterThan(0);
 });
 
 test("every manager is offered with the cities of each role, and a city without one has no owner", async () => {

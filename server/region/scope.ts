@@ -6,15 +6,24 @@ import { holdsCity } from "../cities/holders";
 import { mayHaveEarned } from "../cities/regionals";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
-import { demand, isApprover, isManagement, type Right, seesCity, visibleCities } from "../ground/rights";
+import {
+  demand,
+  isApprover,
+  isManagement,
+  isManagerByRole,
+  type Right,
+  seesCity,
+  visibleCities,
+} from "../ground/rights";
 import type { Account, City } from "../ground/world";
 
 /** These look at every manager, and at all cities that they see. */
 export const choosesManager: Right = (account) =>
   isApprover(account) || (isManagement(account) && account.rights.can_view_all === true);
 
+/** Also somebody who has lost all cities: what these have brought is still owed. */
 export const readsRegion: Right = (account) =>
-  choosesManager(account) || (isManagement(account) && account.rights.can_view_regional === true);
+  choosesManager(account) || (isManagerByRole(account) && account.rights.can_view_regional === true);
 
 export function opensRegionOf(account: Account, manager: Account): boolean {
   return account === manager ? readsRegion(account) : choosesManager(account);
