@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import type { RegistrationDecisionReply } from "../../contracts/notifications";
 import { passwordMatches } from "../ground/passwords";
 import { startInProcess } from "../in-process";
+import { type Passkey, passkeysOf } from "../passkeys/records";
+import { registrationsOf } from "../registrations/records";
 
 const LIST = "/api/admin/staff-credentials";
 const SIGN_IN = { login: "larin", password: "первый пароль" };
@@ -48,12 +50,15 @@ test("an approved photographer gets a sign-in, and may only choose a password wi
   expect((await person.get("/api/me")).body.user).toMatchObject({ role: "employee", mustChangePassword: false });
 });
 
-test("a password set for somebody ends their sign-ins everywhere", async () => {
-  const { api, account, setFor } = start();
+test("a password set for somebody ends their sign-ins everywhere, also those by a bound device", async () => {
+  const { api, account, setFor, world } = start();
   const device = api("manager");
+  const keys = ["manager", "admin"].map((login) => ({ account: account(login), id: login, label: "", createdAt: 0 }));
+  passkeysOf(world).push(...(keys as Passkey[]));
   expect((await setFor("manager", { login: "gromova", expectedRevision: 0 })).status).toBe(200);
   expect((await device.get("/api/me")).status).toBe(401);
   expect(account("gromova").rights.mustChangePassword).toBe(true);
+  expect(passkeysOf(world).map(({ id }) => id)).toEqual(["admin"]);
   expect((await setFor("gromova", { expectedRevision: 0 })).status).toBe(409);
 });
 
@@ -113,4 +118,30 @@ test("a regional manager's cities stay theirs under a new login, and do not go t
   expect([await held("regional"), await held("orlov"), person.login]).toEqual([[], cities, "orlov"]);
   const [city] = (await api("owner").get<{ cities: { id: string }[] }>("/api/cities?all=1")).body.cities;
   expect((await api("owner").send("PATCH", `/api/cities/${city?.id}`, { title: "Северогорск" })).status).toBe(200);
+});
+
+test("the login that a city pays before somebody has it is given, and never taken", async () => {
+  const { api, setFor } = start();
+  expect((await api("owner").send("PATCH", "/api/cities/1", { regional_tg: "Newcomer" })).status).toBe(200);
+  const take = (login: string) => api("manager").post("/api/me/login", { login, currentPassword: "demo" });
+  expect([(await take("newcomer")).status, (await take("gromova")).status]).toEqual([409, 200]);
+  expect((await setFor("regional2", { login: "newcomer" })).status).toBe(200);
+});
+
+test("a new password lets in whoever had been locked out, and so does an approved request", async () => {
+  const { api, account, world } = start();
+  const { employeeId } = account("photographer");
+  const [home] = world.cities;
+  const [request] = home ? registrationsOf(home) : [];
+  Object.assign(request ?? {}, { phone: home?.employees.find(({ id }) => id === employeeId)?.phone });
+  const credentials = `/api/admin/employee-credentials/${employeeId}/set`;
+  for (const letIn of [
+    () => api("owner").post(credentials, { ...SIGN_IN, login: "photographer" }),
+    () => api("manager").post(`/api/registrations/${request?.id}/approve`),
+  ]) {
+    await api("manager").post(`/api/employees/${employeeId}/revoke-access`);
+    expect(account("photographer").isClosed).toBe(true);
+    expect((await letIn()).status).toBe(200);
+    expect(account("photographer").isClosed).toBe(false);
+  }
 });

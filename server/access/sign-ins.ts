@@ -14,11 +14,12 @@ import { Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
 import { hashPassword } from "../ground/passwords";
 import { actorRefOf } from "../ground/profile";
-import { newId } from "../ground/records";
+import { newId, removeWhere } from "../ground/records";
 import { managesUsers, noCity, ownCity, roleOf, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
+import { passkeysOf } from "../passkeys/records";
 import { accountsOf } from "../team/access";
 import { type Card, namedCard } from "../team/cards";
 import { demandSameActor, GRANTABLE_ROLES } from "./accounts";
@@ -142,8 +143,12 @@ function setSignIn(call: Call, { account, card }: Holder) {
       account.password = hashPassword(password);
       account.passwordRevision = (account.passwordRevision ?? 0) + 1;
       account.rights.mustChangePassword = true;
+      // Whoever had been locked out would be given a password that opens nothing.
+      account.isClosed = false;
     });
     revokeSessions(world, account);
+    // A device that was bound before may be somebody else's by now.
+    removeWhere(passkeysOf(world), (passkey) => passkey.account === account);
   } else if (card) {
     const { city, employee } = card;
     const identity = { login, fullName: employee.fullName, cities: [city.code], employeeId: employee.id };

@@ -1,7 +1,7 @@
 import type { CabinetAccount } from "../../contracts/portal-profile";
 import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password";
 import { asText } from "../../lib/parse";
-import { changeLogin } from "../cities/regionals";
+import { changeLogin, isLoginAwaited } from "../cities/regionals";
 import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { type Http, Refusal } from "../ground/http";
@@ -116,7 +116,8 @@ export const credentialRoutes = [
     prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
     apply({ world, account, body, http }) {
       const login = readLogin(body.login);
-      if ((findAccount(world, login) ?? account) !== account) throw new Refusal(409, "Этот логин уже занят");
+      const holder = findAccount(world, login);
+      if (holder ? holder !== account : isLoginAwaited(world, login)) throw new Refusal(409, "Этот логин уже занят");
       changeLogin(world, account, login);
       replaceToken(http);
       return { ok: true, login, user: profileOf(world, account) };

@@ -30,6 +30,17 @@ export function mayHaveEarned(account: Account, city: City): boolean {
   return holdsCity(account, city) || keptHolders(city).some((kept) => isKept(kept, account));
 }
 
+/**
+ * A city may name its manager before they have an account. Then whoever manages users gives them that login: nobody may
+ * take it, and the pay that waits for it, by themselves.
+ */
+export function isLoginAwaited({ cities }: World, login: string): boolean {
+  return cities.some((city) => {
+    const named = Object.values(HOLDER_SETTINGS).some((setting) => city[setting].trim().toLowerCase() === login);
+    return named || keptHolders(city).some((kept) => kept.accountId === undefined && kept.username === login);
+  });
+}
+
 /** The cities pay whoever bears the login that they name, so a new one goes with its person, not to its next owner. */
 export function changeLogin({ cities }: World, account: Account, login: string): void {
   for (const city of cities) {

@@ -45,12 +45,11 @@ function cardWithPhone({ city, record }: FoundRegistration): Employee | undefine
   return own.find(({ status }) => status === "active") ?? own[0];
 }
 
-/** Somebody who had left, or was only a candidate, works again. */
+/** Somebody who had left, or was only a candidate, works again. Whose access was closed gets it back. */
 function takeBack(author: Author, { city, record }: FoundRegistration, employee: Employee): void {
   employeeTrail.changed(author, { city, employee }, { action: "employee.update" }, () => {
     employee.telegram ||= record.telegram;
-    if (employee.status === "active" || employee.status === "intern") return;
-    employee.status = "active";
+    if (employee.status !== "intern") employee.status = "active";
     setAccess({ city, employee }, "open");
   });
 }
