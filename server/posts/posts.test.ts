@@ -29,6 +29,14 @@ test("somebody else decides a post, once, and its author learns of it", async ()
   expect(items).toContainEqual(expect.objectContaining({ entityId: `post-decided-${post.id}-rejected` }));
 });
 
+test("a second city for a while makes nobody decide posts", async () => {
+  const { server, save, act } = setUp();
+  const post = await save("regional", { submit: true });
+  const loan = { targetRef: `a:${server.account("manager").accountId}`, city: "primorsk", expiresOn: "2026-07-18" };
+  expect((await server.api("owner").post("/api/access-delegations", loan)).status).toBe(200);
+  expect(await act("manager", post, "decide", { status: "approved" })).toBe(403);
+});
+
 test("photos that are left out stay, and an empty list removes them", async () => {
   const { save } = setUp();
   const post = await save("manager", { photos: [picture(0), picture(1)] });

@@ -1,4 +1,5 @@
 import type { PostReply, PostsReply } from "../../contracts/posts";
+import { canApproveBonus } from "../../lib/domain/approval-rights";
 import { asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { readChoice, readText } from "../ground/fields";
@@ -7,6 +8,7 @@ import { type Body, Refusal } from "../ground/http";
 import { notify, settleNotice } from "../ground/notifications";
 import { leaseOf } from "../ground/offline/leases";
 import type { Operation } from "../ground/offline/operation";
+import { profileOf } from "../ground/profile";
 import { newId } from "../ground/records";
 import { cityByCode, decidesProposals, demand, isManagement, ownCity, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -67,9 +69,12 @@ async function readPhotos({ input }: Call): Promise<Upload[] | undefined> {
   return Promise.all(input.photos.map((photo, place) => readUpload(`photo-${place + 1}`, photo, PHOTO_RULES)));
 }
 
+/** As the board offers it: a city that somebody has only for a while makes nobody a regional manager. */
+const mayDecide = ({ world, account }: Call) => canApproveBonus(profileOf(world, account));
+
 /** The author and those who approve may change and delete a post. */
 function demandHand(call: Call, { record }: FoundPost): void {
-  demand(isMine(call, record) || decidesProposals(call.account));
+  demand(isMine(call, record) || mayDecide(call));
 }
 
 /** Not 403: no right was withdrawn, and the device may keep its saved reads. */
@@ -201,6 +206,7 @@ export const routes = [
     find: findPost,
     apply(call, found) {
       const { record } = found;
+      demand(mayDecide(call));
       const status = readChoice(call.input.status, "Решение", ["approved", "rejected"]);
       const note = readText(call.input.note, "Причина", 1000).trim();
       if (isMine(call, record)) throw new Refusal(422, "Свой пост согласует другой руководитель");
