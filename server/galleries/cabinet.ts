@@ -27,7 +27,7 @@ import {
   newPhoto,
   partOfGallery,
 } from "./records";
-import { galleriesOf, ownGalleries, removeOwn } from "./store";
+import { amountInCabinet, galleriesOf, ownGalleries, removeOwn } from "./store";
 import { galleryReview, galleryRow } from "./views";
 
 const MISSING = "Галерея не найдена";
@@ -50,14 +50,16 @@ function findForDownload(call: Call): FoundGallery {
   return isPhotographer(call.account) ? findOwn(call) : recordById(call, galleriesOf, MISSING);
 }
 
+const cabinetRow = (found: FoundGallery) => ({ ...galleryRow(found), amount: amountInCabinet(found) });
+
 function ownRow(call: Call, found: FoundGallery) {
-  return { ...galleryRow(found), _offlineOperations: leaseOf(call, found.city) };
+  return { ...cabinetRow(found), _offlineOperations: leaseOf(call, found.city) };
 }
 
 function listGalleries(call: Call, cabinet: Cabinet): GalleryListReply {
   const { city, employee, isPreview } = cabinet;
   const found = ownGalleries(cabinet).map((record) => ({ city, record }));
-  if (isPreview) return { ok: true, galleries: found.map(galleryRow) };
+  if (isPreview) return { ok: true, galleries: found.map(cabinetRow) };
   const actorRef = principalOf(profileOf(call.world, call.account));
   return {
     ok: true,

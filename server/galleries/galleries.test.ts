@@ -77,20 +77,27 @@ test("a colleague finds nothing of a gallery, and a manager only reads it", asyn
   );
 });
 
-test("whoever moves to another city keeps the galleries that their clients have links to", async () => {
-  const { server, fresh, own } = open();
-  const owner = server.api("owner");
-  const listed = async () => (await own.get<GalleryListReply>("/api/my/galleries")).body.galleries.map(({ id }) => id);
-  const before = await listed();
-  const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
-  const card = employees.find(({ id }) => id === fresh.employeeId);
-  expect((await owner.post("/api/employees", { ...card, city: "primorsk" })).status).toBe(200);
-  expect(await listed()).toEqual(before);
-  const photos = [photoOf(seededPicture(2).content)];
-  expect((await own.post(`/api/my/galleries/${fresh.id}/photos`, { photos })).body).toMatchObject({ added: 1 });
-  expect((await own.send("DELETE", `/api/my/galleries/${fresh.id}`, {})).status).toBe(200);
-  expect(await listed()).toEqual(before.filter((id) => id !== fresh.id));
-});
+test.each(["primorsk", "aksai"])(
+  "whoever moves to %s keeps the galleries that their clients have links to",
+  async (city) => {
+    const { server, fresh, own } = open();
+    const owner = server.api("owner");
+    const listed = async () =>
+      (await own.get<GalleryListReply>("/api/my/galleries")).body.galleries.map(({ id }) => id);
+    const before = await listed();
+    const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+    const card = employees.find(({ id }) => id === fresh.employeeId);
+    expect((await owner.post("/api/employees", { ...card, city })).status).toBe(200);
+    expect(await listed()).toEqual(before);
+    // No sum in roubles is shown as one in tenge.
+    const { galleries } = (await own.get<GalleryListReply>("/api/my/galleries")).body;
+    expect(galleries.some(({ amount }) => amount)).toBe(city === "primorsk");
+    const photos = [photoOf(seededPicture(2).content)];
+    expect((await own.post(`/api/my/galleries/${fresh.id}/photos`, { photos })).body).toMatchObject({ added: 1 });
+    expect((await own.send("DELETE", `/api/my/galleries/${fresh.id}`, {})).status).toBe(200);
+    expect(await listed()).toEqual(before.filter((id) => id !== fresh.id));
+  },
+);
 
 test("a gallery is extended three times at most", async () => {
   const { fresh, own } = open();

@@ -1,6 +1,6 @@
 import { cityRecords, removeWhere } from "../ground/records";
 import { type City, timestamp } from "../ground/world";
-import { otherCitiesOf } from "../pay/people";
+import { placesBeside } from "../pay/people";
 import type { Cabinet } from "../portal/photographer";
 import { type FoundGallery, type Gallery, isExpired } from "./records";
 import { seedGalleries } from "./seed/galleries";
@@ -9,7 +9,7 @@ import { seedGalleries } from "./seed/galleries";
 export const galleriesOf = cityRecords(seedGalleries);
 
 /** Also where they worked before a move: the clients still have their links. */
-const listsOf = (city: City, employeeId: string) => [...otherCitiesOf(city, employeeId), city].map(galleriesOf);
+const listsOf = (city: City, employeeId: string) => [...placesBeside(city, employeeId), city].map(galleriesOf);
 
 /** Newest first. */
 export function ownGalleries({ city, employee }: Cabinet): Gallery[] {
@@ -17,6 +17,12 @@ export function ownGalleries({ city, employee }: Cabinet): Gallery[] {
     .flat()
     .filter(({ employeeId }) => employeeId === employee.id)
     .reverse();
+}
+
+/** The cabinet counts in the money of the photographer's present city. What a client owes in another is left out. */
+export function amountInCabinet({ city, record }: FoundGallery): number | null {
+  const madeIn = city.world.cities.find((each) => galleriesOf(each).includes(record));
+  return madeIn?.currencyCode === city.currencyCode ? record.amount : null;
 }
 
 export function removeOwn({ city, record }: FoundGallery): void {

@@ -89,11 +89,14 @@ function mayHaveEarnedIn(city: City, employeeId: string): boolean {
   );
 }
 
-/** Where else they may have worked, before a move or beside it. In the money of this city. */
+/** Where else they may have worked, before a move or beside it. */
+export function placesBeside(city: City, employeeId: string): City[] {
+  return city.world.cities.filter((other) => other !== city && mayHaveEarnedIn(other, employeeId));
+}
+
+/** Those of them whose money can be added to this city's. */
 export function otherCitiesOf(city: City, employeeId: string): City[] {
-  return city.world.cities.filter(
-    (other) => other !== city && other.currencyCode === city.currencyCode && mayHaveEarnedIn(other, employeeId),
-  );
+  return placesBeside(city, employeeId).filter(({ currencyCode }) => currencyCode === city.currencyCode);
 }
 
 /** For the person's own eyes: who has moved to another city is still owed what they earned before. In one currency. */
