@@ -92,7 +92,10 @@ export type SettlingName = NamesWhere<{
  */
 export interface EntryLists<Offered = string, Skipped = string, Settled = string> {
   routes?: readonly string[];
-  /** Global names whose call loads the entry and runs then. When it cannot be loaded, they resolve with nothing. */
+  /**
+   * Global names whose call loads the entry and runs then. When it cannot be loaded, they resolve with nothing. So does
+   * `open…Dialog` of an entry without routes when the person has gone on to another address by then.
+   */
   offers?: readonly Offered[];
   /** The same for what nobody asked for, such as a celebration after a save: nobody is told of a failed load. */
   offersQuietly?: readonly Offered[];

@@ -19,7 +19,7 @@ const LISTS: BuiltEntry = {
 
 const MARKUP = `<section data-route-page="payroll"></section><b data-mount="header"></b><dialog></dialog>`;
 
-function setUp(mount: (host: Host) => ReturnType<Entry["mount"]> & Record<string, unknown>) {
+function setUp(mount: (host: Host) => ReturnType<Entry["mount"]> & Record<string, unknown>, lists = LISTS) {
   const toast = vi.fn();
   const unused = () => Promise.reject(new Error("not asked for"));
   const host = createHost({
@@ -28,7 +28,7 @@ function setUp(mount: (host: Host) => ReturnType<Entry["mount"]> & Record<string
     ...{ navigate: unused, reveal: unused, load: unused, transport: { request: unused, readJsonSafe: unused } },
   });
   const fetchEntry = vi.fn(async () => ({ markup: MARKUP, icons: {}, evaluate: () => ({ mount }) }));
-  return { toast, fetchEntry, door: createDoor({ entries: [LISTS], fetchEntry, host }) };
+  return { toast, fetchEntry, door: createDoor({ entries: [lists], fetchEntry, host }) };
 }
 
 beforeEach(() => {
@@ -64,6 +64,24 @@ test("a call whose area did not come is told of and dropped; the next one loads 
   for (const id of [1, 2, 3]) await door.names.openPayout?.(id);
   expect([openPayout.mock.calls, toast.mock.calls.length]).toEqual([[[3]], 2]);
   expect(document.querySelectorAll("dialog")).toHaveLength(1);
+});
+
+test.each([
+  ["not over the screen to which the person has gone on meanwhile", "summary", false],
+  ["over the one whose address came with the press", "payroll", true],
+])("a dialog whose script comes late opens %s", async (_where, hash, comesFirst) => {
+  const opened: string[] = [];
+  const lists: BuiltEntry = { ...LISTS, routes: undefined, offers: ["openPayoutDialog", "loadPayouts"] };
+  const names = { openPayoutDialog: () => opened.push("dialog"), loadPayouts: () => opened.push("payouts") };
+  const { door, fetchEntry } = setUp(() => names, lists);
+  const parcel = await fetchEntry();
+  const moved = new Promise((resolve) => addEventListener("hashchange", resolve, { once: true }));
+  fetchEntry.mockImplementationOnce(() => moved.then(() => parcel));
+  if (comesFirst) location.hash = hash;
+  const asked = [door.names.openPayoutDialog?.(), door.names.loadPayouts?.()];
+  location.hash = hash;
+  await Promise.all(asked);
+  expect(opened).toEqual(comesFirst ? ["dialog", "payouts"] : ["payouts"]);
 });
 
 test("a listed name that the loaded area lacks is an error in the console, and nothing more", async () => {

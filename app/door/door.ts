@@ -1,6 +1,7 @@
 import type { Host } from "../../contracts/host";
 import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
 import { sleep } from "../../lib/async";
+import { hearOfAddresses } from "../../lib/screen/kept-dialogs";
 import type { Parcel } from "./fetch-entry";
 import { mountMarkup } from "./mount-markup";
 
@@ -15,6 +16,20 @@ export interface DoorParts {
 type Mounted = Partial<Screen & Service>;
 
 const SERVICE_RETRY_MS = 15_000;
+
+/** Had it been there at once, another address would have closed the dialog. One that comes late stays closed. */
+function untilAnotherAddress(): () => boolean {
+  const { href } = location;
+  let isSame = true;
+  const endHearing = hearOfAddresses(() => {
+    isSame &&= location.href === href;
+    return undefined;
+  });
+  return () => {
+    endHearing();
+    return isSame;
+  };
+}
 
 function isScreen(mounted: Mounted | undefined): mounted is Screen {
   return mounted?.open !== undefined;
@@ -80,13 +95,19 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
   }
 
   function namesOf(entry: BuiltEntry): [string, (...args: unknown[]) => unknown][] {
-    const standIns = (names: readonly string[] = [], untilLoaded: (run: () => unknown) => unknown) =>
+    const standIns = (names: readonly string[] = [], untilLoaded: (run: () => unknown, name: string) => unknown) =>
       names.map((name): [string, (...args: unknown[]) => unknown] => [
         name,
-        (...args) => (mounted.has(entry) ? call(entry, name, args) : untilLoaded(() => call(entry, name, args))),
+        (...args) => (mounted.has(entry) ? call(entry, name, args) : untilLoaded(() => call(entry, name, args), name)),
       ]);
+    // A screen's own may be what changes the address.
+    const opensDialog = (name: string) => !entry.routes && /^open\w*Dialog/.test(name);
     return [
-      ...standIns(entry.offers, async (run) => ((await load(entry.id)) ? run() : undefined)),
+      ...standIns(entry.offers, async (run, name) => {
+        const isWanted = opensDialog(name) ? untilAnotherAddress() : () => true;
+        const hasCome = await load(entry.id);
+        return isWanted() && hasCome ? run() : undefined;
+      }),
       ...standIns(entry.offersQuietly, async (run) => ((await loadQuietly(entry.id)) ? run() : undefined)),
       ...standIns(entry.ifLoaded, () => undefined),
       ...standIns(entry.trueUntilLoaded, async () => true),

@@ -39,7 +39,7 @@ async function openEmployeeById(target: { employeeId: unknown; city: unknown }):
   if (getActorKey() !== actor) throw new Error("Аккаунт изменился. Откройте план заново");
   await globals.openEmployeeDialog({ ...employee, id, city });
   const dialog = document.querySelector<HTMLDialogElement>("#employeeDialog[open]");
-  if (dialog?.dataset.empId !== id) throw new Error("Не удалось открыть карточку сотрудника");
+  if (state.route === route && dialog?.dataset.empId !== id) throw new Error("Не удалось открыть карточку сотрудника");
   return true;
 }
 
