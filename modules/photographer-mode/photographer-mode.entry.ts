@@ -21,10 +21,13 @@ import { asNumber } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import type { Fields } from "../../lib/screen/form-fields";
+import { refusal } from "../../lib/screen/outcome";
 import { checkHtml, NO_SHIFT, type OwnShift, parseGame, parseShift, withCheck } from "./own-shift";
 
 /** For this long the same amount after a lost answer is the same check, and the server knows it by its key. */
 const RETRY_KEY_LIFE_MS = 240_000;
+
+const EQUAL_UNDER_WAY = "Такой же чек ещё отправляется — повтори через несколько секунд";
 
 const typedEarlier = (day: string) =>
   `Сумма введена ${day}. Ещё раз «Пробить чек» запишет её сегодня. Чек за тот день внеси в «Рабочем дне».`;
@@ -132,10 +135,12 @@ function createQuickCheck(host: Host): () => void {
       demandToday(fields, city);
       return { city, amount, typed: photogAmount.value };
     },
-    send({ city, amount }) {
+    async send({ city, amount }) {
       photogAmount.focus();
       const body = { city, amount, full_name: host.state.profile?.full_name ?? "" };
-      return punch.send({ path: "/api/photographer/check", body });
+      const outcome = await punch.send({ path: "/api/photographer/check", body });
+      // Opened anew meanwhile, the dialog may be about the next customer, who has paid the same.
+      return outcome.kind === "ignored" ? refusal(EQUAL_UNDER_WAY) : outcome;
     },
     onSending: (isSending) => photogCity.toggleAttribute("disabled", isSending),
     blame: () => "amount",
@@ -146,8 +151,8 @@ function createQuickCheck(host: Host): () => void {
       if (kind === "unanswered" && isShown && navigator.onLine) void loadPhotographerShift(values.city);
     },
     success: false,
-    done(outcome, { values }) {
-      if (photogAmount.value === values.typed) photogAmount.value = "";
+    done(outcome, { values, isLate }) {
+      if (!isLate && photogAmount.value === values.typed) photogAmount.value = "";
       if (outcome.kind === "accepted") showCheck(values.amount, values.city, outcome.reply);
     },
   });

@@ -46,3 +46,21 @@ test("a sum of last night is recorded on the new day only after asking", async (
   punch();
   await expect.poll(recorded).toEqual([500, 700]);
 });
+
+test("closed over a slow answer and opened for the next customer's equal sum, it takes that for no repeat", async () => {
+  const { server, toasts } = await mountScreen("photographer-mode", "manager");
+  globals.openPhotographerDialog();
+  const answer = server.switches.holdReply({ ...CHECK, times: 1 });
+  punch("500");
+  await answer.hit;
+  find("#photographerDialog [data-dialog-dismiss]").click();
+  globals.openPhotographerDialog();
+  punch("500");
+  await expect
+    .poll(() => document.querySelector("#photographerForm [data-form-problem]")?.textContent)
+    .toContain("ещё отправляется");
+  answer.off();
+  await expect.poll(() => toasts.at(-1)).toContain("смена");
+  punch();
+  await expect.poll(listed).toBe(2);
+});
