@@ -35,3 +35,13 @@ test("news waits until nobody types and for a message that came meanwhile, which
   expect(toast?.textContent).toBe("Анна: чек 500 ₽");
   vi.useRealTimers();
 });
+
+test("news is not held up until the old time has come when the device's clock was set back after a key", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  elements.toast = document.querySelector("div") ?? undefined;
+  Reflect.set(globals, "lastLiveEditAt", Date.now() + 3_600_000);
+  showToast("Олег: чек 700 ₽", "news");
+  expect(elements.toast?.textContent).toBe("Олег: чек 700 ₽");
+  vi.useRealTimers();
+});

@@ -1,4 +1,5 @@
 import type { ToastKind } from "../contracts/globals/shell";
+import { isPauseOver } from "../lib/async";
 import { globals } from "../lib/globals";
 import { elements, state } from "./state";
 import { placeToast } from "./toast-place";
@@ -66,7 +67,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
     return;
   }
   clearTimeout(newsTimer);
-  if (kind === "news" && Date.now() - globals.lastLiveEditAt < TYPING_PAUSE_MS) {
+  if (kind === "news" && !isPauseOver(globals.lastLiveEditAt + TYPING_PAUSE_MS, TYPING_PAUSE_MS)) {
     waitingNews = message;
     newsTimer = setTimeout(tellWaitingNews, TYPING_PAUSE_MS);
     return;

@@ -54,7 +54,7 @@ export function paced(message: string, work: () => unknown): () => void {
 /** Whether a pause has ended that is never longer than that: else a clock since corrected has set its end. */
 export function isPauseOver(end: number, longestMs: number): boolean {
   const left = end - Date.now();
-  return left <= 0 || left > longestMs;
+  return !(left > 0 && left <= longestMs);
 }
 
 /** 2, 4 and then every 8 s. */

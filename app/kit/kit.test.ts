@@ -12,6 +12,13 @@ test("a run of save errors marks the badge each time and toasts once in 8 s", ()
     reportWorkdaySaveError(message);
     vi.advanceTimersByTime(4500);
   }
-  expect(badge.mock.calls.flat()).toEqual(["error", "error", "error"]);
-  expect(toast.mock.calls.map(([message]) => message)).toEqual(["Нет сети", "Не удалось сохранить в базу"]);
+  // Set right by the network, the device's clock goes back.
+  vi.setSystemTime(Date.now() - 3_600_000);
+  reportWorkdaySaveError("Снова нет сети");
+  expect(badge.mock.calls.flat()).toEqual(["error", "error", "error", "error"]);
+  expect(toast.mock.calls.map(([message]) => message)).toEqual([
+    "Нет сети",
+    "Не удалось сохранить в базу",
+    "Снова нет сети",
+  ]);
 });

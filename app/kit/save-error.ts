@@ -1,3 +1,4 @@
+import { isPauseOver } from "../../lib/async";
 import { expose, globals } from "../../lib/globals";
 
 /** When the network drops, every row of the day fails in the same breath: one toast says it all. */
@@ -7,7 +8,7 @@ let lastToastAt = 0;
 
 export function reportWorkdaySaveError(message?: string | null): void {
   globals.setWorkdaySaveState("error");
-  if (Date.now() - lastToastAt <= QUIET_MS) return;
+  if (!isPauseOver(lastToastAt + QUIET_MS, QUIET_MS)) return;
   lastToastAt = Date.now();
   globals.showToast(message || "Не удалось сохранить в базу", "error");
 }

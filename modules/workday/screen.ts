@@ -38,7 +38,7 @@ function showChanges(): void {
 async function showChangesSoon(): Promise<void> {
   if (history.isDue) return;
   history.isDue = true;
-  await sleep(history.readAt + HISTORY_GAP_MS - Date.now());
+  await sleep(Math.min(HISTORY_GAP_MS, history.readAt + HISTORY_GAP_MS - Date.now()));
   await typingPause();
   history.isDue = false;
   // Who has left meanwhile gets them with the next visit.
@@ -50,7 +50,7 @@ async function showChangesSoon(): Promise<void> {
 async function showStuckChecksSoon(): Promise<void> {
   if (inbox.isDue) return;
   inbox.isDue = true;
-  await sleep(inbox.readAt + INBOX_GAP_MS - Date.now());
+  await sleep(Math.min(INBOX_GAP_MS, inbox.readAt + INBOX_GAP_MS - Date.now()));
   await typingPause();
   inbox.isDue = false;
   if (state.route !== "today") return;

@@ -124,10 +124,12 @@ test("measures the page only once nobody types", async () => {
   };
   // The observer of sizes tells of each new element once.
   await fewFrames();
-  Reflect.set(globals, "lastLiveEditAt", Number.POSITIVE_INFINITY);
+  // Somebody types on and on, however slow this machine is.
+  Object.defineProperty(globals, "lastLiveEditAt", { configurable: true, get: Date.now });
   document.body.appendChild(document.createElement("dialog")).showModal();
   await fewFrames();
   expect(corner()).toEqual({ left: 1370, top: 782 });
-  Reflect.set(globals, "lastLiveEditAt", 0);
+  // The last key came before the device's clock was set back.
+  Object.defineProperty(globals, "lastLiveEditAt", { value: Date.now() + 3_600_000 });
   await expect.poll(corner).toEqual(HOME);
 });

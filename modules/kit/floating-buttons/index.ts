@@ -1,3 +1,4 @@
+import { isPauseOver } from "../../../lib/async";
 import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
@@ -71,8 +72,8 @@ function start(): void {
   /** The figures that follow a key move no button, and to measure here would hold up the next key. */
   function settleAfterTyping(): void {
     pause = undefined;
-    if (Date.now() - globals.lastLiveEditAt < TYPING_PAUSE_MS) pause = setTimeout(settleAfterTyping, TYPING_PAUSE_MS);
-    else settle();
+    if (isPauseOver(globals.lastLiveEditAt + TYPING_PAUSE_MS, TYPING_PAUSE_MS)) settle();
+    else pause = setTimeout(settleAfterTyping, TYPING_PAUSE_MS);
   }
 
   function sync(reposition = true): void {

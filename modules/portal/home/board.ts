@@ -1,6 +1,7 @@
 // The home board's read. It alternates between two addresses and lays one reply over the other, so it is its own.
 import type { Host } from "../../../contracts/host";
 import type { PortalTab, PortalVisit } from "../../../contracts/portal";
+import { isPauseOver } from "../../../lib/async";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { type Answer, acceptedRead, exchange, isSavedCopy } from "../../../lib/net/api";
@@ -28,7 +29,7 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
   let hadGoods = false;
 
   const isActive = () => visit !== undefined && !visit.signal.aborted;
-  const hasPassed = (since: number, interval: number) => Date.now() - since >= interval - TICK_SLACK_MS;
+  const hasPassed = (since: number, interval: number) => isPauseOver(since + interval - TICK_SLACK_MS, interval);
   const render = () => patch(root, shown ? boardHtml(shown) : waitingHtml(failure));
 
   /** A sale without a network needs the stock and its dialog on the device, so both come as soon as goods are issued. */

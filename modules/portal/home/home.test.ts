@@ -38,6 +38,13 @@ test("a running shift is read live every 15 s and fully every minute, or as soon
   expect(modesRead(server)).toEqual(["full", "live", "full", "live", "full"]);
 });
 
+test("a device's clock that is set back does not stop the board until the old time has come", async () => {
+  const { server } = await openBoard();
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
+  await tick(-3600);
+  expect(textOf("#homeTakings")).toBe("11 700 ₽");
+});
+
 test("a check shows at once, also while an older read is still on its way", async () => {
   const { server } = await openBoard();
   const held = server.switches.holdReply({ ...HOME, times: 1 });

@@ -1,3 +1,4 @@
+import { isPauseOver } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
@@ -38,7 +39,7 @@ export function updateDayStatusBadge(status: string | null | undefined, storedSh
 
 /** The editor calls this for every keystroke on a closed day. */
 export function notifyDayClosedOnce(): void {
-  if (Date.now() - closedNoticeAt < CLOSED_NOTICE_PAUSE_MS) return;
+  if (!isPauseOver(closedNoticeAt + CLOSED_NOTICE_PAUSE_MS, CLOSED_NOTICE_PAUSE_MS)) return;
   closedNoticeAt = Date.now();
   host.toast(
     state.profile?.can_approve
