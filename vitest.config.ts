@@ -1,10 +1,21 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import type { Reporter } from "vitest/node";
 import { testPage } from "./scripts/build/test-page.ts";
 import { launchOptions } from "./scripts/chromium.mjs";
 
+/** A second try hides what the first one died of, and it seldom comes back when somebody looks for it. */
+const firstTries: Reporter = {
+  onTestCaseResult(test) {
+    if (!test.diagnostic()?.flaky) return;
+    for (const { stack, message } of test.result().errors ?? [])
+      console.log(`retry of «${test.fullName}»: ${stack ?? message}`);
+  },
+};
+
 export default defineConfig({
   test: {
+    reporters: ["default", firstTries],
     projects: [
       {
         cacheDir: process.env.VITE_CACHE_DIR,
