@@ -69,8 +69,12 @@ export function effectiveCurrent(
 
 export function chain(entry: OutboxEntry, rows: ChainRow[]): void {
   if (entry.meta.kind !== COMMAND_KIND) return;
+  // A repeat under its own key may find that the first one has just been confirmed. It must not follow itself.
   const ofEntity = rows.filter(
-    (row) => row.actorRef === entry.actorRef && isOfEntity(row, entry.body, entry.meta.personalScope),
+    (row) =>
+      row.actorRef === entry.actorRef &&
+      row.body.clientKey !== entry.body.clientKey &&
+      isOfEntity(row, entry.body, entry.meta.personalScope),
   );
   const entries = ofEntity.flatMap((row) => (isConfirmation(row) ? [] : row));
   const waiting = rowsInTheWay(entry.body, entries).filter(({ status }) => status === "pending");

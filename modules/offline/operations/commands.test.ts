@@ -127,6 +127,19 @@ test.each(CREATIONS)(
   },
 );
 
+test("a caller's own key that arrives while its repeat is being queued does not follow itself", async () => {
+  const { outbox, leaveWith, editPost, deliver, applied, waiting } = await openDevice();
+  await leaveWith(POSTS);
+  await editPost("а", { clientKey: "own-key-1" });
+  const before = await outbox.pwaActionsSnapshot();
+  await deliver();
+  vi.stubGlobal("TarkelPWA", { ...outbox, pwaActionsSnapshot: async () => before });
+  await editPost("а", { clientKey: "own-key-1" });
+  vi.unstubAllGlobals();
+  await deliver();
+  expect([applied, await waiting()]).toEqual([["а"], []]);
+});
+
 test("a deletion whose reply was lost gets its receipt although its source is gone; a command after it is refused", async () => {
   const { server, leaveWith, command, editPost, deliver, applied, waiting } = await openDevice();
   const readPath = "/api/posts/7";
