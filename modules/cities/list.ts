@@ -85,7 +85,8 @@ function nameHtml(id: string, name: string, isKnown: boolean, input: string, lab
   }</span><input class="input ${input}" value="${name && `@${name}`}" placeholder="@username" autocomplete="off" data-id="${id}"${marksHtml({ disabled: isLocked })}></label>`;
 }
 
-function sharesHtml(city: AdminCity, isLocked: boolean): Html {
+/** Who gets a share can still be named in an archived city, where closed days may wait for somebody. */
+function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html {
   const { id, admin_eff, regional_eff, regional_director_eff } = city;
   const regional = {
     id,
@@ -113,10 +114,10 @@ function sharesHtml(city: AdminCity, isLocked: boolean): Html {
     isOff: false,
     hint: "Доля админа от Чистой, обычно 35%",
   };
-  const isWithoutDirector = isLocked || !regional_director_eff;
+  const isWithoutDirector = !mayName || !regional_director_eff;
   return html`<div class="city-fields">
     ${shareHtml(admin, isLocked)}${shareHtml(regional, isLocked)}
-    ${nameHtml(id, city.regional_tg, city.regional_tg_resolved, "city-regional-tg", "Регионал ТГ", isLocked)}
+    ${nameHtml(id, city.regional_tg, city.regional_tg_resolved, "city-regional-tg", "Регионал ТГ", !mayName)}
     ${shareHtml(director, isLocked)}
     ${nameHtml(id, city.regional_director_tg, city.regional_director_tg_resolved, "city-regional-director-tg", "Рег дир ТГ", isWithoutDirector)}
   </div>`;
@@ -203,6 +204,6 @@ export function cityRowHtml(city: AdminCity, rights: CityRights, isRenaming: boo
   const isLocked = !rights.edits || !city.is_active;
   return html`<article class="card city-row${city.is_active ? "" : " archived"}" data-key="${city.id}" data-id="${city.id}" data-city-id="${city.id}">
     <header class="toolbar">${headHtml(city, isRenaming)}${provisionChip(city)}${actionsHtml(city, rights)}</header>
-    ${sharesHtml(city, isLocked)}${rentHtml(city, isLocked)}${managersHtml(city, rights.edits && city.is_active)}
+    ${sharesHtml(city, isLocked, rights.edits)}${rentHtml(city, isLocked)}${managersHtml(city, rights.edits && city.is_active)}
   </article>`;
 }

@@ -222,6 +222,19 @@ test("days that were closed without a leader are paid once an archived city has 
   expect((await owner.post("/api/director/city-leader-salary/mark", payment)).status).toBe(200);
 });
 
+test("the regional share of days that were closed while nobody held a city finds its manager after the archive", async () => {
+  const { server, owner, rowOf } = setUp();
+  await owner.send("PATCH", "/api/cities/2", { regional_tg: "" });
+  await archiveCity(server, "primorsk");
+  const held = async () => {
+    const { groups } = (await owner.get<DirectorPayrollReply>("/api/dir-payroll?month=2026-07")).body.regionalPayroll;
+    return groups.some(({ displayName, cities }) => displayName === "Ольга Громова" && cities[0]?.title === "Приморск");
+  };
+  expect([(await owner.send("PATCH", "/api/cities/2", { title: "Порт" })).status, await held()]).toEqual([409, false]);
+  expect((await owner.send("PATCH", "/api/cities/2", { regional_tg: "manager", before: "" })).status).toBe(200);
+  expect([(await rowOf("primorsk")).title, await held()]).toEqual(["Приморск", true]);
+});
+
 test("an archived city still takes the payments of what it owes", async () => {
   const { server, owner } = setUp();
   await archiveCity(server, "primorsk");

@@ -16,6 +16,7 @@ import { recordById } from "../ground/records";
 import {
   citiesInUse,
   demand,
+  demandInUse,
   isAdministrator,
   isApprover,
   isManagement,
@@ -137,6 +138,21 @@ function readSettings(body: Body, city: City) {
   };
 }
 
+const CITY_FIELDS = [
+  "title",
+  "timezone",
+  "country_code",
+  "admin_pct",
+  "regional_pct",
+  "regional_director_pct",
+  "office_rent",
+];
+
+/** An archived city still takes who gets the shares of days that were closed while nobody held it. */
+function demandChangeable(input: Body, city: City): void {
+  if (CITY_FIELDS.some((field) => input[field] !== undefined)) demandInUse(city);
+}
+
 const findCity = (call: Call) => recordById(call, (city) => [city], "Город не найден");
 
 const cityEntity: Entity<{ city: City }> = {
@@ -236,8 +252,10 @@ export const routes = [
   write("PATCH /api/cities/:id", {
     who: isAdministrator,
     find: findCity,
+    settlesDebts: true,
     guard: ({ input }, { city }) => demandKnownHolder(input, city),
     apply(call, { city }) {
+      demandChangeable(call.input, city);
       const wanted = readSettings(call.input, city);
       const rent = call.input.office_rent === undefined ? rentOf(city) : readRent(call.input.office_rent, city);
       const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";
