@@ -115,20 +115,33 @@ const CASES: Case[] = [
     },
   },
   {
-    what: "the director's finances, whose sums come as texts, without their totals",
-    ...{
-      screen: "dir",
-      login: "owner",
-      look: ".dirb-lane-head .amount, .ddbt-card :is(strong, p), .dirb-direxp-total b",
-    },
+    what: "the director's expenses as texts, without their total",
+    ...{ screen: "dir", login: "owner", look: "#dirbDirExpenseBody .amount" },
     before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
     open: () => press("[role=tab][data-ddbt-view=finance]"),
     replies: {
-      "/api/dir-settlement/history?month=2026-07": ({ items }) => worded(items, "amount"),
       "/api/dir-expenses?month=2026-07": (reply) => {
         without(reply, "total");
         worded(reply.items, "amount");
       },
+    },
+  },
+  {
+    what: "the owners' pay-ins as texts",
+    ...{ screen: "dir", login: "owner", look: ".dirb-settle-history .amount" },
+    async before({ api, switches }) {
+      switches.setClock("2026-07-16T18:43:00+03:00");
+      for (const paid of [5000, 3000])
+        await api("owner").post("/api/dir-settlement", { partner: "owner", month: "2026-07", paid, mode: "add" });
+    },
+    open: () => press("[role=tab][data-ddbt-view=finance]"),
+    replies: { "/api/dir-settlement/history?month=2026-07": ({ items }) => worded(items, "amount") },
+  },
+  {
+    what: "the debts as texts, without their totals",
+    ...{ screen: "dir", login: "owner", look: "#ddbtHero :is(strong, p), #ddbtFeed .amount" },
+    open: () => press("[role=tab][data-ddbt-view=finance]"),
+    replies: {
       "/api/dir/debts": (reply) => {
         without(reply, "grandTotal");
         for (const ledger of Object.values(asRecord(reply.ledgers)).map(asRecord)) {
@@ -146,7 +159,7 @@ const CASES: Case[] = [
   },
   {
     what: "the day plan, which does not count its people",
-    ...{ screen: "today", login: "manager", look: ".dp-widget-people" },
+    ...{ screen: "today", login: "manager", look: ".dp-widget-summary:has(.chip) .dp-widget-people" },
     replies: { "/api/operations/day-plan?city=severogorsk&date=today": (reply) => without(reply, "totals") },
   },
   {
