@@ -153,6 +153,21 @@ const CASES: Case[] = [
     },
   },
   {
+    what: "the region's salaries, whose managers come without their cities, and the leaders' as texts",
+    ...{ screen: "dir", login: "owner", look: ".dirb-rp-head .figure, .dirb-rp-salary .figure, .dirb-leader-paid" },
+    before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
+    open: () => press("[role=tab][data-ddbt-view=payroll]"),
+    replies: {
+      "/api/dir-payroll?month=2026-07&projection=summary": ({ byCity, regionalPayroll }) => {
+        const groups = asRecords(asRecord(regionalPayroll).groups);
+        without(groups, "cities");
+        for (const { currencyBuckets } of groups) worded(currencyBuckets);
+        worded(byCity);
+        for (const { leaderSalaryDays } of asRecords(byCity)) worded(leaderSalaryDays);
+      },
+    },
+  },
+  {
     what: "the payroll without its totals",
     ...{ screen: "payroll", login: "manager", look: "#payrollSummary b, #payrollTable tfoot td" },
     replies: { "/api/payroll?city=severogorsk&from=2026-07-11&to=2026-07-20": (reply) => without(reply, "totals") },

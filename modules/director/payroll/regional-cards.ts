@@ -32,8 +32,13 @@ function cardHtml({ displayName, avatar, resolved, cities, currencyBuckets }: Re
   </article>`;
 }
 
-export function regionalPayrollHtml({ month, groups }: RegionalPayroll): Html {
-  if (!groups.length) return html``;
+export function regionalPayrollHtml({ month, groups: sent }: RegionalPayroll): Html {
+  if (!sent.length) return html``;
+  const groups = sent.map((group) => ({
+    ...group,
+    cities: group.cities ?? [],
+    currencyBuckets: group.currencyBuckets ?? [],
+  }));
   return sectionHtml({
     team: "Региональная команда",
     title: "Зарплаты регионалов",
