@@ -51,16 +51,10 @@ export function contendersOf(world: World, shares: readonly Share[]): Contender[
     person.own.push(share);
     people.set(identity, person);
   }
-  const contenders = [...people].map(([identity, { main, own }]) => ({
-    ...main.total,
-    ...(own.length > 1 && {
-      ...totalOf(own.map(({ total }) => total)),
-      days: oneRowPerDate(own.flatMap(({ total }) => total.days)),
-    }),
-    identity,
-    city: main.city,
-    shares: own,
-  }));
+  const contenders = [...people].map(([identity, { main, own }]) => {
+    const days = own.length > 1 ? oneRowPerDate(own.flatMap(({ total }) => total.days)) : main.total.days;
+    return { ...main.total, ...(own.length > 1 && totalOf(days)), days, identity, city: main.city, shares: own };
+  });
   return contenders.sort((one, other) => other.revenue - one.revenue || one.name.localeCompare(other.name, "ru"));
 }
 

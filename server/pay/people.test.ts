@@ -1,12 +1,15 @@
 import { expect, test } from "vitest";
 import { sumOf } from "../../lib/domain/money";
+import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
 import { sumsBetween } from "../summary/periods";
 import { openCity } from "../summary/summary.fixture";
+import { cardOf } from "../team/cards";
 import { dayOf, knownDates, openedDay } from "../workday/days";
+import { addShift, blankShiftFields } from "../workday/records";
 import { awardsOf } from "./awards";
 import { totalOf } from "./payout";
-import { daysOfEmployee, peopleOn, personDays, totalsByPerson } from "./people";
+import { daysInEveryCity, daysOfEmployee, peopleOn, personDays, totalsByPerson } from "./people";
 import { duelPostingsOf } from "./postings";
 
 const EVER = { from: "2000-01-01", to: TEST_DATE };
@@ -62,6 +65,22 @@ test("trainer and referrer are paid without a shift; two shifts are one exit; a 
     { employeeId: "", name: "", trainee: 100, payout: 100 },
     { employeeId: "103", salary: 1873, payout: 1873 },
   ]);
+});
+
+test("work in two cities on one date is one exit with the takings of both", async () => {
+  const { city, server } = openCity();
+  const there = cityByCode(server.world, "primorsk");
+  const [one] = daysOfEmployee(city, "101", JULY);
+  const { date = "", revenue = 0 } = one ?? {};
+  addShift(dayOf(there, date), {
+    ...blankShiftFields(),
+    employee_id: "101",
+    employee_name: "Анна Ветрова",
+    revenue: 700,
+  });
+  const card = cardOf(server.world, "101");
+  const [row] = card ? daysInEveryCity(card, { from: date, to: date }) : [];
+  expect(row).toMatchObject({ exits: 1, shifts: 2, revenue: revenue + 700 });
 });
 
 test("a day counts while it is closed, also when its figures had been kept", async () => {

@@ -67,12 +67,13 @@ export function daysOfEmployee(city: City, employeeId: string, period: Period, c
   return personDays(city, period, counting, employeeId).filter((row) => row.employeeId === employeeId);
 }
 
-/** Work in two cities on one date makes one day. Oldest first. */
+/** Work in two cities on one date makes one day, and one exit. Oldest first. */
 export function oneRowPerDate(days: readonly PersonDay[]): PersonDay[] {
   const byDate = new Map<string, PersonDay>();
   for (const day of days) {
     const other = byDate.get(day.date);
-    byDate.set(day.date, other ? { ...day, ...totalOf([other, day]) } : day);
+    const exits = Math.max(other?.exits ?? 0, day.exits);
+    byDate.set(day.date, other ? { ...day, ...totalOf([other, day]), exits } : day);
   }
   return [...byDate.values()].sort((one, other) => (one.date < other.date ? -1 : 1));
 }
