@@ -7,9 +7,12 @@
  */
 import type { HiringList } from "../../contracts/hiring";
 import type { Host } from "../../contracts/host";
+import type { HiringDraft } from "../../contracts/outbox";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
+import { cityDateIso } from "../../lib/domain/dates";
 import { newClientKey } from "../../lib/net/client-key";
+import { onServerClock } from "../../lib/net/server-clock";
 import { asText, errorMessage } from "../../lib/parse";
 import { isField } from "../../lib/screen/form-fields";
 import type { Outcome } from "../../lib/screen/outcome";
@@ -32,6 +35,8 @@ interface Opening {
   hasFailed: boolean;
   /** What the device holds, by key. */
   saved: Map<string, Values>;
+  /** The drafts whose meeting was still to come when they were kept, and would now be booked into the past. */
+  outdated: Set<string>;
   /** What was last submitted under the key. */
   intent?: string;
 }
@@ -89,10 +94,16 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     chooser.value = saved.has(key) ? key : "";
   }
 
+  function isOutdated({ fields: { scheduledDate }, savedAt }: HiringDraft): boolean {
+    const keptOn = cityDateIso(host.city.timezone(), new Date(onServerClock(savedAt)));
+    return keptOn <= asText(scheduledDate) && asText(scheduledDate) < host.city.today();
+  }
+
   function restore(own: Opening, key = newClientKey()): void {
     const draft = own.saved.get(key);
     for (const field of fields()) {
-      const value = asText(draft?.[field.name] ?? own.defaults[field.name]);
+      const kept = own.outdated.has(key) && field.name === "scheduledDate" ? undefined : draft?.[field.name];
+      const value = asText(kept ?? own.defaults[field.name]);
       if (field instanceof HTMLInputElement && field.type === "checkbox") field.checked = value === "true";
       else field.value = value;
     }
@@ -108,6 +119,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     async function write(): Promise<void> {
       await device?.pwaHiringDraftSave(kind, own.city, draft, key);
       own.saved.set(key, draft);
+      own.outdated.delete(key);
       own.hasFailed = false;
       if (!isCurrent(own)) return;
       offer(own);
@@ -145,6 +157,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       isSending: false,
       hasFailed: false,
       saved: new Map(),
+      outdated: new Set<string>(),
     };
     opening = isEnabled ? { ...own, ...fresh } : undefined;
   }
@@ -159,7 +172,10 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     const list = async () => {
       const drafts = (await device?.pwaHiringDraftList(kind, own.city)) ?? [];
       if (!isCurrent(own)) return;
-      for (const draft of drafts) own.saved.set(draft.clientKey, draft.fields);
+      for (const draft of drafts) {
+        own.saved.set(draft.clientKey, draft.fields);
+        if (isOutdated(draft)) own.outdated.add(draft.clientKey);
+      }
       if (!own.edits && !own.isSending) return restore(own, drafts[0]?.clientKey);
       offer(own);
       paintText(status, "Текущие поля сохраняются как отдельный черновик");

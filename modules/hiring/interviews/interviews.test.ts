@@ -69,8 +69,8 @@ test("a new candidate is checked, waits for the network, arrives once, and the l
   expect(interviewsOf(city).filter(({ name }) => name === "Зоя Ким")).toMatchObject([{ age: 20, time: "21:00" }]);
 });
 
-test("a booking that was begun closes without a question, for its draft comes back", async () => {
-  await openBoard(LEASED, "manager");
+test("a booking that was begun closes without a question, for its draft comes back, and not on a past day", async () => {
+  const { server } = await openBoard(LEASED, "manager");
   const draftIs = (text: string) =>
     expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]"), LONG).toContain(text);
   at("#addInterviewButton")?.click();
@@ -79,9 +79,16 @@ test("a booking that was begun closes without a question, for its draft comes ba
   at("#interviewForm [name=name]")?.dispatchEvent(new Event("input", { bubbles: true }));
   at("#interviewForm [data-dialog-dismiss]")?.click();
   await expect.poll(() => at("#interviewDialog[open]")).toBeNull();
+  const shown = () =>
+    expect.poll(() => ["name", "scheduledDate"].map((name) => at(`#interviewForm [name=${name}]`)?.value), LONG);
   at("#addInterviewButton")?.click();
-  await draftIs("Черновик восстановлен");
-  expect(at("#interviewForm [name=name]")?.value).toBe("Зоя Ким");
+  await shown().toEqual(["Зоя Ким", TEST_DATE]);
+  at("#interviewForm [data-dialog-dismiss]")?.click();
+  await expect.poll(() => at("#interviewDialog[open]")).toBeNull();
+  vi.setSystemTime(Date.parse("2026-07-17T00:30:00+03:00"));
+  server.switches.setClock(Date.now());
+  at("#addInterviewButton")?.click();
+  await shown().toEqual(["Зоя Ким", "2026-07-17"]);
 });
 
 test("where the outbox may not carry SMS, a booking with them needs a network and goes at once", async () => {
