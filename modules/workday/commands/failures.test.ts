@@ -1,5 +1,6 @@
 // The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
 import { expect, test, vi } from "vitest";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
@@ -213,6 +214,41 @@ test("a refused correction and a refused shift hold back nothing else, and what 
   expect([takings(DANIYAR), takings(VERA)]).toEqual([91_000, 96_000]);
   const left = await outbox().pwaQueueRecords();
   expect(left.map(({ status, body }) => [status, body.offlineOperation])).toEqual([["failed", "check.edit"]]);
+});
+
+test.each([
+  ["are sent once more", 90_000, undefined],
+  ["and typed over since are replaced", 91_000, undefined],
+  ["give way to a colleague's until the person has chosen", 91_000, 90_500],
+])("takings whose save got no answer before the network went %s", async (_name, typed, colleagues) => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const shift = day.shifts.find(({ fields }) => fields.employee_name === DANIYAR) ?? expect.unreachable();
+  const row = () => state.rows.find(({ employee }) => employee === DANIYAR) ?? expect.unreachable();
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/work-day/shift", times: 1 });
+  engine.setRowTakings(row().id, 90_000);
+  const saving = engine.flushWorkdayPending();
+  await lost.hit;
+  setOnline(false);
+  await saving;
+  engine.setRowTakings(row().id, typed);
+  await engine.flushWorkdayPending();
+  expect(await outbox().pwaQueueRecords()).toHaveLength(1);
+  if (colleagues) {
+    const body = { id: shift.id, business_day_id: day.id, revenue: colleagues };
+    await server.api("admin").post("/api/work-day/shift", body);
+  }
+
+  setOnline(true);
+  void outbox().pwaFlushQueue();
+  await expect
+    .poll(async () => [(await outbox().pwaQueueRecords()).length, row()._serverRevenue])
+    .toEqual([0, colleagues ?? typed]);
+  await expect
+    .poll(() => [shift.fields.revenue, hasConflict(row())])
+    .toEqual([colleagues ?? typed, Boolean(colleagues)]);
+  expect(row().revenue).toBe(String(typed));
 });
 
 test("behind a refused plan only the next plan waits, which says so, and a correction that is made later goes", async () => {

@@ -12,7 +12,7 @@ import {
   isOfThisDay,
   stillGoing,
 } from "./outbox";
-import { isTypedSince, releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
+import { mayReplace, releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
 
 /** A pause or a lost connection announces nothing, so a waiting flush also looks by itself. */
 const LOOK_AGAIN_MS = 1000;
@@ -64,7 +64,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
   function showStanding(key: string, entry: OutboxEntry, isStuck: boolean): void {
     const row = rowAwaiting(key);
     if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry, isStuck))) return;
-    if (row && hasBeenRefused(entry) && isTypedSince(row)) owners.rowCommands.saveAnew(row);
+    if (row && hasBeenRefused(entry) && mayReplace(row, entry)) owners.rowCommands.saveAnew(row);
     showNews();
     context.showSaveState("draft-saved");
   }

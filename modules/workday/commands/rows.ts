@@ -25,6 +25,14 @@ export function isTypedSince(row: WorkdayRow): boolean {
   return ![undefined, rowFingerprint(row)].includes(row._offlineSentFingerprint);
 }
 
+/**
+ * Whether the row's next save may take the refused command's place, for it says at least as much. A conflict may be with this
+ * row's own save whose answer was lost before the network went: that save is compared with the server, a command is not.
+ */
+export function mayReplace(row: WorkdayRow, { conflict }: OutboxEntry): boolean {
+  return isTypedSince(row) || (conflict !== undefined && row._offlineSentFingerprint !== undefined);
+}
+
 /** The command has left the outbox; whatever the row still has to say goes by a save of its own. */
 export function releaseRow(row: WorkdayRow): void {
   delete row._offlinePendingClientKey;

@@ -5,7 +5,7 @@ import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
 import { hasBeenRefused, stillGoing } from "../commands/outbox";
-import { isTypedSince, releaseRow, showCommandOnRow } from "../commands/rows";
+import { mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
@@ -87,10 +87,9 @@ export function createRowSaver(context: WorkdayContext) {
     return "stopped";
   }
 
-  /** What was typed since holds all that the refused command did, and goes in its place. */
   async function replacesRefused(row: WorkdayRow, own: OutboxEntry, commands: OutboxEntry[]): Promise<boolean> {
     const outbox = globalThis.TarkelPWA;
-    const isItsOwn = own.body.clientKey === row._offlinePendingClientKey && isTypedSince(row);
+    const isItsOwn = own.body.clientKey === row._offlinePendingClientKey && mayReplace(row, own);
     if (!outbox || !isItsOwn || outbox.pwaChainedTo(own, commands).length > 0) return false;
     if (!(await outbox.pwaDiscardRejected(own))) return false;
     releaseRow(row);
