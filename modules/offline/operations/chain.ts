@@ -43,6 +43,13 @@ export function rowsInTheWay(command: WriteBody, rows: OutboxEntry[]): OutboxEnt
 
 const startsFrom = (row: Row, baseline: unknown) => isCanonicallyEqual(row.body.expectedCurrent, baseline);
 
+/** By a colleague, or by a waiting command whose answer is late or was lost. */
+export class DataChanged extends Error {
+  constructor(readonly waiting: readonly OutboxEntry[]) {
+    super("Данные изменились, пока предыдущая команда ожидала отправки. Сверьте исходное предложение");
+  }
+}
+
 /** The baseline of a new command, given what the screen shows and the entity's commands on this device. */
 export function effectiveCurrent(
   current: unknown,
@@ -61,9 +68,7 @@ export function effectiveCurrent(
     ),
   );
   if (joined) return joined.body.expectedCurrent;
-  if (pending.length && !pending.some((row) => startsFrom(row, current))) {
-    throw new Error("Данные изменились, пока предыдущая команда ожидала отправки. Сверьте исходное предложение");
-  }
+  if (pending.length && !pending.some((row) => startsFrom(row, current))) throw new DataChanged(pending);
   return current;
 }
 

@@ -62,6 +62,25 @@ test("a command made from what the chain's first one left joins the chain; one m
   expect(applied).toEqual(["а", "б", "в"]);
 });
 
+test.each([
+  ["what a command has left whose reply was lost passes for no colleague's change", "dropReply", ["а", "б"]],
+  ["while a command waits that never arrived, a colleague's change is one", "cut", ["чужой"]],
+] as const)("%s", async (_name, fault, arrived) => {
+  const { server, outbox, leaveWith, editPost, setOnline, applied, waiting, baselineOnServer } = await openDevice();
+  await leaveWith(POSTS);
+  await editPost("а");
+  const struck = server.switches[fault]({ method: "POST", path: "/api/posts", times: 1 });
+  setOnline(true);
+  void outbox.pwaFlushQueue();
+  await struck.hit;
+  if (fault === "cut") await server.api("admin").post("/api/posts", { id: 7, text: "чужой" });
+  const next = editPost("б", {}, { current: await baselineOnServer() });
+  if (fault === "cut") await expect(next).rejects.toThrow("Предыдущее изменение требует сверки");
+  else await next;
+  await expect.poll(async () => (await waiting()).filter(({ status }) => status === "pending")).toEqual([]);
+  expect(applied).toEqual(arrived);
+});
+
 test("a conflict stops its own entity only, and is removed together with what was chained to it", async () => {
   const { server, outbox, leaveWith, editPost, command, deliver, applied, waiting, baselineOnServer } =
     await openDevice();

@@ -6,7 +6,7 @@ import { withQuery } from "../../../lib/net/api";
 import { isSensitive, loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText } from "../../../lib/parse";
 import { prepareFile, preparePhotos } from "./attachments";
-import { COMMAND_KIND, effectiveCurrent, isOfEntity, newest, rowsInTheWay } from "./chain";
+import { COMMAND_KIND, DataChanged, effectiveCurrent, isOfEntity, newest, rowsInTheWay } from "./chain";
 import { withoutAttachments } from "./hooks";
 import { canWrite, demand, type Guard, guard, outbox, personalScope } from "./host";
 import { keyOfIntent, noteQueued } from "./intents";
@@ -16,6 +16,8 @@ import { pathOf, sources } from "./store";
 
 const ACCOUNT_CHANGED = "Аккаунт изменился. Исходная форма сохранена";
 const SAVE_PATIENCE_MS = 1000;
+
+const loadAnswers = () => import("./answers");
 
 interface Proposal extends OfflineCommandOptions {
   path: string;
@@ -124,6 +126,20 @@ async function queueCommand(proposal: Proposal): Promise<string> {
 /** Commands enter the outbox in the order in which they were made, however long each one's files take to hash. */
 let lastQueued: Promise<unknown> = Promise.resolve();
 
+function queueInTurn(proposal: Proposal): Promise<string> {
+  const queued = lastQueued.then(() => queueCommand(proposal));
+  lastQueued = queued.catch(() => undefined);
+  return queued;
+}
+
+/** The wait for an answer is outside the line: what else is changed meanwhile must get onto the device. */
+async function queueOnceAnswered(proposal: Proposal, { waiting }: DataChanged): Promise<string> {
+  await loadAnswers()
+    .then(({ askForAnswers }) => askForAnswers(waiting))
+    .catch(() => undefined);
+  return queueInTurn(proposal);
+}
+
 export async function request(
   path: string,
   init: OfflineCommandInit,
@@ -140,8 +156,10 @@ export async function request(
     scope: personalScope(),
     holds: guard(),
   };
-  const queued = lastQueued.then(() => queueCommand(proposal));
-  lastQueued = queued.catch(() => undefined);
-  const reply = { ok: true, queued: true, offlinePending: true, clientKey: await queued };
+  const clientKey = await queueInTurn(proposal).catch((error) => {
+    if (error instanceof DataChanged && navigator.onLine) return queueOnceAnswered(proposal, error);
+    throw error;
+  });
+  const reply = { ok: true, queued: true, offlinePending: true, clientKey };
   return new Response(JSON.stringify(reply), { status: 202, headers: { "Content-Type": "application/json" } });
 }
