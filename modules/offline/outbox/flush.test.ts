@@ -171,6 +171,25 @@ test("what is quick to send waits for no document, and for one at most when it i
   expect(far.applied).toEqual(["command-1", "document-1", "command-2", "document-2", "folder-gone"]);
 });
 
+test("a folder is not deleted while a document that was put into it waits for its next try", async () => {
+  const { far, flush, wait } = await openDevice();
+  const hooks = { authorityFor: async () => ({ valid: () => true }), queueable: () => true };
+  const proofs = { verify: async () => true, acknowledged: async () => true };
+  vi.stubGlobal("offlineResources", async () => ({ ...hooks, ...proofs }));
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  await pwa.pwaEnqueue("/api/documents", { clientKey: "document-1" }, { kind: "document-upload", personalScope });
+  far.meddle = cut;
+  await flush();
+  far.heal();
+  const folder = await queueCommand("folder-gone", { offlineOperation: "document.folder.delete" });
+  await pwa.pwaQueuePut({ ...folder, path: "/api/document-folders/7/delete" });
+  await queueCommand("command-1");
+  await flush();
+  expect(far.applied).toEqual(["command-1"]);
+  await wait(5000);
+  expect(far.applied).toEqual(["command-1", "document-1", "folder-gone"]);
+});
+
 test("takings do not wait for the file of an earlier receipt", async () => {
   const { far, flush } = await openDevice();
   const file = { file: new Blob(["%PDF"]), name: "чек.pdf", type: "application/pdf", clientKey: "receipt-0001" };

@@ -98,15 +98,23 @@ function quickFirst(entries: OutboxEntry[]): OutboxEntry[] {
   return late.size ? [...entries.filter((entry) => !late.has(entry)), ...late] : entries;
 }
 
+const isDocument = ({ meta }: OutboxEntry) => meta.kind === "document-upload";
+const isFolderDeletion = ({ body }: OutboxEntry) => body.offlineOperation === "document.folder.delete";
+
 async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
   const unsent = new Map(entries.map((entry) => [entry.body.clientKey, entry]));
+  /** For its next try. It may have been put into a folder that is deleted after it. */
+  let hasDocumentWaiting = false;
   await leaveToOtherTabs(entries);
   for (const listed of quickFirst(entries)) {
     // The next pass begins at once, with what has been written during the last upload.
     if (isAskedAgain && isLongUpload(listed) && [...outcomes.keys()].some(isLongUpload)) return;
     if (!navigator.onLine || !pass.fence.holds()) return;
-    if (!isDue(listed) || !pwaQueueEligible(listed)) continue;
-    if (standsFarBack(listed, unsent)) {
+    if (!isDue(listed) || !pwaQueueEligible(listed)) {
+      hasDocumentWaiting ||= isDocument(listed) && listed.status === "pending";
+      continue;
+    }
+    if (standsFarBack(listed, unsent) || (hasDocumentWaiting && isFolderDeletion(listed))) {
       outcomes.set(listed, "skipped");
       continue;
     }
@@ -118,6 +126,7 @@ async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<v
     const outcome = await deliver(entry, pass);
     outcomes.set(entry, outcome);
     if (outcome === "stopped") return;
+    hasDocumentWaiting ||= isDocument(entry) && outcome === "deferred";
     if (outcome !== "sent") continue;
     unsent.delete(entry.body.clientKey);
     await wakeFollowers(entry, entries);
