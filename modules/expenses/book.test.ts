@@ -176,6 +176,24 @@ test("a press or a sweep selects once, and a bulk action counts what went throug
   expect([b.approval, c.approval]).toEqual(["approved", "approved"]);
 });
 
+test("all that waits is approved, also after an earlier approval of all got no answer", async () => {
+  const { server, toasts, city, b } = await mountBook("owner");
+  async function approveAll(): Promise<void> {
+    await press("Одобрить всё");
+    await press("Да");
+  }
+  await press("Список");
+  server.switches.dropReply({ path: "/api/expenses/approve-all", times: 1 });
+  await approveAll();
+  await expect.poll(() => toasts.at(-1)).toContain("Не удалось одобрить");
+  expect(b.approval).toBe("approved");
+  const later = expense("2026-07-16", 900, { id: "later", approval: "pending" });
+  expensesOf(city).push(later);
+  await approveAll();
+  await expect.poll(() => toasts.at(-1)).toBe("Одобрено: 1");
+  expect(later.approval).toBe("approved");
+});
+
 test("a selection of two pages is renewed by every read, and a changed book starts at its first page", async () => {
   const { city, reload, a, b } = await mountBook();
   const book = () => listedExpenses(city).filter(({ kind }) => kind === "expense");

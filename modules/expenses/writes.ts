@@ -6,7 +6,7 @@ import { EXPENSE_KINDS } from "../../lib/domain/expenses";
 import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
 import { asRecord, asRecords } from "../../lib/parse";
-import { createCommand, type Write } from "../../lib/screen/command";
+import { type Command, createCommand, type Write } from "../../lib/screen/command";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
 import { fieldsOf } from "./form/draft";
@@ -31,6 +31,8 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
   const { host } = book;
   const command = createCommand(host, { failure: FAILURE });
   const commandWithProof = createCommand(host, { failure: FAILURE, limitMs: UPLOAD_LIMIT_MS });
+  // A decision names the wanted state. With a key kept from a lost answer, a later equal press would pass for its repeat.
+  const decisions = createCommand(host, { failure: FAILURE, keyField: false });
   let inFlight = 0;
   let isAnnouncing = false;
 
@@ -40,15 +42,15 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
     isAnnouncing = false;
   }
 
-  async function send(write: Write): Promise<Outcome> {
+  async function send(write: Write, by = asRecord(write.body).proof ? commandWithProof : command): Promise<Outcome> {
     inFlight += 1;
-    const outcome = await (asRecord(write.body).proof ? commandWithProof : command).send(write);
+    const outcome = await by.send(write);
     inFlight -= 1;
     return outcome;
   }
 
-  async function change(action: string, record: ExpenseRecord, write: Write): Promise<Outcome> {
-    const outcome = await send(write);
+  async function change(action: string, record: ExpenseRecord, write: Write, by?: Command): Promise<Outcome> {
+    const outcome = await send(write, by);
     if (outcome.kind !== "accepted") return outcome;
     const saved = savedRecord(outcome.reply, record);
     if (saved && saved.city === book.data()?.city) book.amend(saved);
@@ -67,6 +69,7 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
       allCities
         ? { path: "/api/expenses/approve-all-cities", body: {} }
         : { path: "/api/expenses/approve-all", body: { city } },
+      decisions,
     );
     if (outcome.kind !== "accepted") return outcome;
     for (const kind of EXPENSE_KINDS) {
@@ -104,16 +107,11 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
         body: { ...decision, before: { amount, date } },
       });
     },
-    decide: (record: ExpenseRecord, action: "approve" | "reject", control?: Element) =>
-      change(action, record, {
-        path: `${pathOf(record)}/approval`,
-        body: {
-          approval: action === "approve" ? "approved" : "rejected",
-          amount: record.amount,
-          before: record.approval,
-        },
-        control,
-      }),
+    decide(record: ExpenseRecord, action: "approve" | "reject", control?: Element) {
+      const approval = action === "approve" ? "approved" : "rejected";
+      const body = { approval, amount: record.amount, before: record.approval };
+      return change(action, record, { path: `${pathOf(record)}/approval`, body, control }, decisions);
+    },
     approveAll,
   };
 }
