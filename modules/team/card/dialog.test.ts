@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
+import { interviewsOf } from "../../../server/hiring/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { agreeTo, at, cardsNamed, click, textOf, type } from "../team.fixture";
 import { cardOfRow } from "./find";
@@ -153,6 +155,23 @@ test("a dismissal needs the network and a yes, and signs the photographer out", 
   expect([at("#employeeDialog[open]"), (await cabinet.get("/api/me")).status]).toEqual([null, 401]);
 });
 
+test("access that was opened again is closed again, also after a press that got no answer", async () => {
+  const { server, toasts } = await mountScreen("team", "manager");
+  const account = server.world.accounts.find(({ login }) => login === "photographer2") ?? expect.unreachable();
+  await globals.openEmpCardByName("тимур садыков");
+  async function revoke(): Promise<void> {
+    toasts.length = 0;
+    click("#empRevokeAccessBtn");
+    await agreeTo("Закрыть доступ сотрудника к CRM?");
+    await expect.poll(() => toasts).toHaveLength(1);
+    expect(account.isClosed).toBe(true);
+  }
+  server.switches.dropReply({ path: /revoke-access$/, times: 1 });
+  await revoke();
+  account.isClosed = false;
+  await revoke();
+});
+
 test("a name that the named city lacks opens in the city that has it", async () => {
   const { toasts } = await mountScreen("team.employee", "admin");
   await globals.openEmpCardByName("Анна Ветрова", "primorsk");
@@ -176,6 +195,24 @@ test("a hire whose interview was not linked keeps its key, and with changed fiel
     init?.body ? JSON.parse(String(init.body)) : [],
   );
   expect([again, first.id, changed.id]).toEqual([first, undefined, "77"]);
+});
+
+test("a candidate whose card was deleted after a hire without an answer is hired anew", async () => {
+  const { server } = await mountScreen("team.employee", "manager");
+  const interviews = interviewsOf(cityByCode(server.world, "severogorsk"));
+  const interview = interviews.find(({ employeeId }) => !employeeId) ?? expect.unreachable();
+  async function hire(): Promise<void> {
+    await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: interview.id });
+    await save();
+    await expect.poll(() => interview.employeeId).toBeTruthy();
+  }
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  await hire();
+  await server.api("manager").send("DELETE", `/api/employees/${interview.employeeId}`);
+  expect(interview.employeeId).toBe("");
+  await mountScreen("team.employee", "manager", { server });
+  await hire();
+  expect(await cardsNamed(server, "Ада Новикова")).toHaveLength(1);
 });
 
 const BLANKS = { phone: "", telegram: "", vk_user_id: null, level_code: "", status: "active", has_avatar: false };

@@ -69,7 +69,8 @@ export function createEmployeeDialog(host: Host) {
   });
   const sections = createSections(host, elements.employeeSections);
   const saveEmployee = createSaver(host);
-  const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа" });
+  // A kept key would have a later press, after the access was opened again, taken for a repeat.
+  const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
   const photos = createPhotoSender(host, (lost) => {
     // The next save then sends it again.
     if (present?.queuedPicture === lost) present.queuedPicture = "";

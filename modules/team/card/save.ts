@@ -7,8 +7,9 @@ import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { EMPLOYEE_CONTRACT } from "../../../lib/domain/employees";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
-import { createCommand } from "../../../lib/screen/command";
+import { createCommand, type Write } from "../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { readCard } from "./find";
 
 /** What a save stands on. */
 export interface Standing {
@@ -67,6 +68,16 @@ export function createSaver(host: Host) {
   /** By interview: the person who was saved without a link to it, and their fields as long as those are unchanged. */
   const unlinked = new Map<string, { id: string; first?: EmployeeRecord }>();
 
+  /** A repeated key brings the first reply again, whatever has become of that card since. A list that cannot be read proves nothing. */
+  async function namesDeletedCard(outcome: Outcome, city: string): Promise<boolean> {
+    if (outcome.kind !== "accepted" || !outcome.reply.dedup) return false;
+    const id = asText(asRecord(outcome.reply.employee).id);
+    return readCard(host, city, id).then(
+      (card) => card === undefined,
+      () => false,
+    );
+  }
+
   /** Its key outlives a reload, and is given up only when the interview is linked too. */
   async function sendHire(record: EmployeeRecord, interviewId: string): Promise<Outcome> {
     const saved = unlinked.get(interviewId);
@@ -76,7 +87,9 @@ export function createSaver(host: Host) {
       interviewId,
       ...(saved && !isCanonicallyEqual(saved.first ?? null, record) && { id: saved.id }),
     };
-    const outcome = await hire.send({ path: PATH, body, about: interviewId, proves: isLinked });
+    const write: Write = { path: PATH, body, about: interviewId, proves: isLinked };
+    const first = await hire.send(write);
+    const outcome = (await namesDeletedCard(first, record.city)) ? await hire.send(write) : first;
     if (outcome.kind === "accepted") unlinked.delete(interviewId);
     if (!isFailed(outcome) || outcome.reply.ok !== true) return outcome;
     unlinked.set(interviewId, { id: asText(asRecord(outcome.reply.employee).id), first: body.id ? undefined : record });
