@@ -1,11 +1,19 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
 
 /** 08:12 in Novosibirsk: by Moscow's clock it would still be the old year's last night, and be entered there. */
 const MADE_AT = "2027-01-01T01:12:00Z";
 
+/** Other files of tests share the device, and the app adds no store to an outbox that is already there. */
+const removeOutbox = () =>
+  new Promise<void>((resolve) => {
+    indexedDB.deleteDatabase(OUTBOX_DATABASE).onsuccess = () => resolve();
+  });
+
 test("a check of a city that the page does not know is told by the phone's own clock", async () => {
   document.body.innerHTML = `<div id="unsentChecks" hidden></div>`;
+  await removeOutbox();
+  onTestFinished(removeOutbox);
   const opening = indexedDB.open(OUTBOX_DATABASE, 1);
   opening.onupgradeneeded = () => opening.result.createObjectStore(OUTBOX_STORE, { keyPath: "id" });
   await new Promise((resolve) => opening.addEventListener("success", resolve));
