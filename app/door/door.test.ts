@@ -67,19 +67,17 @@ test("a call whose area did not come is told of and dropped; the next one loads 
 });
 
 test.each([
-  ["not over the screen to which the person has gone on meanwhile", "summary", false],
-  ["over the one whose address came with the press", "payroll", true],
-])("a dialog whose script comes late opens %s", async (_where, hash, comesFirst) => {
+  ["not over the screen to which the person has gone on meanwhile", false],
+  ["over the one whose address came with the press", true],
+])("a dialog whose script comes late opens %s", async (_where, comesFirst) => {
   const opened: string[] = [];
   const lists: BuiltEntry = { ...LISTS, routes: undefined, offers: ["openPayoutDialog", "loadPayouts"] };
   const names = { openPayoutDialog: () => opened.push("dialog"), loadPayouts: () => opened.push("payouts") };
-  const { door, fetchEntry } = setUp(() => names, lists);
-  const parcel = await fetchEntry();
-  const moved = new Promise((resolve) => addEventListener("hashchange", resolve, { once: true }));
-  fetchEntry.mockImplementationOnce(() => moved.then(() => parcel));
-  if (comesFirst) location.hash = hash;
+  const { door } = setUp(() => names, lists);
+  // As a card's press changes it: no `hashchange` follows.
+  history.replaceState(null, "", comesFirst ? "#summary" : "#home");
   const asked = [door.names.openPayoutDialog?.(), door.names.loadPayouts?.()];
-  location.hash = hash;
+  history.replaceState(null, "", "#summary");
   await Promise.all(asked);
   expect(opened).toEqual(comesFirst ? ["dialog", "payouts"] : ["payouts"]);
 });

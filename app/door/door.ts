@@ -1,7 +1,6 @@
 import type { Host } from "../../contracts/host";
 import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
 import { sleep } from "../../lib/async";
-import { hearOfAddresses } from "../../lib/screen/kept-dialogs";
 import type { Parcel } from "./fetch-entry";
 import { mountMarkup } from "./mount-markup";
 
@@ -17,19 +16,8 @@ type Mounted = Partial<Screen & Service>;
 
 const SERVICE_RETRY_MS = 15_000;
 
-/** Had it been there at once, another address would have closed the dialog. One that comes late stays closed. */
-function untilAnotherAddress(): () => boolean {
-  const { href } = location;
-  let isSame = true;
-  const endHearing = hearOfAddresses(() => {
-    isSame &&= location.href === href;
-    return undefined;
-  });
-  return () => {
-    endHearing();
-    return isSame;
-  };
-}
+/** Without what a screen notes there for itself, such as a filter. */
+const screenAddress = () => location.hash.split("?")[0];
 
 function isScreen(mounted: Mounted | undefined): mounted is Screen {
   return mounted?.open !== undefined;
@@ -104,9 +92,10 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     const opensDialog = (name: string) => !entry.routes && /^open\w*Dialog/.test(name);
     return [
       ...standIns(entry.offers, async (run, name) => {
-        const isWanted = opensDialog(name) ? untilAnotherAddress() : () => true;
+        const asked = screenAddress();
         const hasCome = await load(entry.id);
-        return isWanted() && hasCome ? run() : undefined;
+        const isWanted = !opensDialog(name) || screenAddress() === asked;
+        return hasCome && isWanted ? run() : undefined;
       }),
       ...standIns(entry.offersQuietly, async (run) => ((await loadQuietly(entry.id)) ? run() : undefined)),
       ...standIns(entry.ifLoaded, () => undefined),
