@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { sleep } from "../../lib/async";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
@@ -73,6 +74,23 @@ test.each([
   await type(".check-editor input", pasted);
   find(".check-editor input").blur();
   await expect.poll(() => [check()?.amount, ...toasts]).toContain(outcome);
+});
+
+test("half a corrected amount is not recorded when the manager looks the sum up in another window", async () => {
+  const server = startInProcess();
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await mountScreen("today", "manager", { server });
+  const check = () => activeChecks(dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE)).at(-1);
+  await pressUntil(`[data-edit-check-adm="${check()?.id}"]`, ".check-editor input");
+  await type(".check-editor input", "1500");
+  // As the browser tells of it: the field stays the page's active one.
+  find(".check-editor input").dispatchEvent(new FocusEvent("blur"));
+  // Behind the timer that the editor has set by then.
+  await sleep(0);
+  await type(".check-editor input", "15000");
+  find(".check-editor input").blur();
+  await expect.poll(() => check()?.amount).not.toBe(500);
+  expect(check()?.amount).toBe(15_000);
 });
 
 test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {

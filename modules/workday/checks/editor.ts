@@ -75,8 +75,13 @@ function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
       if (event.key === "Enter") save();
       else resolve(0);
     });
-    // A line that leaves the page also loses the focus, and half an amount is no correction.
-    input.addEventListener("blur", () => setTimeout(() => (input.isConnected ? save({ isLeft: true }) : resolve(0))));
+    // Half an amount is no correction: a line that leaves the page also loses the focus, and whoever looks the sum up in
+    // another window comes back to the same field.
+    function left(): void {
+      if (!input?.isConnected) resolve(0);
+      else if (document.activeElement !== input) save({ isLeft: true });
+    }
+    input.addEventListener("blur", () => setTimeout(left));
   });
 }
 
