@@ -307,6 +307,29 @@ test("a sum that is being sent takes no further digit, and the next customer's w
   await expect.poll(() => entered(server)).toEqual([700, 900]);
 });
 
+test.each([
+  ["saved", "Прежний чек уже сохранён. Следующий пробей отдельно."],
+  ["kept for later", "Прежний чек ждёт отправки. Для следующего нажми «Другой новый чек»."],
+])("the next customer's sum does not pass for the one that is %s meanwhile", async (end, message) => {
+  const { server, toasts } = await openChecks();
+  const held = server.switches.hold({ ...CHECK, times: 1 });
+  if (end !== "saved") server.switches.cut(CHECK);
+  await openDialog();
+  submit("700");
+  await held.hit;
+  press("#closeCheckDialog");
+  await openDialog();
+  // The button is busy with the last one, so this press does nothing.
+  submit("900");
+  toasts.length = 0;
+  held.off();
+  await expect.poll(() => textOf("#betaCheckError")).toBe(message);
+  server.switches.heal();
+  await drainOutbox();
+  await expect.poll(() => textOf("#betaCheckError")).toContain("Прежний чек уже сохранён");
+  expect([dialog().checkDialog.open, dialog().checkAmountInput.value, toasts]).toEqual([true, "900", []]);
+});
+
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
   const { server, toasts, setOnline } = await openChecks();
   setOnline(false);

@@ -25,6 +25,7 @@ const UNPROVEN = "Подтверждение чека не удалось про
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
 const SAVED = "Чек сохранён";
 const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
+const EARLIER_WAITS = "Прежний чек ждёт отправки. Для следующего нажми «Другой новый чек».";
 const ALREADY_WAITS = "Этот чек уже ждёт отправки. Если пробиваешь следующий, нажми «Другой новый чек».";
 
 const typedEarlier = (day: string) =>
@@ -178,12 +179,14 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     }
     // The next customer's equal sum: taken for saved, it would be lost.
     if (isOnScreen && delivery.kind === "queued" && delivery.isRepeat) return void dialog.showError(ALREADY_WAITS);
+    // Whoever has pressed for the next customer meanwhile, on the busy button, would take theirs for saved.
+    if (isForNext && delivery.kind === "queued") return void dialog.showError(EARLIER_WAITS);
     const staysOpen = isForNext || delivery.isRepeat;
     if (isOnScreen && staysOpen && delivery.kind === "proven") offerNext(sent);
     if (isOnScreen && !staysOpen) dialog.close();
     if (isOnScreen && !staysOpen && host.state.portalTab === "checks") scrollTo(0, 0);
     if (delivery.kind === "proven")
-      showReceipt(delivery.reply, sent.client_key, delivery.isRepeat ? sayAlreadySaved : saySaved);
+      showReceipt(delivery.reply, sent.client_key, staysOpen ? sayAlreadySaved : saySaved);
     else host.toast(QUEUED, "warn");
   }
 
@@ -229,8 +232,10 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The outbox has delivered what the dialog offers for a repeat. */
   function dropDelivered(key: string): void {
     if (shown?.client_key !== key || dialog.isBusy() || !dialog.shows(opening)) return;
+    const isNextTyped = dialog.typedAmount() !== shown.amount;
     offerNext();
-    saySaved();
+    if (isNextTyped) sayAlreadySaved();
+    else saySaved();
   }
 
   checkIntent.onConfirmed(host.signal, dropDelivered);
