@@ -96,6 +96,9 @@ test("a device keeps several accounts apart, and its keys open nothing on anothe
   await ask(stranger, "forget", "manager");
   crm.switches.revokeSessions("observer");
   expect(await logins()).toEqual(["photographer*", "manager"]);
+  // A manager without any city left has their other account here, too.
+  crm.switches.takeCity("manager", "severogorsk");
+  expect((await accounts()).enabled).toBe(true);
 
   const managerKey = await keyOf("manager");
   expect(await ask(phone, "forget", "photographer")).toEqual([200, { ok: true, nextKey: managerKey }]);
