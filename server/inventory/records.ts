@@ -6,7 +6,7 @@ import type {
   StockCategory,
   StockStatus,
 } from "../../contracts/inventory";
-import { cityDateIso, cityWallClock } from "../../lib/domain/dates";
+import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import type { StoredFile } from "../ground/files";
 import { cityRecords } from "../ground/records";
 import type { City, World } from "../ground/world";
@@ -124,8 +124,9 @@ export function heldUnits(world: World, employeeId: string): Unit[] {
   return world.cities.flatMap(unitsOf).filter((unit) => unit.employeeId === employeeId);
 }
 
+/** A stock-take of the month's last night is that month's: counted as the next one's, it would take the place of that. */
 export function currentMonth({ world, timezone }: City): string {
-  return cityDateIso(timezone, new Date(world.now())).slice(0, 7);
+  return cityOperationalDateIso(timezone, new Date(world.now())).slice(0, 7);
 }
 
 /** "YYYY-MM-DD HH:MM:SS" as the city's clocks show it. */

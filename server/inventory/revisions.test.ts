@@ -199,6 +199,12 @@ test("an open stock-take outlives its month, and then the new one can begin", as
   expect((await begin(opened)).month).toBe("2026-08");
 });
 
+test("what is counted after midnight in the month's last night is still that month's stock-take", async () => {
+  const opened = openStock();
+  opened.server.switches.setClock("2026-08-01T00:30:00+03:00");
+  expect((await begin(opened)).month).toBe(MONTH);
+});
+
 test("files are typed by their bytes, queued ones follow each other, and only the city's people get them", async () => {
   const server = startInProcess();
   const { api, item, command } = openStock("manager", server);

@@ -256,7 +256,7 @@ export function createRevision(inventory: Inventory): Part[] {
         inventory.repaint();
       }),
       "inva-photo": openPhotos,
-      "inb-audit-photos": () => photos.open(),
+      "inb-audit-photos": () => photos.open(undefined, read.data?.month),
     },
     input: {
       "inva-search": (_, { value }) => {

@@ -125,13 +125,14 @@ export function createPhotos(inventory: Inventory) {
     repaint();
   }
 
-  function open(about?: LinePhotos): void {
+  /** Without a line, the whole stock's of the month in which the city is counted now. */
+  function open(about?: LinePhotos, month = host.city.businessDate().slice(0, 7)): void {
     const city = host.city.code();
     if (!city) return;
     const [revision, line] = [about?.revision, about?.line];
     const isReadOnly = !inventory.mayWrite() || about?.isReadOnly === true || revision?.status === "done";
     opened = {
-      ...{ city, month: revision?.month ?? host.city.today().slice(0, 7), name: line?.name ?? "" },
+      ...{ city, month: revision?.month ?? month, name: line?.name ?? "" },
       ...{ auditId: revision?.id ?? null, lineId: line?.id ?? null, isReadOnly, isUploading: false },
       isCurrent: host.capture(),
     };
