@@ -163,6 +163,7 @@ const CASES: Case[] = [
         without(groups, "cities");
         for (const { currencyBuckets } of groups) worded(currencyBuckets);
         worded(byCity);
+        emptied(byCity, "leaders", "leaderCandidates");
         for (const { leaderSalaryDays } of asRecords(byCity)) worded(leaderSalaryDays);
       },
     },

@@ -106,7 +106,10 @@ export function payrollSummaryProjection(
   const summary = readMonthFigures({ ...summaryProjection }, partners);
   return {
     ...summary,
-    byCity: summary.byCity.map((row) => ({ ...row, ...byCity.find(({ city }) => city === row.city) })),
+    byCity: summary.byCity.map((row) => {
+      const pay = byCity.find(({ city }) => city === row.city);
+      return { ...row, ...pay, leaders: pay?.leaders ?? [], leaderCandidates: pay?.leaderCandidates ?? [] };
+    }),
     regionalPayroll,
     capabilities: { ...summary.capabilities, ...reply.capabilities },
     readBoundary,
