@@ -121,7 +121,8 @@ function storedKeys(): string[] {
 /** The keys under the prefix that hold a record. */
 export function durableKeys(prefix: string): string[] {
   const keys = new Set([...storedKeys(), ...overflow.keys()]);
-  return [...keys].filter((key) => key.startsWith(prefix) && readDurable(key) !== null);
+  // Only what local storage has refused may be a removal. The others need not be read: together they can be very long.
+  return [...keys].filter((key) => key.startsWith(prefix) && (!overflow.has(key) || readDurable(key) !== null));
 }
 
 function reconcile(store: IDBObjectStore, kept: Version): void {

@@ -30,13 +30,22 @@ export function keysOf(storage: Storage): string[] {
   return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
 }
 
-/** Drafts that only repeat what the server holds. One beside a legacy draft stays, or that would come back. */
-export function dropConfirmedDrafts(storage: Storage, savedBefore = Number.POSITIVE_INFINITY): void {
+/**
+ * Drafts that only repeat what the server holds: those saved before that moment, and the oldest for which the others leave
+ * no room. One beside a legacy draft stays, or that would come back.
+ */
+export function dropConfirmedDrafts(storage: Storage, savedBefore = Number.POSITIVE_INFINITY, room = 0): void {
   const keys = keysOf(storage);
-  for (const key of keys) {
+  const drafts = keys.flatMap((key) => {
     const day = DRAFT_KEY.exec(key)?.[1];
-    if (!day || keys.includes(PREFIX + day)) continue;
-    const draft = asRecord(parseJson(storage.getItem(key)));
-    if (asNumber(draft.savedAt, Number.MAX_VALUE) < savedBefore && isWhollyConfirmed(draft)) storage.removeItem(key);
+    if (!day || keys.includes(PREFIX + day)) return [];
+    const text = storage.getItem(key) ?? "";
+    const draft = asRecord(parseJson(text));
+    return { key, draft, characters: text.length, savedAt: asNumber(draft.savedAt, Number.MAX_VALUE) };
+  });
+  let left = room;
+  for (const { key, draft, characters, savedAt } of drafts.sort((one, other) => other.savedAt - one.savedAt)) {
+    left -= characters;
+    if ((savedAt < savedBefore || left < 0) && isWhollyConfirmed(draft)) storage.removeItem(key);
   }
 }

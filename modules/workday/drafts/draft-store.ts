@@ -4,6 +4,11 @@ import { workdayScope } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
 
 const KEEP_CONFIRMED_MS = 14 * 24 * 60 * 60 * 1000;
+/**
+ * Of the 2.6 million characters that some browsers give the whole app. A day of 60 shifts takes 44 thousand, and whoever
+ * looks after ten cities opens as many days every day.
+ */
+const CONFIRMED_ROOM = 1_000_000;
 
 /** A stored row is either a waiting edit or confirmed, never half-way. */
 export function serializeDraftRow(row: WorkdayRow) {
@@ -62,16 +67,20 @@ export function createDraftStore(context: WorkdayContext) {
     return [...new Set(scopes)].sort();
   }
 
-  function prune(): void {
+  function prune(room = CONFIRMED_ROOM): void {
     try {
-      dropConfirmedDrafts(bridge.storage(), context.now() - KEEP_CONFIRMED_MS);
+      dropConfirmedDrafts(bridge.storage(), context.now() - KEEP_CONFIRMED_MS, room);
     } catch {
       // A storage that cannot be read has nothing to give up.
     }
   }
 
   function writeDraft(key: string, text: string): boolean {
-    const isStored = tryWrite(key, text);
+    let isStored = tryWrite(key, text);
+    if (!isStored) {
+      prune(0);
+      isStored = tryWrite(key, text);
+    }
     if (isStored) refused.delete(key);
     else refused.set(key, text);
     if (!isStored && !warned) {

@@ -216,6 +216,27 @@ test("only wholly confirmed drafts older than 14 days are pruned", async () => {
   expect([...device.items.keys()].filter((key) => key.includes("north"))).toEqual(Object.keys(kept));
 });
 
+test("confirmed drafts leave room for the rest of the app, and all of it for what is typed", async () => {
+  const device = createDevice();
+  const keysOfNorth = () => [...device.items.keys()].filter((key) => key.includes("north"));
+  const busyDay = { rows: [{ employee: "я".repeat(60_000) }] };
+  for (let hour = 10; hour < 30; hour++) {
+    const draft = { ...busyDay, savedAt: TEST_NOW + hour };
+    device.items.set(`tarkel-operations:9:north:2026-06-${hour}`, JSON.stringify(draft));
+  }
+  const newest = keysOfNorth().slice(-16);
+  const { open, clock } = startEvening();
+  const page = await open({ device });
+  expect(keysOfNorth()).toEqual(newest);
+
+  device.refuses = () => keysOfNorth().length > 0;
+  await page.addShift(KIRILL, "5000");
+  await clock.pass(300);
+  expect([keysOfNorth(), page.seen.toasts]).toEqual([[], []]);
+  const stored = device.items.get(`tarkel-operations:${page.state.profile.id}:severogorsk:${TEST_DATE}`);
+  expect(stored).toContain('"revenue":"5000"');
+});
+
 test("a draft of an older version is shown, left as it was, and sent only once it is edited", async () => {
   const { open, clock, shiftsOf } = startEvening();
   const device = createDevice();
