@@ -141,7 +141,7 @@ test("a shift request is filed under its Monday, one per slot, and its confirmat
   expect([kept, await keptAfter({})]).toEqual([[1, 1, 1], 0]);
 });
 
-test("spent rows are swept only while nothing waits", async () => {
+test("while something waits, only copies that have run out are swept", async () => {
   const { flush } = await openDevice();
   await queueCommand("command-1");
   await flush();
@@ -154,7 +154,7 @@ test("spent rows are swept only while nothing waits", async () => {
     return [...rows, await pwa.pwaHiringDraftRead("tasks", "kzn")].map(Boolean);
   }
   await queueComment("comment-1");
-  expect(await keptBySweep()).toEqual([true, true, true]);
+  expect(await keptBySweep()).toEqual([true, false, true]);
   await flush();
   expect(await keptBySweep()).toEqual([false, false, true]);
 });

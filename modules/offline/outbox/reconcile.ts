@@ -77,13 +77,19 @@ function isSpent(row: Partial<ScopedConfirmation> & { expiresAt?: unknown }, now
   return pwaResourceWrite(row) && now - (row.savedAt ?? 0) > CONFIRMATION_KEPT_MS;
 }
 
-/** Only while nobody's write waits: an entry may still need its predecessor's confirmation or its key. */
+/** What screens have read. No waiting write stands on one that has run out, and together they can fill a phone. */
+const isCopy = (id: IDBValidKey) => /^(operation|resource)-read\|/.test(String(id));
+
+/**
+ * While anybody's write waits, only the copies go: an entry may still need its predecessor's confirmation or its key. One that
+ * was refused, or whose owner has left, can stay for months.
+ */
 export function sweepSpentRows(): Promise<void> {
   return pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", async ({ store, read }: OpenTransaction) => {
-    if (await read(store(PWA.STORE).count())) return;
+    const isAwaited = (await read(store(PWA.STORE).count())) > 0;
     const request = store(PWA.SNAPSHOTS).openCursor();
     for (let cursor = await read(request); cursor; cursor = await read(request)) {
-      if (isSpent(cursor.value, Date.now())) cursor.delete();
+      if (isSpent(cursor.value, Date.now()) && (!isAwaited || isCopy(cursor.key))) cursor.delete();
       cursor.continue();
     }
   });
