@@ -103,6 +103,20 @@ test("of two overlapping reads the later one is kept, whichever reply comes last
   expect((await engine.snapshots())[0]?.value.items).toEqual([]);
 });
 
+test("a device without room for what a screen has read still takes a change that stands on it", async () => {
+  const { engine, read, editPost, deliver, applied } = await openDevice();
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+    if (row.type === "operation-read") throw new DOMException("full", "QuotaExceededError");
+    return put.call(this, row);
+  });
+  await read(POSTS);
+  expect(await engine.whenReadSaved(POSTS)).toBe(false);
+  await editPost("а");
+  await deliver();
+  expect(applied).toEqual(["а"]);
+});
+
 test("a draft lives as long as its lease", async () => {
   const { engine } = await openDevice();
   await expect(engine.saveDraft("post", {}, Date.now() - 1)).rejects.toThrow("Срок сохранённого доступа истёк");

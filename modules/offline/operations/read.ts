@@ -5,6 +5,7 @@ import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
+import { isStorageFailure } from "../outbox/storage-status";
 import { canRead, type Guard, guard, personalScope } from "./host";
 import { isLease } from "./leases";
 import { holdRead, invalidateIfKept, invalidatePath, keepRead, newRead, pathOf, savedReads } from "./store";
@@ -60,6 +61,17 @@ function quietMoment(): Promise<unknown> {
   });
 }
 
+/** False for want of room. There may still be some for a command, which is a fraction of what it stands on. */
+async function isKept(row: OperationRead, holds: Guard): Promise<boolean> {
+  try {
+    await keepRead(row, holds);
+    return true;
+  } catch (error) {
+    if (isStorageFailure(error) && holds()) return false;
+    throw error;
+  }
+}
+
 async function keep(path: string, response: Response, holds: Guard, isForDevice: boolean): Promise<boolean> {
   // A body that breaks off says nothing against the copy, so that failure just ends the save.
   const text = /json/.test(response.headers.get("Content-Type") ?? "") ? await peekText(response) : "";
@@ -73,9 +85,9 @@ async function keep(path: string, response: Response, holds: Guard, isForDevice:
     return false;
   }
   const row = newRead(path, reply, reply.offlineOperations.expiresAt);
-  if (isForDevice) await keepRead(row, holds);
-  else holdRead(row);
-  return isForDevice;
+  if (isForDevice && (await isKept(row, holds))) return true;
+  holdRead(row);
+  return false;
 }
 
 export function isTransportFailure(error: unknown): boolean {

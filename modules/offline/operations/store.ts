@@ -17,7 +17,10 @@ const HELD_LIMIT = 100;
 
 /** Invalidated copies, out of sight even before the store has deleted them. */
 const hidden = new Set<string>();
-/** Live replies read while offline access is off. Commands stand on them; they are never answered as copies. */
+/**
+ * Live replies read while offline access is off, or the device has no room for them. Commands stand on them; they are never
+ * answered as copies.
+ */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
 
