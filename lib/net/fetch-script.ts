@@ -13,7 +13,10 @@ async function requestScript(file: string, limitMs: number, reasons?: Record<Scr
       failure = reason;
     },
   });
-  if (!arrived) throw new Error(reasons?.[failure] ?? `Не удалось загрузить модуль ${file}`);
+  if (arrived) return;
+  // After a release the server may have it under another name, and then no repeat will bring it.
+  dispatchEvent(new Event("tarkel:script-missing"));
+  throw new Error(reasons?.[failure] ?? `Не удалось загрузить модуль ${file}`);
 }
 
 /** Brings one of the build's scripts, once. After a failure the next call asks for it anew. */
@@ -40,6 +43,7 @@ Object.defineProperty(globalThis, "TarkelIsOutdated", {
 declare global {
   interface WindowEventMap {
     "tarkel:page-outdated": Event;
+    "tarkel:script-missing": Event;
   }
   /** By source file, what one script offers to the others; by a script's name, that it has arrived. */
   var TarkelModules: Record<string, (() => unknown) | undefined> | undefined;

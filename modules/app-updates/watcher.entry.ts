@@ -69,6 +69,7 @@ export default defineEntry({
           clearInterval(timer);
         });
         addEventListener("tarkel:page-outdated", offerNewPage, { signal });
+        addEventListener("tarkel:script-missing", check, { signal });
         document.addEventListener("visibilitychange", () => Date.now() - checkedAt > RECENT_MS && check(), { signal });
       },
     };

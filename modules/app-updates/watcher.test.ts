@@ -1,0 +1,14 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { fetchScript } from "../../lib/net/fetch-script";
+import { WEB_VERSION } from "../../lib/settings";
+import { mountScreen } from "../../tests/support/mount-screen";
+import watcher from "./watcher.entry";
+
+test("a screen whose script is gone with a release has the update offered at once", async () => {
+  const { server, host } = await mountScreen("settings", "manager");
+  onTestFinished(() => document.getElementById("updateOffers")?.remove());
+  await watcher.mount(host).start?.();
+  server.switches.publishBuild({ web: WEB_VERSION + 1 });
+  await expect(fetchScript("gone")).rejects.toThrow("gone");
+  await vi.waitFor(() => expect(document.getElementById("buildToast")?.textContent).toContain("Вышло обновление"));
+});
