@@ -59,10 +59,12 @@ test("a repeat visit takes its files from the device, compiled, and the app star
   const ofPage = compilations.find(({ url }) => asText(url).endsWith(versioned("/assets/js/page.js")));
   expect(ofPage?.consumedCacheSize).toBeGreaterThan(0);
 
-  const busy = app.switches.refuse({ path: "/" }, 429);
-  await page.reload();
-  await app.booted(page);
-  busy.off();
+  for (const status of [404, 429]) {
+    const sick = app.switches.refuse({ path: "/" }, status);
+    await page.reload();
+    await app.booted(page);
+    sick.off();
+  }
 
   app.switches.cut({});
   app.expectError(/\[startup\]/);

@@ -71,7 +71,8 @@ const PAGE = "/";
 /** The first screen is still loading when the page registers the worker. */
 const HEAD_START_MS = 3000;
 const PAGE_PATIENCE_MS = 4000;
-const TOO_MANY_REQUESTS = 429;
+/** Besides the failures: its files are just being replaced, or too many ask. */
+const SICK = [404, 429];
 
 function isOwnBuild(response: Response): boolean {
   return response.headers.get("X-Tarkel-Build") === build;
@@ -172,7 +173,7 @@ async function notePage(response: Response, pageId: string | undefined): Promise
 async function openPage({ request, resultingClientId }: FetchEvent): Promise<Response> {
   const asked = fetch(request);
   const early = await waitAtMost(asked, PAGE_PATIENCE_MS).catch(() => undefined);
-  const isSick = !early || early.status >= 500 || early.status === TOO_MANY_REQUESTS;
+  const isSick = !early || early.status >= 500 || SICK.includes(early.status);
   const response = isSick ? ((await kept(PAGE)) ?? (await asked)) : early;
   // A storage that refuses the note mostly cannot be read either, and the person must get the page in any case.
   await notePage(response, resultingClientId).catch(() => undefined);
