@@ -1,7 +1,7 @@
 // Choices that the account's copy may not hold yet. They outlive the start that would replace them with that copy: what was
 // noted down without a network, and the key of an expense whose answer was lost, must not vanish.
-import { asRecord } from "../../lib/parse";
-import { readStored, readStoredJson, writeStored } from "../../lib/storage";
+import { asRecord, asText } from "../../lib/parse";
+import { readStored, readStoredJson, writeStored, writeStoredJson } from "../../lib/storage";
 
 /** The texts of mirrored keys; null for a key that is not there. */
 export type Prefs = Readonly<Record<string, string | null>>;
@@ -9,6 +9,7 @@ export type Prefs = Readonly<Record<string, string | null>>;
 type Unsent = Record<string, (string | null)[]>;
 
 const UNSENT_KEY = "tarkel:prefs-unsent";
+const LEFT_PREFIX = "tarkel:prefs-left:";
 /** A day without a network must not fill the device with everything that was tried. */
 const MOST_SENT = 5;
 
@@ -53,4 +54,20 @@ export function takeUnsentOver(copy: Readonly<Record<string, unknown>>): Prefs {
 
 export function forgetUnsent(): void {
   keep([]);
+}
+
+/** Somebody else is at the device now. What the account lacks waits until its person is back. */
+export function setUnsentAside(owner: string): void {
+  const unsent = readUnsent();
+  const texts = Object.fromEntries(Object.keys(unsent).map((key) => [key, readStored(key)]));
+  if (hasUnsent()) writeStoredJson(LEFT_PREFIX + owner, { unsent, texts });
+  forgetUnsent();
+}
+
+export function bringUnsentBack(owner: string): void {
+  const { unsent, texts } = asRecord(readStoredJson(LEFT_PREFIX + owner));
+  if (!unsent) return;
+  for (const [key, text] of Object.entries(asRecord(texts))) writeStored(key, text === null ? null : asText(text));
+  writeStoredJson(UNSENT_KEY, unsent);
+  writeStored(LEFT_PREFIX + owner, null);
 }

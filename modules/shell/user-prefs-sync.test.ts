@@ -90,6 +90,41 @@ it("what was changed without a network stands over the account's copy, unless th
   expect(localStorage.getItem(NOTE)).toBe("старое");
 });
 
+it("what was noted without a network waits for its person while somebody else is at the device", async () => {
+  const copy = { [NOTE]: "старое", "tq:staffView": "table" };
+  await start("a", copy);
+  sent.mockRejectedValue(new TypeError("Failed to fetch"));
+  writeStored(NOTE, "сдать кассу");
+  await vi.advanceTimersByTimeAsync(1000);
+  sent.mockResolvedValue(Response.json({ ok: true }));
+
+  await start("b");
+  expect(localStorage.getItem(NOTE)).toBeNull();
+  await start("a");
+  expect(await sentByChange(), "what is left must not replace the account's copy").toBeUndefined();
+  await start("b", {});
+  expect(localStorage.getItem(NOTE)).toBeNull();
+  await start("a", copy);
+  expect([localStorage.getItem(NOTE), localStorage.getItem("tq:staffView")]).toEqual(["сдать кассу", "table"]);
+  expect(sent.mock.lastCall?.[1]?.body).toContain("сдать кассу");
+});
+
+it("on a device that is too full for the account's copy, what only the device has stays for the next start", async () => {
+  await start("a", { [NOTE]: "старое" });
+  sent.mockRejectedValue(new TypeError("Failed to fetch"));
+  writeStored(NOTE, "сдать кассу");
+  const { setItem } = Storage.prototype;
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key, text) {
+    if (text === "новое") throw new DOMException("full", "QuotaExceededError");
+    setItem.call(this, key, text);
+  });
+  await start("a", { "tq:band": "новое", [NOTE]: "старое" });
+  full.mockRestore();
+  sent.mockResolvedValue(Response.json({ ok: true }));
+  await start("a", { [NOTE]: "старое" });
+  expect(localStorage.getItem(NOTE)).toBe("сдать кассу");
+});
+
 it("the cabinet's tabs are remembered by the account when the person leaves, not at every step", async () => {
   await start("a", {});
   sent.mockClear();

@@ -9,12 +9,13 @@ import { PREFS_KEY } from "../../lib/prefs";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
 import {
-  forgetUnsent,
+  bringUnsentBack,
   hasUnsent,
   noteArrived,
   noteChange,
   noteSending,
   type Prefs,
+  setUnsentAside,
   takeUnsentOver,
 } from "./unsent-prefs";
 
@@ -23,6 +24,7 @@ type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
 /** Whose copy the device holds. Only a load that has succeeded writes it. */
 const OWNER_KEY = "tarkel:prefs-owner";
+const NOBODY = "nobody";
 const QUIET_MS = 800;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
 const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
@@ -98,8 +100,10 @@ function announceHydrated(): void {
 }
 
 /** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
-function removeForeignKeys(): void {
-  forgetUnsent();
+function removeForeignKeys(owner: string): void {
+  setUnsentAside(owner);
+  // Before their keys are gone: should they be back first, what is left must not pass for their copy.
+  writeStored(OWNER_KEY, NOBODY);
   for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
   announceHydrated();
 }
@@ -113,20 +117,21 @@ async function loadUserPrefs(): Promise<void> {
   savingEnabled = false;
   let holdsOwnCopy = lastOwner !== null && lastOwner === owner;
   try {
-    if (lastOwner !== null && !holdsOwnCopy) removeForeignKeys();
+    if (lastOwner !== null && !holdsOwnCopy) removeForeignKeys(lastOwner);
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs)) return;
+    bringUnsentBack(owner);
     const appearance = localStorage.getItem(PREFS_KEY);
     kept = { ...(!(PREFS_KEY in prefs) && appearance && { [PREFS_KEY]: appearance }), ...takeUnsentOver(prefs) };
-    // Half a copy, where the device's storage is full, must not replace the whole one.
+    for (const key of Object.keys(kept)) noteChange(key, typeof prefs[key] === "string" ? prefs[key] : null);
+    // Half a copy, where the device's storage is full, must not replace the whole one. What only the device has is written first.
     holdsOwnCopy = false;
     for (const key of mirroredKeys()) localStorage.removeItem(key);
-    for (const [key, text] of Object.entries({ ...prefs, ...kept })) {
+    for (const [key, text] of Object.entries({ ...kept, ...prefs, ...kept })) {
       if (PREFS_RE.test(key) && typeof text === "string") localStorage.setItem(key, text);
     }
     holdsOwnCopy = true;
-    for (const key of Object.keys(kept)) noteChange(key, typeof prefs[key] === "string" ? prefs[key] : null);
     writeStored(OWNER_KEY, owner);
     announceHydrated();
   } catch {
