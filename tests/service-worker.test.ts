@@ -62,6 +62,7 @@ test("a repeat visit takes its files from the device, compiled, and the app star
   for (const status of [404, 429]) {
     const sick = app.switches.refuse({ path: "/" }, status);
     await page.reload();
+    await expect(page.locator('meta[name="tarkel-build"]')).toBeAttached();
     await app.booted(page);
     sick.off();
   }
