@@ -26,37 +26,34 @@ const HISTORY_GAP_MS = 5000;
 /** The board of the day's checks reads the stuck ones too, but only when it is painted: one more of them changes no check. */
 const INBOX_GAP_MS = 15_000;
 
-const inbox = { readAt: 0, isDue: false };
-const history = { readAt: 0, isOutdated: false, isDue: false };
+/** Whether what was changed since the last read of the history has to be fetched anew. */
+let isHistoryOutdated = false;
 
 function showChanges(): void {
-  const { isOutdated } = history;
-  history.isOutdated = false;
+  const isOutdated = isHistoryOutdated;
+  isHistoryOutdated = false;
   warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", isOutdated, { quiet: true }));
 }
 
-async function showChangesSoon(): Promise<void> {
-  if (history.isDue) return;
-  history.isDue = true;
-  await sleep(Math.min(HISTORY_GAP_MS, history.readAt + HISTORY_GAP_MS - Date.now()));
-  await typingPause();
-  history.isDue = false;
-  // Who has left meanwhile gets them with the next visit.
-  if (state.route !== "today") return;
-  history.readAt = Date.now();
-  showChanges();
+/** A read for the parts beside the cards: once in `gapMs`, and in a pause of the typing. */
+function sideRead(gapMs: number, read: () => unknown): () => Promise<void> {
+  let readAt = 0;
+  let isDue = false;
+  return async () => {
+    if (isDue) return;
+    isDue = true;
+    await sleep(Math.min(gapMs, readAt + gapMs - Date.now()));
+    await typingPause();
+    isDue = false;
+    // Who has left meanwhile gets it with the next visit.
+    if (state.route !== "today") return;
+    readAt = Date.now();
+    read();
+  };
 }
 
-async function showStuckChecksSoon(): Promise<void> {
-  if (inbox.isDue) return;
-  inbox.isDue = true;
-  await sleep(Math.min(INBOX_GAP_MS, inbox.readAt + INBOX_GAP_MS - Date.now()));
-  await typingPause();
-  inbox.isDue = false;
-  if (state.route !== "today") return;
-  inbox.readAt = Date.now();
-  void engine.loadCheckDeliveryInbox(true);
-}
+const showChangesSoon = sideRead(HISTORY_GAP_MS, showChanges);
+const showStuckChecksSoon = sideRead(INBOX_GAP_MS, () => void engine.loadCheckDeliveryInbox(true));
 
 async function load(): Promise<void> {
   await Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
@@ -79,7 +76,7 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
     async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
   );
   if (!applied || !canContinue()) return false;
-  history.isOutdated ||= moved;
+  isHistoryOutdated ||= moved;
   if (moved || cursorPrimed) void showChangesSoon();
   if (moved) void showStuckChecksSoon();
   refreshPlanCard(canContinue);
