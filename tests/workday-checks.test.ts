@@ -109,6 +109,8 @@ test("a colleague's close shuts the form, and its button then says why", async (
   await form.open();
   await app.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
   await expect(page.locator("#workdayManualCheck")).toBeHidden();
+  // The closed day moves the button, and a forced click does not wait for it to stand still.
+  await expect(page.locator("[data-workday-manual-check-open]")).toHaveAttribute("title", "Сначала открой смену");
   await form.open();
   await saw(page, "Сначала открой смену");
   await expect(form.dialog).toBeHidden();

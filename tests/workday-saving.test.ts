@@ -183,6 +183,8 @@ test.describe("lowering saved takings", () => {
     await page.clock.pauseAt(app.world.now() + 5000);
     await takingsOf(page, VERA).fill("3000");
     await takingsOf(page, DANIYAR).fill("2000");
+    // A sum with the caret in it is still being typed, and is not asked about.
+    await takingsOf(page, DANIYAR).blur();
     await page.clock.resume();
     for (const amount of [/→ 3\s000/, /→ 2\s000/]) {
       await expect(page.getByRole("dialog")).toContainText(amount);
