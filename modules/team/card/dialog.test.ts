@@ -215,6 +215,23 @@ test("a candidate whose card was deleted after a hire without an answer is hired
   expect(await cardsNamed(server, "Ада Новикова")).toHaveLength(1);
 });
 
+test("a repeated hire makes no second card because the device's older list does not have the first", async () => {
+  const { server, host, toasts } = await mountScreen("team.employee", "manager");
+  const directory = "/api/employees?city=severogorsk&projection=directory";
+  await host.transport.request(directory);
+  expect(await globalThis.TarkelOfflineReads?.whenReadSaved(directory)).toBe(true);
+  const interviews = interviewsOf(cityByCode(server.world, "severogorsk"));
+  const interview = interviews.find(({ employeeId }) => !employeeId) ?? expect.unreachable();
+  await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: interview.id });
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  await save();
+  await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBeTruthy();
+  server.switches.cut({ method: "GET", path: "/api/employees" });
+  await save();
+  await expect.poll(() => toasts).toContain("Сотрудник оформлен из собеседования");
+  expect(server.switches.requests(SAVE)).toHaveLength(2);
+});
+
 const BLANKS = { phone: "", telegram: "", vk_user_id: null, level_code: "", status: "active", has_avatar: false };
 const whole = (id: string, full_name: string) => ({
   id,

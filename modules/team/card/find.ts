@@ -1,7 +1,7 @@
 // Finding the card that another screen means. When in doubt none opens: saving the wrong one would change a stranger.
 import type { Host } from "../../../contracts/host";
 import type { EmployeePrefill, RosterEmployee } from "../../../contracts/team";
-import { accepted, exchange, withQuery } from "../../../lib/net/api";
+import { accepted, exchange, isSavedCopy, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { parseRosterEmployee } from "../replies";
 
@@ -31,19 +31,20 @@ export function cardOfRow(entries: readonly Entry[], row: { id: string; name: st
   return completeCard(entry, city);
 }
 
-async function readDirectory(host: Host, city: string): Promise<Entry[]> {
+async function readDirectory(host: Host, city: string, mayBeSaved = true): Promise<Entry[]> {
   const url = withQuery("/api/employees", { city, projection: "directory" });
   const answer = await exchange(host.transport, url, { cache: "no-store" }, LIMIT_MS);
   if ([401, 403].includes(answer.response.status)) throw new Error("Доступ к карточке не подтверждён");
   const reply = accepted(answer, "Справочник выбранного города не подтверждён");
-  if (reply.city !== city || !Array.isArray(reply.employees))
+  const isUsable = mayBeSaved || !isSavedCopy(answer);
+  if (!isUsable || reply.city !== city || !Array.isArray(reply.employees))
     throw new Error("Справочник выбранного города не подтверждён");
   return asRecords(reply.employees);
 }
 
 /** As the server has it now; nothing once the person has left the city. */
 export async function readCard(host: Host, city: string, id: string): Promise<RosterEmployee | undefined> {
-  const entry = (await readDirectory(host, city)).find((known) => asText(known.id) === id);
+  const entry = (await readDirectory(host, city, false)).find((known) => asText(known.id) === id);
   return entry && completeCard(entry, city);
 }
 
