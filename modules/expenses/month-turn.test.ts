@@ -19,8 +19,12 @@ test("after midnight on the first, the screens of money open the month whose las
   }
   await open("dir");
   expect(host.state.dirMonth).toBe("2026-07");
+  const asked = (path: string) => expect.poll(() => server.switches.requests({ path }).at(-1)?.query);
   await open("team-beta");
   document.querySelector<HTMLElement>("[data-tmb-mode=rank]")?.click();
   for (const path of ["/api/analytics/leaderboard", "/api/ratings/employees"])
-    await expect.poll(() => server.switches.requests({ path }).at(-1)?.query).toContain("month=2026-07");
+    await asked(path).toContain("month=2026-07");
+  await open("regional");
+  document.querySelector<HTMLElement>("[data-reg-view=inventory]")?.click();
+  await asked("/api/regional/inventory/audits-overview").toContain("month=2026-07");
 });

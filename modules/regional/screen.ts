@@ -90,7 +90,7 @@ export default defineScreen({
         barHtml(
           selection,
           parts.map(({ view }) => view),
-          host.city.today().slice(0, 7),
+          host.city.businessDate().slice(0, 7),
         ),
       );
       patch(elements.regionalIdentity, identityHtml(selection, data, updatedAt(status.at)));
@@ -157,7 +157,7 @@ export default defineScreen({
         "reg-view": (view) => isRegionView(view) && view !== selection.view && choose({ view }),
         "reg-month"(step) {
           // «Планы» and «Ревизии» read no month, so none may be chosen yet.
-          const next = addMonthsIso(selection.month || host.city.today().slice(0, 7), Number(step));
+          const next = addMonthsIso(selection.month || host.city.businessDate().slice(0, 7), Number(step));
           return choose({ month: next, date: `${next}-01`, isRunningDay: false });
         },
         "reg-date-shift": (days) => chooseDate(addDaysIso(selection.date, Number(days))),

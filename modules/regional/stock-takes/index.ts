@@ -16,7 +16,7 @@ function isOverview(reply: unknown): reply is RegionalAuditsOverview {
 
 export function createStockTakes(region: Region): Part {
   const { host } = region;
-  const month = () => region.selected().month || host.city.today().slice(0, 7);
+  const month = () => region.selected().month || host.city.businessDate().slice(0, 7);
   let place: HTMLElement | undefined;
 
   function repaint(): void {
