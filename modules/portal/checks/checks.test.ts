@@ -327,7 +327,9 @@ test.each([
   server.switches.heal();
   await drainOutbox();
   await expect.poll(() => textOf("#betaCheckError")).toContain("Прежний чек уже сохранён");
-  expect([dialog().checkDialog.open, dialog().checkAmountInput.value, toasts]).toEqual([true, "900", []]);
+  expect([dialog().checkDialog.open, dialog().checkAmountInput.value]).toEqual([true, "900"]);
+  // The outbox may say that it has sent something, but nothing says «Чек сохранён».
+  expect(toasts.filter((text) => text.startsWith("Чек "))).toEqual([]);
 });
 
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
