@@ -123,6 +123,7 @@ const CASES: Case[] = [
       "/api/dir-expenses?month=2026-07": (reply) => {
         without(reply, "total");
         worded(reply.items, "amount");
+        emptied(reply.items, "reversal");
       },
     },
   },

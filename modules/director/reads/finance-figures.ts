@@ -11,7 +11,7 @@ function withAmounts<Item extends { amount: number }>(items: readonly Item[]): I
 }
 
 export function readExpenses(reply: DirectorExpenses): DirectorExpenses {
-  const items = withAmounts(reply.items);
+  const items = withAmounts(reply.items).map((item) => ({ ...item, reversal: item.reversal ?? undefined }));
   const counted = items.filter(({ reversed }) => !reversed);
   return { ...reply, items, total: asNumber(reply.total, sumOf(counted, amountOf)) };
 }
