@@ -56,18 +56,24 @@ export function forgetUnsent(): void {
   keep([]);
 }
 
-/** Somebody else is at the device now. What the account lacks waits until its person is back. */
-export function setUnsentAside(owner: string): void {
+/** What the account lacks, to be set aside once its keys are gone: a full device has no room for both. */
+export function takeUnsent() {
   const unsent = readUnsent();
   const texts = Object.fromEntries(Object.keys(unsent).map((key) => [key, readStored(key)]));
-  if (hasUnsent()) writeStoredJson(LEFT_PREFIX + owner, { unsent, texts });
   forgetUnsent();
+  return { unsent, texts };
+}
+
+/** Somebody else is at the device now. It waits until its person is back. */
+export function setUnsentAside(owner: string, left: ReturnType<typeof takeUnsent>): void {
+  if (Object.keys(left.unsent).length) writeStoredJson(LEFT_PREFIX + owner, left);
 }
 
 export function bringUnsentBack(owner: string): void {
   const { unsent, texts } = asRecord(readStoredJson(LEFT_PREFIX + owner));
   if (!unsent) return;
+  // First, for the same reason.
+  writeStored(LEFT_PREFIX + owner, null);
   for (const [key, text] of Object.entries(asRecord(texts))) writeStored(key, text === null ? null : asText(text));
   writeStoredJson(UNSENT_KEY, unsent);
-  writeStored(LEFT_PREFIX + owner, null);
 }

@@ -125,6 +125,35 @@ it("on a device that is too full for the account's copy, what only the device ha
   expect(localStorage.getItem(NOTE)).toBe("сдать кассу");
 });
 
+it("also on a full device a note waits for its person, and never becomes that of whoever was there last", async () => {
+  // Another than above, whose last save may still be on its way.
+  const note = "tq:dirnote:2026-08";
+  await start("a", {});
+  sent.mockRejectedValue(new TypeError("Failed to fetch"));
+  writeStored(note, "сдать кассу ".repeat(100));
+  await vi.advanceTimersByTimeAsync(1000);
+  sent.mockResolvedValue(Response.json({ ok: true }));
+  const { setItem } = Storage.prototype;
+  const taken = () => Object.entries(localStorage).flat().join("").length;
+  const room = taken() + 200;
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key, text) {
+    const more = text.length - (this.getItem(key)?.length ?? -key.length);
+    if (taken() + more > room) throw new DOMException("full", "QuotaExceededError");
+    setItem.call(this, key, text);
+  });
+  const tooLong = { "tq:band": "новое".repeat(1000) };
+  await start("a", tooLong);
+  await start("a");
+  expect(await sentByChange(), "half a copy must not replace the whole one").toBeUndefined();
+  await start("b", {});
+  await start("a", tooLong);
+  full.mockRestore();
+  await start("b", {});
+  expect(localStorage.getItem(note)).toBeNull();
+  await start("a", {});
+  expect(localStorage.getItem(note)).toContain("сдать кассу");
+});
+
 it("the cabinet's tabs are remembered by the account when the person leaves, not at every step", async () => {
   await start("a", {});
   sent.mockClear();

@@ -16,14 +16,17 @@ import {
   noteSending,
   type Prefs,
   setUnsentAside,
+  takeUnsent,
   takeUnsentOver,
 } from "./unsent-prefs";
 
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 
 const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
-/** Whose copy the device holds. Only a load that has succeeded writes it. */
+/** Whose copy the device holds. */
 const OWNER_KEY = "tarkel:prefs-owner";
+/** Behind the owner while the device had no room for the whole copy: the rest must never replace that. */
+const HALF = ":half";
 const NOBODY = "nobody";
 const QUIET_MS = 800;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
@@ -101,10 +104,11 @@ function announceHydrated(): void {
 
 /** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
 function removeForeignKeys(owner: string): void {
-  setUnsentAside(owner);
+  const left = takeUnsent();
   // Before their keys are gone: should they be back first, what is left must not pass for their copy.
   writeStored(OWNER_KEY, NOBODY);
   for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
+  setUnsentAside(owner, left);
   announceHydrated();
 }
 
@@ -112,12 +116,13 @@ function removeForeignKeys(owner: string): void {
 async function loadUserPrefs(): Promise<void> {
   if (!bridge) throw new Error("TarkelUserPrefsSync bridge is not bound");
   const owner = principalOf(globals.state.profile ?? {});
-  const lastOwner = readStored(OWNER_KEY);
+  const stored = readStored(OWNER_KEY);
+  const lastOwner = stored?.replace(HALF, "");
   let kept: Prefs = {};
   savingEnabled = false;
-  let holdsOwnCopy = lastOwner !== null && lastOwner === owner;
+  let holdsOwnCopy = stored !== null && stored === owner;
   try {
-    if (lastOwner !== null && !holdsOwnCopy) removeForeignKeys(lastOwner);
+    if (lastOwner !== undefined && lastOwner !== owner) removeForeignKeys(lastOwner);
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs)) return;
@@ -128,6 +133,7 @@ async function loadUserPrefs(): Promise<void> {
     // Half a copy, where the device's storage is full, must not replace the whole one. What only the device has is written first.
     holdsOwnCopy = false;
     for (const key of mirroredKeys()) localStorage.removeItem(key);
+    writeStored(OWNER_KEY, owner + HALF);
     for (const [key, text] of Object.entries({ ...kept, ...prefs, ...kept })) {
       if (PREFS_RE.test(key) && typeof text === "string") localStorage.setItem(key, text);
     }
