@@ -50,11 +50,15 @@ export class DataChanged extends Error {
   }
 }
 
-/** The baseline of a new command, given what the screen shows and the entity's commands on this device. */
+/**
+ * The baseline of a new command, given what the screen shows and the entity's commands on this device. `answered` still waited
+ * when the person made it.
+ */
 export function effectiveCurrent(
   current: unknown,
   currentHash: string,
   { pending, confirmed }: ActionsSnapshot,
+  answered: readonly OutboxEntry[],
 ): unknown {
   if (pending.some(({ status }) => status !== "pending")) {
     throw new Error("Предыдущее изменение требует сверки. Исходное предложение сохранено");
@@ -64,7 +68,7 @@ export function effectiveCurrent(
     confirmed.filter(
       ({ receipt, body }) =>
         asRecord(receipt.offlineReceipt).afterHash === currentHash &&
-        pending.some((row) => startsFrom(row, body.expectedCurrent)),
+        [...pending, ...answered].some((row) => startsFrom(row, body.expectedCurrent)),
     ),
   );
   if (joined) return joined.body.expectedCurrent;

@@ -81,6 +81,21 @@ test.each([
   expect(applied).toEqual(arrived);
 });
 
+test("a change made from what a lost reply's command has left is not refused for the next one, which waited behind it", async () => {
+  const { server, outbox, leaveWith, editPost, setOnline, deliver, applied, waiting, baselineOnServer } =
+    await openDevice();
+  await leaveWith(POSTS);
+  await editPost("а");
+  await editPost("б");
+  const struck = server.switches.dropReply({ method: "POST", path: "/api/posts", times: 1 });
+  setOnline(true);
+  void outbox.pwaFlushQueue();
+  await struck.hit;
+  await editPost("в", {}, { current: await baselineOnServer() });
+  await deliver();
+  expect([applied, await waiting()]).toEqual([["а", "б", "в"], []]);
+});
+
 test("a conflict stops its own entity only, and is removed together with what was chained to it", async () => {
   const { server, outbox, leaveWith, editPost, command, deliver, applied, waiting, baselineOnServer } =
     await openDevice();

@@ -1,5 +1,5 @@
 import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
-import type { ActionsSnapshot, WriteBody } from "../../../contracts/outbox";
+import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
 import { domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
 import { withQuery } from "../../../lib/net/api";
@@ -83,7 +83,7 @@ function hasArrived(body: WriteBody, { confirmed }: ActionsSnapshot): boolean {
   return confirmed.some((row) => isCanonicallyEqual(intentOf(row.body), intentOf(body)));
 }
 
-async function queueCommand(proposal: Proposal): Promise<string> {
+async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]): Promise<string> {
   const { path, method, fields, operation, city, current, entityKey, scope, holds } = proposal;
   const source = await findSource(proposal);
   const envelope = {
@@ -97,7 +97,7 @@ async function queueCommand(proposal: Proposal): Promise<string> {
   const currentHash = await hashOf(current);
   const commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
   demand(holds, ACCOUNT_CHANGED);
-  let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands) };
+  let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands, answered) };
 
   const intent = `${scope}|${path}|${method}|${await hashOf(withoutAttachments(body))}`;
   const newestKey = newest(commands.pending)?.body.clientKey;
@@ -126,8 +126,8 @@ async function queueCommand(proposal: Proposal): Promise<string> {
 /** Commands enter the outbox in the order in which they were made, however long each one's files take to hash. */
 let lastQueued: Promise<unknown> = Promise.resolve();
 
-function queueInTurn(proposal: Proposal): Promise<string> {
-  const queued = lastQueued.then(() => queueCommand(proposal));
+function queueInTurn(proposal: Proposal, answered: readonly OutboxEntry[] = []): Promise<string> {
+  const queued = lastQueued.then(() => queueCommand(proposal, answered));
   lastQueued = queued.catch(() => undefined);
   return queued;
 }
@@ -137,7 +137,7 @@ async function queueOnceAnswered(proposal: Proposal, { waiting }: DataChanged): 
   await loadAnswers()
     .then(({ askForAnswers }) => askForAnswers(waiting))
     .catch(() => undefined);
-  return queueInTurn(proposal);
+  return queueInTurn(proposal, waiting);
 }
 
 export async function request(
