@@ -17,6 +17,8 @@ import { createAccessDialog } from "./access-dialog";
 import { parseRoster, passes, type Roster } from "./accounts";
 import { cityOptions, listHtml } from "./markup";
 
+const ACCOUNTS = "/api/admin/staff-credentials";
+
 let host: Host;
 let accounts: Read<Roster>;
 let dialog: ReturnType<typeof createAccessDialog> | undefined;
@@ -24,7 +26,7 @@ let dialog: ReturnType<typeof createAccessDialog> | undefined;
 function bind(next: Host): void {
   host = next;
   accounts = createRead(host, {
-    url: () => (administersAccess(host.state.profile) ? "/api/admin/staff-credentials" : undefined),
+    url: () => (administersAccess(host.state.profile) ? ACCOUNTS : undefined),
     bare: true,
     parse: parseRoster,
     paint: render,
@@ -82,6 +84,9 @@ function setupUsersAdmin(): void {
 
 /** New accounts and other people's passwords are proposals: the same dialog makes them with and without a network. */
 async function openSignIns(): Promise<void> {
+  // It offers what the device has saved, and the accounts may still be on their way there.
+  if (!accounts.data) await accounts.load();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(ACCOUNTS);
   const hasOpened = await loadSecurityOffline()
     .then((security) => security.open())
     .catch(() => false);
