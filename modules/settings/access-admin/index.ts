@@ -84,9 +84,12 @@ function setupUsersAdmin(): void {
 
 /** New accounts and other people's passwords are proposals: the same dialog makes them with and without a network. */
 async function openSignIns(): Promise<void> {
+  const { route } = host.state;
   // It offers what the device has saved, and the accounts may still be on their way there.
   if (!accounts.data) await accounts.load();
   await globalThis.TarkelOfflineOperations?.whenReadSaved(ACCOUNTS);
+  // On a weak line that takes a while, and the dialog would come over another screen.
+  if (host.state.route !== route) return;
   const hasOpened = await loadSecurityOffline()
     .then((security) => security.open())
     .catch(() => false);
