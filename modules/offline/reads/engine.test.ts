@@ -86,7 +86,8 @@ describe("a read", () => {
     });
     const opened = vi.spyOn(indexedDB, "open");
     const reply = await reads.request(TASKS, {}, async () => Response.json(tasks()));
-    expect([await reply.json(), opened.mock.calls.length]).toEqual([tasks(), 0]);
+    expect(opened).not.toHaveBeenCalled();
+    expect(await reply.json()).toEqual(tasks());
     expect([await reads.whenReadSaved(TASKS), put.mock.calls.length]).toEqual([false, 1]);
   });
 
