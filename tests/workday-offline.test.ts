@@ -76,16 +76,12 @@ async function giveReason(page: Page, action: string): Promise<void> {
   await page.getByRole("dialog").getByRole("button", { name: action }).click();
 }
 
-async function removeRefused(page: Page, count = 1): Promise<void> {
+async function removeRefused(page: Page): Promise<void> {
   await chip(page).click();
   const queue = page.getByRole("dialog", { name: "Очередь на устройстве" });
   await expect(queue).toContainText("Ваш вариант сохранён; автоматическая перезапись остановлена.");
-  const remove = button(page, "Убрать отклонённое предложение");
-  for (let left = count; left; left--) {
-    await expect(remove).toHaveCount(left);
-    await remove.first().click();
-    await button(page, "Убрать").click();
-  }
+  await button(page, "Убрать отклонённое предложение").click();
+  await button(page, "Убрать").click();
   await expect(queue).toContainText("В очереди ничего нет");
   await page.keyboard.press("Escape");
 }
@@ -185,7 +181,7 @@ test("a correction that a colleague's has overtaken is refused, removed, and the
   await expect.poll(() => storedDay(app).closedWith).toBeTruthy();
 });
 
-test("a refused shift says so on its card, and holds back no plan; both removed, they meet their usual conflict", async ({
+test("a shift that a colleague changed meanwhile asks which version to keep, and holds back no plan", async ({
   app,
 }) => {
   app.expectError(/409/);
@@ -199,10 +195,10 @@ test("a refused shift says so on its card, and holds back no plan; both removed,
   await expect.poll(() => [storedTakings(app, VERA), storedDay(app).plan]).toEqual([[6000], 55_000]);
 
   await page.context().setOffline(false);
-  await expect(cardOf(page, VERA)).toContainText("Выход изменён другим пользователем");
+  await expect(cardOf(page, VERA)).toContainText("Выход изменил коллега");
   await page.reload();
   await expect(page.locator("#saveState")).toHaveText("⚠ НЕ сохранено в базу", SLOW);
-  await removeRefused(page, 2);
+  await removeRefused(page);
   await expect(planNote(page)).toContainText(/на сервере 55\s000/);
   await button(page, "Сравнить версии").click();
   await expect(page.getByRole("dialog")).toContainText(/На сервере\s*6\s000.*На устройстве\s*7\s000/s);
