@@ -101,13 +101,17 @@ test("the candidates that a duplicate brought count for the main card", async ()
   expect(brought.map(({ attribution }) => attribution.recruiterEmployeeId)).toEqual(["201", "201"]);
 });
 
-test("somebody who had left and was hired anew on a second card goes on working after the merge", async () => {
-  const { city, preview, merge } = start();
-  const [main] = city.employees;
-  Object.assign(main ?? {}, { status: "fired" });
-  expect((await merge(await preview())).status).toBe(200);
-  expect(main).toMatchObject({ id: "201", status: "active" });
-});
+test.each(["active", "intern"] as const)(
+  "somebody who had left and was hired anew on a second card goes on working after the merge: %s",
+  async (status) => {
+    const { city, preview, merge } = start();
+    const [main] = city.employees;
+    Object.assign(main ?? {}, { status: "fired" });
+    Object.assign(city.employees.find(({ id }) => id === "291") ?? {}, { status });
+    expect((await merge(await preview())).status).toBe(200);
+    expect(main).toMatchObject({ id: "201", status });
+  },
+);
 
 test("a shift that waited for the duplicate lands on the main card", async () => {
   const { api, city, preview, merge } = start();

@@ -81,8 +81,10 @@ export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void
       for (const belonging of BELONGINGS) belonging.move?.(handover);
       for (const field of FILLED)
         if (!main[field] && employee[field]) Object.assign(main, { [field]: employee[field] });
-      // Whoever was hired anew on a second card works here. An access that their first leave has closed stays closed.
-      if (employee.status === "active") main.status = "active";
+      // Whoever was hired anew on a second card works here, if only as an intern. An access that their first leave has
+      // closed stays closed.
+      if (employee.status === "active" || (employee.status === "intern" && main.status !== "active"))
+        main.status = employee.status;
       if (main.status !== "active") setAccess(keep, "closed");
     });
     employeeTrail.removed(call, drop, { action: "employee.merge", reason: `→ ${main.fullName} (${main.id})` });
