@@ -25,8 +25,10 @@ test("a message pops up on any screen and opens there, in the dock", async ({ ap
   await app.fastForward(10_000);
   const popup = manager.locator(".tq-chat-popup");
   await expect(popup).toContainText("Нужна вспышка");
-  const count = await unread(manager, "#teamChatDockLauncher").textContent();
-  await expect(unread(manager, "#sidebar")).toHaveText(count ?? "");
+  // Both are counted anew with the message, one after the other.
+  const counts = () =>
+    Promise.all(["#teamChatDockLauncher", "#sidebar"].map((place) => unread(manager, place).textContent()));
+  await expect.poll(async () => new Set(await counts()).size).toBe(1);
 
   await popup.getByRole("button", { name: /Открыть чат/ }).click();
   const dock = manager.getByRole("dialog", { name: "Мини-чат" });

@@ -270,6 +270,8 @@ test("a lead becomes a photographer whose first day is the same money on every s
     const page = await app.open("regional2", { route: "today" });
     await page.locator("#citySwitcherButton").click();
     await page.locator(".menu").getByText("Аксай").filter({ visible: true }).click();
+    // The city before had no plan either.
+    await expect(page.locator("#citySwitcherButton")).toContainText("Аксай");
     await expect(page.locator("#planInput")).toHaveValue("");
     await page.locator("#planInput").fill(String(TENGE.plan));
     await page.locator("#addRowButton").click();
