@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { openWorkday } from "./workday.fixture";
 
 const ANNA = "Анна Ветрова";
+const GLEB = "Глеб Орлов";
 
 test("a save without id updates the row of its client key and keeps what it leaves out", async () => {
   const { save, read } = openWorkday({ date: "2026-07-17" });
@@ -61,7 +62,7 @@ test.each([
 
 test("a cancelled shift takes its checks out of the money, stays in the archive and cancels again quietly", async () => {
   const { post, save, read, checks, shiftOf } = openWorkday();
-  const { id, revenue, check_total } = await shiftOf("Глеб Орлов");
+  const { id, revenue, check_total } = await shiftOf(GLEB);
   const [before, checksBefore] = [await read(), await checks()];
 
   const cancel = () => post(`/api/work-day/shift/${id}/cancel`, { reason: "не тот город" });
@@ -74,6 +75,16 @@ test("a cancelled shift takes its checks out of the money, stays in the archive 
   });
   expect((await checks()).total).toBe(checksBefore.total - check_total);
   expect(await save({ id })).toMatchObject({ status: 404, body: { error: "Выход не найден" } });
+});
+
+test("a check that arrives while the reason is being written is not voided with the shift", async () => {
+  const { server, post, shiftOf } = openWorkday();
+  const { id, revenue: expected_revenue } = await shiftOf(GLEB);
+  server.switches.deliverCheck({ employee: GLEB, amount: 600 });
+  const cancel = async (seen: number) =>
+    (await post(`/api/work-day/shift/${id}/cancel`, { reason: "не вышел", expected_revenue: seen })).status;
+  expect([await cancel(expected_revenue), (await shiftOf(GLEB)).revenue]).toEqual([409, expected_revenue + 600]);
+  expect(await cancel(expected_revenue + 600)).toBe(200);
 });
 
 test("goods hold a shift; an approver may still cancel it as a test while it has no money", async () => {

@@ -139,6 +139,13 @@ function dayOfShift({ world, input }: Call): Day {
   return dayById(world, input.id, SHIFT_NOT_FOUND);
 }
 
+/** A check may arrive while the reason is still being written, and would be voided with the shift unseen. */
+function demandSeenTakings(day: Day, { fields: { revenue } }: Shift, { expected_revenue: seen }: Body): void {
+  if (seen === undefined || seen === revenue) return;
+  const message = `Сбор выхода тем временем изменился: сейчас ${money(day, revenue)}. Проверь выход и удали снова`;
+  throw new Refusal(409, message, { code: "WORK_SHIFT_TAKINGS_CHANGED" });
+}
+
 /** `demandRemovable` refuses what this way of cancelling may not remove. */
 function cancel(call: Call, day: Day, demandRemovable: (day: Day, shift: Shift, body: Body) => void) {
   const { input } = call;
@@ -147,6 +154,7 @@ function cancel(call: Call, day: Day, demandRemovable: (day: Day, shift: Shift, 
     demandOpen(day);
     const reason = readReason(input.reason);
     demandRemovable(day, shift, input);
+    demandSeenTakings(day, shift, input);
     cancelShift(call, day, shift, reason);
   }
   return { ok: true, revision: day.revision } as const;

@@ -70,7 +70,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   async function remove(key: string, button: HTMLElement): Promise<void> {
     const listed = shifts.find(key);
     if (!listed) return;
-    const { id } = listed.shift;
+    const { id, revenue } = listed.shift;
     if (id) {
       const decision = await host.danger({
         title: "Удалить выход?",
@@ -79,7 +79,8 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       });
       if (!decision) return;
       const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
-      if (!report(host, await write({ path, body: decision, control: button }), "Выход удалён")) return;
+      const body = { ...decision, expected_revenue: revenue };
+      if (!report(host, await write({ path, body, control: button }), "Выход удалён")) return;
     }
     shifts.remove(key);
     region.repaint();

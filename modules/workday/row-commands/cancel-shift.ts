@@ -73,6 +73,8 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
 
   /** Nothing when the operator stepped back or the row is no longer the one they meant. */
   async function askAndCancel(question: DangerOptions, asTest: boolean) {
+    // A check that arrives meanwhile must not be voided unseen. What the operator has typed may arrive, too, and is no news.
+    const seen = { expected_revenue: row._dirtyMoney?.revenue ? undefined : row._serverRevenue };
     const decision = await bridge.askDangerAction(question);
     if (!decision) return undefined;
     return queue.withSavesHeld(row, async () => {
@@ -82,7 +84,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
       const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
       const { response, data } = asTest
         ? await postTimed(context, `${shift}/cancel-test`, purge)
-        : await postTimed(context, `${shift}/cancel`, decision);
+        : await postTimed(context, `${shift}/cancel`, { ...decision, ...seen });
       return isCurrent() ? { isCancelled: response.ok && data.ok !== false, asTest, data } : undefined;
     });
   }

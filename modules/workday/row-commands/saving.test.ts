@@ -299,3 +299,31 @@ describe("without an answer", () => {
     expect(page.line.writes()).toMatchObject([{ employee_name: VERA }, { employee_name: VERA }]);
   });
 });
+
+describe("a deletion", () => {
+  test("leaves the shift alone when a check arrives before the reason is given", async () => {
+    const { open, clock, server, shiftsOf } = startEvening();
+    const page = await open();
+    page.askDangerAction.mockImplementationOnce(async () => {
+      server.switches.deliverCheck({ employee: VERA, amount: 600 });
+      return REASON;
+    });
+    const remove = () => clock.until(page.screen.deleteRow(page.row(VERA).id));
+    expect([await remove(), await shiftsOf(VERA)]).toMatchObject([false, [{ revenue: 600 }]]);
+    expect(page.seen.toasts).toEqual([expect.stringContaining("сейчас 600")]);
+    await page.merge();
+    expect([await remove(), await shiftsOf(VERA)]).toEqual([true, []]);
+  });
+
+  test("goes through with takings of one's own that arrive meanwhile", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    await page.type(VERA, "revenue", "900");
+    page.askDangerAction.mockImplementationOnce(async () => {
+      await clock.sleep(5000);
+      return REASON;
+    });
+    expect([await clock.until(page.screen.deleteRow(page.row(VERA).id)), await shiftsOf(VERA)]).toEqual([true, []]);
+    expect(page.line.writes()).toMatchObject([{ revenue: 900 }, REASON]);
+  });
+});
