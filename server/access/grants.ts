@@ -65,6 +65,10 @@ export function settleGrants(world: World, account: Account, before: readonly st
   grants.all = grants.all.filter((grant) => grant.account !== account || isUntouched(grant.city));
 }
 
+export function lentCitiesOf(world: World, account: Account): string[] {
+  return grantsOf(world).all.flatMap((grant) => (grant.account === account ? grant.city.code : []));
+}
+
 /** A person's cities that end some day. */
 export function temporaryCitiesOf(world: World, account: Account): string[] {
   const own = grantsOf(world).all.filter(

@@ -22,7 +22,7 @@ import {
   sharedCities,
 } from "./accounts";
 import { delegationRoutes } from "./delegations";
-import { expiringGrants, settleGrants, temporaryCitiesOf } from "./grants";
+import { expiringGrants, lentCitiesOf, settleGrants, temporaryCitiesOf } from "./grants";
 import { maySetSignIn, signInOffer, signInRoutes, signInsOffered } from "./sign-ins";
 
 /** The caller's own changes count too: a form filled before they got a city would take that city from the person. */
@@ -79,7 +79,8 @@ export function saveAccess(call: Call, target: Account): void {
   if (cities.every(({ isArchived }) => isArchived) && !grant.rights.can_view_all)
     throw new Refusal(400, "Оставь хотя бы один город");
 
-  accessTrail.changed(call, target, { action: "access_grant.update" }, () => {
+  const detail = { lentCities: lentCitiesOf(world, target) };
+  accessTrail.changed(call, target, { action: "access_grant.update", detail }, () => {
     const before = target.cities;
     target.cities = grant.rights.can_view_all ? [] : cities.map(({ code }) => code);
     settleGrants(world, target, before);
@@ -99,7 +100,8 @@ export function saveAccess(call: Call, target: Account): void {
 function revokeCity(call: Call, target: Account): void {
   const city = ownCity(call, call.input.city);
   if (target.rights.can_view_all) throw new Refusal(422, "Этот человек видит все города: измени его роль");
-  accessTrail.changed(call, target, { action: "access_grant.revoke_city" }, () => {
+  const detail = { lentCities: lentCitiesOf(call.world, target) };
+  accessTrail.changed(call, target, { action: "access_grant.revoke_city", detail }, () => {
     const before = target.cities;
     target.cities = before.filter((code) => code !== city.code);
     settleGrants(call.world, target, before);

@@ -61,7 +61,7 @@ function correctionIn(input: Body): Body {
 }
 
 /** An approval was given for a sum on a date. A rejection is answered by any correction. */
-function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
+export function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
   const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
   const texts = ["comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
   const waitsAgain = differs("amount") || differs("date") || (record.approval === "rejected" && texts.some(differs));

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply } from "../../contracts/history";
+import { grantsOf } from "../access/grants";
 import { planAt } from "../day-plan/plan.fixture";
 import type { ApiClient } from "../in-process";
 import { TEST_DATE } from "../in-process";
@@ -130,6 +131,31 @@ test("an account gets its cities back, from somebody who may give them", async (
   expect((await server.api("director").get<AuditFeedReply>("/api/audit")).body.events).toEqual([]);
   await undo(event.id);
   expect(account.cities).toEqual(["severogorsk", "primorsk", "zarechye"]);
+});
+
+test("a city that somebody had only for a while does not come back for good", async () => {
+  const { owner, newest, undo, server } = await openLog();
+  const { accountId, cities, accessRevision: expectedRevision } = server.account("manager2");
+  const lent = grantsOf(server.world).all.find(({ account }) => account.accountId === accountId)?.city.code;
+  const asked = { action: "revoke_city", city: lent, expectedActorId: 1, expectedRevision };
+  const answer = await owner.post("/api/admin/account-access", { ...asked, targetRef: `a:${accountId}` });
+  const left = cities.filter((code) => code !== lent);
+  expect([answer.status, server.account("manager2").cities]).toEqual([200, left]);
+  const event = await newest();
+  expect([event.undo.available, (await undo(event.id)).status]).toEqual([false, 422]);
+  expect(server.account("manager2").cities).toEqual(left);
+});
+
+test("an expense that was approved since waits again when its sum is brought back", async () => {
+  const log = await openLog();
+  const expense = { city, kind: "expense", date: TEST_DATE, amount: 3000, category: "Прочее", comment: "бумага" };
+  const { id } = (await log.api.post<{ item: { id: string } }>("/api/expenses", expense)).body.item;
+  await log.api.send("PATCH", `/api/expenses/${id}`, { amount: 300, reason: "лишний ноль" });
+  const { id: correction } = await log.newest();
+  await log.owner.post(`/api/expenses/${id}/approval`, { approval: "approved" });
+  expect((await log.undo(correction)).status).toBe(200);
+  const found = (await bookOf(log)).find((each) => each.id === id);
+  expect(found).toMatchObject({ amount: 3000, approval: "pending" });
 });
 
 test.each(["manager", "regional", "observer"])("%s may undo nothing", async (login) => {

@@ -1,4 +1,5 @@
 // The records whose changes can be taken back, each by its own write.
+import { parseTimestamp } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
@@ -6,6 +7,7 @@ import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
 import { changeExpense, expenseTrail, restoreExpense } from "../expenses/trail";
+import { approvalAfter } from "../expenses/writes";
 import type { AuditEvent } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { type Body, Refusal } from "../ground/http";
@@ -15,6 +17,7 @@ import { demandOpen as demandInventoryOpen } from "../inventory/access";
 import { changeItem, saveSerial } from "../inventory/item-writes";
 import { itemTrail } from "../inventory/items";
 import { stockOf, unitsOf } from "../inventory/records";
+import { restateCount } from "../inventory/revision-writes";
 import { saveUnit, unitTrail } from "../inventory/units";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { decadeTrail, setDecadeTarget, setTarget, targetTrail } from "../summary/targets";
@@ -106,9 +109,16 @@ function expense({ city, event }: Logged): Undoable | undefined {
     restore(call, fields, reason) {
       if (isDeletion) return restoreExpense(call, found, reason);
       const next: Partial<Expense> = bodyOf(fields);
+      // An approval that has come since was given for the sum and the date that go now.
+      const { approval = approvalAfter(record, { ...record, ...next }) } = next;
       const isDecided = next.approval && next.approval !== "pending";
       const decided = { by: call.account.fullName, at: call.world.now() };
-      changeExpense(call, found, { action: event.action, reason }, { ...next, ...(isDecided && { decided }) });
+      changeExpense(
+        call,
+        found,
+        { action: event.action, reason },
+        { ...next, approval, ...(isDecided && { decided }) },
+      );
     },
   };
 }
@@ -121,9 +131,10 @@ function stock({ city, event }: Logged): Undoable | undefined {
     fields: itemTrail.fieldsOf(found),
     demand: () => demandInventoryOpen(city),
     restore(call, fields, reason) {
-      const write = within(call, { ...bodyOf(fields), id: record.id, reason });
+      const [write, { qty }] = [within(call, { ...bodyOf(fields), id: record.id, reason }), record];
       if (event.action === "inventory.serial") saveSerial(write, found);
       else changeItem(write, found);
+      restateCount(found, record.qty - qty, parseTimestamp(event.ts)?.getTime() ?? 0);
     },
   };
 }
@@ -198,7 +209,14 @@ export function presentRecord(world: World, event: AuditEvent): Undoable | undef
   return city && IN_CITY[event.entity]?.({ event, city, world });
 }
 
+/** The undo would give it for good, and nothing would ever end that. */
+function tookLentCity({ before, after, detail }: AuditEvent): boolean {
+  const [had, has] = [before, after].map((side) => [side?.cities ?? []].flat());
+  return [detail.lentCities ?? []].flat().some((code) => had?.includes(code) && !has?.includes(code));
+}
+
 /** Nothing for changes that only move forward, such as an issue or a closed day. */
 export function undoableOf(world: World, event: AuditEvent): Undoable | undefined {
-  return event.before && UNDOABLE.has(event.action) ? presentRecord(world, event) : undefined;
+  const mayReturn = event.before && UNDOABLE.has(event.action) && !tookLentCity(event);
+  return mayReturn ? presentRecord(world, event) : undefined;
 }

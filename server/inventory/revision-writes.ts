@@ -20,6 +20,7 @@ import {
   cityStamp,
   currentMonth,
   type InCity,
+  type Item,
   inventoryOf,
   type Line,
   openRevision,
@@ -183,6 +184,12 @@ function demandComplete({ city, record }: InCity<Revision>): void {
     (line) => (line.actual ?? 0) < line.expected && !line.comment.trim() && !photoCountOf(city, record, line),
   );
   if (unexplained) throw new Refusal(422, `При недостаче укажи причину или прикрепи фото: ${unexplained.name}`);
+}
+
+/** An undo moves no unit: whoever has counted since the mistake has met what the books then lacked. */
+export function restateCount({ city, record }: InCity<Item>, by: number, mistakenAt: number): void {
+  const line = openRevision(city)?.lines.find(({ itemId }) => itemId === record.id);
+  if (line?.checkedAt && line.checkedAt >= cityStamp(city, mistakenAt)) line.bookedAtMark += by;
 }
 
 /** The counted quantity, and what has come or gone since it was counted. Rows that have left the city stay as they are. */

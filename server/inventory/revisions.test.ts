@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { IntegrityCenterReply } from "../../contracts/history";
+import type { AuditFeedReply, IntegrityCenterReply } from "../../contracts/history";
 import type {
   InventoryRevision,
   InventoryRevisionLine,
@@ -122,6 +122,25 @@ test("what is bought between the count and its late arrival is not lost by the f
   );
   await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)));
   expect((await item((each) => each.name === name)).qty).toBe(qty - 2 + 3);
+});
+
+test("a mistake in the books that is undone after the count does not come on top of it", async () => {
+  const opened = openStock();
+  const { server, api, item } = opened;
+  const name = "Повербанк 20 000 мАч";
+  const { id, qty } = await item((each) => each.name === name);
+  await api.post("/api/inventory", { city: HOME, id, qty: qty - 2, reason: "описка" });
+  const audit = await begin(opened);
+  await api.post(
+    "/api/inventory/audit/check",
+    markOf(audit, lineNamed(audit, name), { verdict: "diff", qty_actual: qty }),
+  );
+  const owner = server.api("owner");
+  const { events } = (await owner.get<AuditFeedReply>("/api/audit")).body;
+  const mistake = events.find(({ action }) => action === "inventory.upsert");
+  expect((await owner.post("/api/audit/undo", { auditId: mistake?.id, reason: "" })).status).toBe(200);
+  expect((await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)))).status).toBe(200);
+  expect((await item((each) => each.name === name)).qty).toBe(qty);
 });
 
 test("what went to another city before it was counted is no loss, and what is short besides is", async () => {
