@@ -3,6 +3,7 @@ import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { EmployeeMonthAnalytics } from "../../contracts/rating";
 import { awardsOf } from "../pay/awards";
 import { MONTH, openCity } from "../summary/summary.fixture";
+import { dayOf } from "../workday/days";
 import { bonusesOf } from "./records";
 
 function openBonuses() {
@@ -51,6 +52,20 @@ test.each(["03", "31"])("an award dated the %s counts in its month, on a day wor
   const before = await owed();
   awardsOf(city).push({ employeeId: id, name: "", date: `${MONTH}-${day}`, amount: 700, source: "test" });
   expect(await owed()).toEqual(before.map((sum) => sum + 700));
+});
+
+test("takings that were corrected after the closing leave no offer behind", async () => {
+  const { owner, city, post } = openBonuses();
+  await owner.post("/api/ops-settings", { sborBonusRub: 1_000_000, sborBonusAmount: 900 });
+  const date = `${MONTH}-15`;
+  const [shift] = dayOf(city, date).shifts;
+  async function offeredAfter(revenue: number): Promise<number[]> {
+    await post("/api/work-day/reopen", { date, reason: "проверка" });
+    await post("/api/work-day/shift", { date, id: shift?.id, revenue, reason: "опечатка" });
+    expect((await post("/api/work-day/commit", { date, status: "closed" })).status).toBe(200);
+    return bonusesOf(city).flatMap(({ offeredFor, amount }) => (offeredFor ? amount : []));
+  }
+  expect([await offeredAfter(1_500_000), await offeredAfter(15_000)]).toEqual([[900], []]);
 });
 
 test("of two offers for one occasion, as two merged cards bring them, one can be approved", async () => {

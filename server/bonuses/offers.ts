@@ -2,7 +2,7 @@
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
 import { notify } from "../ground/notifications";
-import { newId } from "../ground/records";
+import { newId, removeWhere } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
@@ -72,10 +72,20 @@ export function offerBonuses(author: Author, day: Day): void {
     const key = `${occasion}:${employeeId}`;
     if (everywhere.some(({ offeredFor }) => offeredFor === key)) continue;
     const proposedBy = { id: 0, fullName: "Правило сети" };
-    const record = { id: newId(city.world), employeeId, amount, reason, proposedBy, offeredFor: key };
+    const origin = { proposedBy, offeredFor: key, offeredBy: day.id };
+    const record = { id: newId(city.world), employeeId, amount, reason, ...origin };
     bonusesOf(city).push(record);
     everywhere.push(record);
     bonusTrail.created(author, { city, record }, { action: "bonus.offer" });
     notify(author, bonusNotice({ city, record }, "bonus_proposed", decidesProposals));
+  }
+}
+
+/** For a day that is opened again: after the correction its people may have earned nothing. Its next closing offers anew. */
+export function withdrawOffers(author: Author, day: Day): void {
+  for (const city of day.city.world.cities) {
+    const undecided = bonusesOf(city).filter(({ offeredBy, decision }) => offeredBy === day.id && !decision);
+    removeWhere(bonusesOf(city), (record) => undecided.includes(record));
+    for (const record of undecided) bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
   }
 }

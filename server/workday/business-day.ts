@@ -6,7 +6,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { presentRecipientOn } from "../arena/records";
-import { offerBonuses } from "../bonuses/offers";
+import { offerBonuses, withdrawOffers } from "../bonuses/offers";
 import { presentHolders } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
@@ -150,6 +150,7 @@ function reopen(author: Author, day: Day, reason: string): void {
   businessDayTrail.changed(author, { day }, note, () => {
     day.closedWith = undefined;
   });
+  withdrawOffers(author, day);
   recordEvent(author, day, { kind: "day_reopened" });
   announceReopening(author, day, reason);
 }

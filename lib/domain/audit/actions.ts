@@ -147,6 +147,7 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "goal.set": "изменил цель сотрудника",
   "goal_award.apply": "начислил премии за цели",
   "bonus.offer": "предложил бонус",
+  "bonus.withdraw": "отозвал предложенный бонус",
   "bonus.propose": "предложил бонус",
   "bonus.decide": "решил по бонусу",
   "inventory.upsert": "изменил позицию инвентаря",
