@@ -113,6 +113,14 @@ test.each(["active", "intern"] as const)(
   },
 );
 
+test("an intern's sign-in outlives the merge", async () => {
+  const { server, city, preview, merge } = start();
+  Object.assign(city.employees[0] ?? {}, { status: "intern" });
+  Object.assign(city.employees.find(({ id }) => id === "291") ?? {}, { status: "candidate" });
+  const account = Object.assign(server.account("photographer"), { employeeId: "201", cities: [city.code] });
+  expect([(await merge(await preview())).status, account.isClosed ?? false]).toEqual([200, false]);
+});
+
 test("a shift that waited for the duplicate lands on the main card", async () => {
   const { api, city, preview, merge } = start();
   await merge(await preview());

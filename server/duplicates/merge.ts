@@ -85,7 +85,7 @@ export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void
       // closed stays closed.
       if (employee.status === "active" || (employee.status === "intern" && main.status !== "active"))
         main.status = employee.status;
-      if (main.status !== "active") setAccess(keep, "closed");
+      if (main.status !== "active" && main.status !== "intern") setAccess(keep, "closed");
     });
     employeeTrail.removed(call, drop, { action: "employee.merge", reason: `→ ${main.fullName} (${main.id})` });
     removeWhere(city.employees, (card) => card === employee);
