@@ -124,7 +124,9 @@ export const leadRoutes = [
     who: isManagement,
     find: namedCity,
     apply(call, { city }) {
-      const leads = [...leadsOf(city)];
+      const { ids } = call.input;
+      // Whoever has applied since the list was read was never seen. Without the ids it is all of them.
+      const leads = leadsOf(city).filter(({ id }) => !Array.isArray(ids) || ids.includes(id));
       for (const record of leads) remove(call, { city, record });
       return { ok: true, deleted: leads.length };
     },

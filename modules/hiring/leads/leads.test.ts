@@ -75,6 +75,16 @@ test("leads that came after a clearing whose reply was lost are cleared, too", a
   expect([toasts.at(-1), await storedLeads(server)]).toEqual(["Очищено лидов: 1", []]);
 });
 
+test("a lead that comes while the clearing is being confirmed stays", async () => {
+  const { server, toasts } = await mountScreen("leads", "owner");
+  click("#clearLeadsButton");
+  const lead = { city: "severogorsk", name: "Новый", phone: "+79005550999", sourceCode: "avito" };
+  expect((await server.api("owner").post("/api/leads", lead)).status).toBe(200);
+  await agreeTo("Удалить ВСЕ лиды");
+  await expect.poll(() => toasts.join()).toContain("Очищено лидов");
+  expect(await storedLeads(server)).toMatchObject([{ name: "Новый" }]);
+});
+
 test("a saved rule marks the leads that have waited longer, and the funnel follows its period", async () => {
   const { server, toasts } = await mountScreen("leads", "manager");
   const leads = await storedLeads(server);

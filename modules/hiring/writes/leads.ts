@@ -1,6 +1,5 @@
 import type { LeadRecord, LeadStatus } from "../../../contracts/hiring";
 import { withQuery } from "../../../lib/net/api";
-import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { parseLead } from "../reads/records";
 import {
@@ -73,11 +72,10 @@ export function createLeadWrites({ changed, send, direct, command, create, corre
     return direct({ path: pathOf("lead", lead), method: "DELETE" }, lead, "lead-deleted", ["leads"]);
   }
 
-  /** All of the city's. An accepted reply has `deleted`. */
+  /** Those that the person was asked about. An accepted reply has `deleted`. */
   async function clearLeads(city: string, shown: readonly LeadRecord[]): Promise<Outcome> {
-    // After a lost answer, leads that have come since must not pass for the ones that it was about.
-    const about = fingerprintOf(shown.map(({ id }) => id));
-    const outcome = await send({ path: withQuery("/api/leads/clear", { city }), method: "DELETE", about });
+    const body = { ids: shown.map(({ id }) => id) };
+    const outcome = await send({ path: withQuery("/api/leads/clear", { city }), method: "DELETE", body });
     if (outcome.kind === "accepted")
       await changed({ city, action: "leads-cleared", resources: ["leads", "candidates"] });
     return outcome;
