@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { globals } from "../../lib/globals";
 import { find } from "../../page/page.fixture";
 import { tokensOf } from "../../server/tokens/routes";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -32,6 +33,24 @@ test("a city is lent once although the first reply was lost, and is taken back",
   await page.getByRole("dialog").getByRole("button").last().click();
   await expect.poll(lent).not.toContain("Ольга Громова");
   expect(server.account("manager").cities).toEqual(["severogorsk"]);
+});
+
+test("a city that was lent once more is taken back once more, also after a press that got no answer", async () => {
+  const { server, toasts } = await mountScreen("settings", "owner");
+  const { accountId, cities } = server.account("manager2");
+  const grant = { targetRef: `a:${accountId}`, city: "primorsk", expiresOn: "2026-07-20" };
+  await tab("Команда и доступы");
+  server.switches.dropReply({ path: /^\/api\/access-delegations\/.*revoke$/, times: 1 });
+  for (const turn of [1, 2]) {
+    await expect.poll(lent).toContain("Приморск");
+    find("[data-delegation-revoke]").click();
+    await page.getByRole("dialog").getByRole("button").last().click();
+    await expect.poll(() => toasts).toHaveLength(turn);
+    expect(server.account("manager2").cities).toEqual(cities.filter((code) => code !== "primorsk"));
+    if (turn === 2) return;
+    expect((await server.api("owner").post("/api/access-delegations", grant)).status).toBe(200);
+    await globals.loadAccessDelegations();
+  }
 });
 
 test("a key's secret is shown until it is put away, and never again", async () => {

@@ -73,7 +73,8 @@ export default defineEntry({
       failure: "Не удалось загрузить города на время",
     });
     const give = createCommand(host, { failure: "Не удалось дать город" });
-    const revoke = createCommand(host, { failure: "Не удалось забрать город" });
+    // With a key kept from a lost answer, taking the city back once more after it was given again would pass for a repeat.
+    const revoke = createCommand(host, { failure: "Не удалось забрать город", keyField: false });
 
     function render(data: Delegations | undefined): void {
       const mayGive = Boolean(data?.people.length);
