@@ -21,6 +21,12 @@ const DEVICES = [
   },
 ];
 
+/** Its data, not its loading state, are what has to fit. */
+async function loaded(page: Page): Promise<void> {
+  await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);
+  await expect(page.locator(".view-bar-status:visible", { hasText: /^\s*(Загру|Обновляю)/ })).toHaveCount(0);
+}
+
 async function expectSound(page: Page, what: string): Promise<void> {
   await expect.soft.poll(() => layoutFaults(page), what).toEqual([]);
 }
@@ -40,6 +46,7 @@ for (const { name, phone, size, prefs } of DEVICES) {
       await expect(page.locator("[data-route-page]:visible")).toHaveId(`${entry.page}Page`);
       if (route === "today") await expect(page.locator("#betaList .beta-row").first()).toBeVisible();
       if (route === "home") await expect(page.locator(".weather-verdict")).toBeVisible();
+      await loaded(page);
       await expectSound(page, route);
     }
 
