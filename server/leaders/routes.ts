@@ -61,10 +61,11 @@ function markPaid(call: Call, { city }: { city: City }) {
   const expectedMinor = readWhole(input.expectedAmountMinor, "Сумма", 1, Number.MAX_SAFE_INTEGER);
   const day = leaderDay(city, readDate(input.date));
   const { date, salary, outstanding, recipient } = day;
+  const paidMinor = (day.mark?.amount ?? 0) * 100;
+  const { expectedLeader, expectedPaidMinor = paidMinor } = input;
   const obstacle = obstacleTo(day);
   if (obstacle || !recipient) throw refusal(obstacle ?? "captain_missing");
-  if (expectedMinor !== outstanding * 100) throw refusal("salary_changed");
-  const { expectedLeader } = input;
+  if (expectedMinor !== outstanding * 100 || expectedPaidMinor !== paidMinor) throw refusal("salary_changed");
   if (expectedLeader !== undefined && expectedLeader !== recipient.fullName.trim()) throw refusal("captain_changed");
   markTrail.changed(call, day, { action: "city_leader_salary.mark" }, () =>
     salaryMarksOf(city).set(date, { amount: salary, recipient }),

@@ -80,7 +80,7 @@ export function createLeaderCommands(director: Director) {
   async function markDirbLeaderSalary(button: HTMLElement): Promise<unknown> {
     const [summary, sameVisit] = [director.summary(), host.capture()];
     if (isReadOnly() || !summary?.capabilities.canMarkLeaderSalary) return;
-    const { city = "", date, amountMinor, leaderName } = button.dataset;
+    const { city = "", date, amountMinor, paidMinor, leaderName } = button.dataset;
     const expectedAmountMinor = Number(amountMinor);
     if (!city || !isIsoDate(date) || !Number.isSafeInteger(expectedAmountMinor) || expectedAmountMinor <= 0)
       return host.toast("Не удалось определить выплату руководителя", "error");
@@ -98,7 +98,9 @@ export function createLeaderCommands(director: Director) {
       ?.leaderName.trim();
     if (recipientNow !== leaderName) return host.toast(dirbLeaderSalaryMessage(""), "error");
 
-    const body = { city, date, paid: true, expectedAmountMinor, expectedLeader: leaderName };
+    // With what the day had been paid: an equal rest after a correction is another payout, and no repeat of a lost one.
+    const expected = { expectedAmountMinor, expectedPaidMinor: Number(paidMinor), expectedLeader: leaderName };
+    const body = { city, date, paid: true, ...expected };
     return send(payment, city, { path: "/api/director/city-leader-salary/mark", body }, async (outcome) => {
       const isCurrent = sameVisit() && !isReadOnly();
       if (outcome.kind === "conflict" && isCurrent) return reads.loadDir(true);

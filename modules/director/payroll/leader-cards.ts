@@ -7,6 +7,7 @@ import { monthLabelRu } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
 import { globals } from "../../../lib/globals";
+import { asNumber } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { personHtml } from "../../../lib/screen/look/person";
@@ -75,7 +76,7 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   const next =
     canMark && payable && recipient
       ? html`<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-city="${row.city}" data-date="${payable.date}"
-          data-amount-minor="${outstandingMinor(payable)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
+          data-amount-minor="${outstandingMinor(payable)}" data-paid-minor="${asNumber(payable.paidAmountMinor)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
       : blocked?.blockedReason &&
         noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");
   return html`<div class="dirb-leader-payment">

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
+import { cityByCode } from "../../../server/ground/rights";
+import { cityDuelPostingsOf } from "../../../server/pay/postings";
 import { agree, element, openView, press, textOf } from "../view.fixture";
 
 const MARK = { method: "POST", path: "/api/director/city-leader-salary/mark" };
@@ -51,6 +53,30 @@ test("an amount that changed meanwhile is refused and read again; a lost reply d
     await expect.poll(() => server.switches.requests(MARK)).toHaveLength(sent);
   }
   await expect.poll(lastToast).toBe("Выплата уже была записана");
+});
+
+test("an equal rest after a correction is another payment, also when the first one's reply was lost", async () => {
+  const { server, lastToast, reload } = await openView("payroll", "director");
+  function offer() {
+    const { date = "", amountMinor } = element(payButton("aksai"))?.dataset ?? {};
+    return { date, amount: Number(amountMinor) / 100 };
+  }
+  await expect.poll(() => offer().date).not.toBe("");
+  const first = offer();
+  async function pay(): Promise<void> {
+    await press(payButton("aksai"));
+    await agree();
+  }
+  server.switches.dropReply({ ...MARK, times: 1 });
+  await pay();
+  await expect.poll(lastToast).toBeDefined();
+  cityDuelPostingsOf(cityByCode(server.world, "aksai")).push({ accountId: 0, ...first });
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  expect(offer()).toEqual(first);
+  await pay();
+  await expect.poll(lastToast).toBe("Выплата руководителю записана");
+  await expect.poll(() => offer().date).not.toBe(first.date);
 });
 
 test.each([
