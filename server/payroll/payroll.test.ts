@@ -5,8 +5,10 @@ import { expect, test } from "vitest";
 import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
+import { awardsOf } from "../pay/awards";
 import { duelPostingsOf } from "../pay/postings";
 import { openCity } from "../summary/summary.fixture";
+import { owesSalaries } from "./report";
 
 const JUNE = "2026-06";
 
@@ -249,4 +251,11 @@ test("an advance for a decade to somebody who has earned nothing is on the month
   await post("/api/payroll/payout", { employee_id: idle?.id, ...payrollRange("2026-07", "2"), amount: 1500 });
   const { rows } = await payroll("2026-07");
   expect(sumOf(rows, ({ paid, paidOverlapping }) => paid + paidOverlapping)).toBe((await history("2026-07")).total);
+});
+
+test("a bonus that was approved after a city's last day of work is owed, too", () => {
+  const { city } = openPayroll("lesogorsk");
+  const before = owesSalaries(city);
+  awardsOf(city).push({ employeeId: "", name: "Анна Ветрова", date: "2026-08-02", amount: 1500, source: "bonus:1" });
+  expect([before, owesSalaries(city)]).toEqual([false, true]);
 });

@@ -4,6 +4,7 @@ import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { paidStatusOf } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
+import { awardsOf } from "../pay/awards";
 import type { PersonDay } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
@@ -69,7 +70,8 @@ export function payrollOf(city: City, period: Period): PayrollReport {
 
 /** Whether somebody has not been paid in full for some month. A row without a name can be paid to nobody. */
 export function owesSalaries(city: City): boolean {
-  const dates = knownDates(city, { from: "", to: businessDate(city) });
+  // A bonus may be approved in a month in which nobody went out any more.
+  const dates = [...knownDates(city, { from: "", to: businessDate(city) }), ...awardsOf(city).map(({ date }) => date)];
   const months = [...new Set(dates.map((date) => date.slice(0, 7)))].reverse();
   return months.some((month) =>
     payrollOf(city, payrollRange(month, "month")).rows.some(
