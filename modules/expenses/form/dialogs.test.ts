@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { onExpenseNotice } from "../../../lib/net/expense-notice";
+import { keptReceipts } from "../../../lib/screen/files/kept-receipts";
 import { expenseRecord } from "../../../server/expenses/records";
 import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -208,18 +209,24 @@ test.each([
   ]);
 });
 
-test("an expense that fails after its form was closed is named, and stands in the next form with its receipt", async () => {
-  const { added, toasts, switches } = await mountDialogs();
+/** Its form is closed while it is being saved, and then no answer comes. It has got in. */
+async function loseClosed(switches: InProcessServer["switches"], amount: string): Promise<void> {
   await globals.openExpenseDialog();
-  type({ amount: "3 400" });
+  type({ amount });
   drop(pdfs(1));
   const lost = switches.dropReply({ ...CREATE, times: 1 });
-  const answered = switches.holdReply({ ...CREATE, times: 1 });
+  const held = switches.holdReply({ ...CREATE, times: 1 });
   press();
-  await answered.hit;
+  await held.hit;
   find("#cancelExpenseButton").click();
-  answered.off();
+  held.off();
   await lost.hit;
+  await answered();
+}
+
+test("an expense that fails after its form was closed is named, and stands in the next form with its receipt", async () => {
+  const { added, toasts, switches } = await mountDialogs();
+  await loseClosed(switches, "3 400");
   await expect.poll(() => toasts.join()).toMatch(/Расход на 3\s400\s₽ не сохранён/);
   await globals.openExpenseDialog();
   expect([field("amount").value, stagedCount()]).toEqual(["3400", 1]);
@@ -255,17 +262,7 @@ test.each([[[]], [["ещё.pdf"]]])(
   "the next expense, typed over one that had got in, leaves it its receipt and keeps its own: %j",
   async (later) => {
     const { added, switches } = await mountDialogs();
-    await globals.openExpenseDialog();
-    type({ amount: "700" });
-    drop(pdfs(1));
-    const lost = switches.dropReply({ ...CREATE, times: 1 });
-    const answered = switches.holdReply({ ...CREATE, times: 1 });
-    press();
-    await answered.hit;
-    find("#cancelExpenseButton").click();
-    answered.off();
-    await lost.hit;
-    await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+    await loseClosed(switches, "700");
     await globals.openExpenseDialog();
     type({ amount: "900" });
     drop([pdf("новый.pdf")]);
@@ -275,7 +272,7 @@ test.each([[[]], [["ещё.pdf"]]])(
     if (later.length) drop(later.map(pdf));
     next.off();
     await answer("уже сохранён", "#confirmCancelBtn");
-    await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+    await answered();
     if (later.length) await save();
     const receipts = async () => {
       await globalThis.TarkelPWA?.pwaFlushQueue();
@@ -296,17 +293,24 @@ test("a half-typed expense outlives the page that a phone ends for its camera, a
   };
   await globals.openExpenseDialog();
   typeSum();
+  drop(pdfs(2));
+  find("[data-exp-unstage='0']").click();
   await mountScreen("expenses.dialogs", "manager", { server });
+  // The browser lets go of a page's locks a moment after it.
+  const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));
+  await expect.poll(isHeld).toBe(false);
   await globals.openExpenseDialog();
   expect(field("amount").value).toBe("700");
+  await expect.poll(() => find("#expenseStaged").textContent).toMatch(/^\s*2\.pdf/);
 
-  drop(pdfs(1));
   const upload = switches.hold(UPLOAD);
   press();
   await upload.hit;
   await mountScreen("expenses.dialogs", "manager", { server });
   await globals.openExpenseDialog();
-  expect(field("amount").value).toBe("");
+  // Read after the form has looked for its own.
+  await keptReceipts("");
+  expect([field("amount").value, stagedCount()]).toEqual(["", 0]);
 });
 
 test("a rejected expense needs a change, and lowering it a reason", async () => {

@@ -22,8 +22,9 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, fieldsOf, readExpenseFields } from "./draft";
+import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields } from "./draft";
 import { createHiringFields } from "./hiring-fields";
+import { createKeptFiles } from "./kept-files";
 import { createSentCreations } from "./sent-creation";
 import { stagedHtml, stageFiles } from "./staged";
 import { createSubmit, type SubmitView } from "./submit";
@@ -33,6 +34,7 @@ const EYEBROWS = {
   ad: { added: "Расход Ад", corrected: "Отклонённый Расход Ад" },
 };
 const UNCONFIRMED = "Сохранение этого расхода не подтверждено. Сохрани ещё раз — второй записи не появится";
+const RECALLED = "Вернулись чеки, которые не были отправлены. Проверь остальные поля";
 const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
 
 /** A new expense that an earlier form has left unsaved. */
@@ -55,6 +57,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const hiringFields = createHiringFields(host, form, elements.expenseHiringFields);
   const recognition = createRecognition(host, form, () => dialog.subject?.files ?? []);
   const creations = createSentCreations(host);
+  const keptFiles = createKeptFiles(host);
   const submitExpense = createSubmit(host, uploader, creations);
   const preparedCopies = new WeakMap<File, File>();
   let submitLabel = "";
@@ -72,11 +75,15 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       );
       submitsUnderWay--;
       draft.isSending = false;
-      if (dialog.subject === draft) return outcome;
+      if (dialog.subject === draft) {
+        keepFiles(draft);
+        return outcome;
+      }
       leave(draft);
       if (!outcome || !isFailed(outcome) || draft.editId) return outcome;
       // Its form was closed in good faith, and a mere «Нет сети» would name nothing that is missing now.
       creations.offerAgain(draft, values);
+      keepFiles(draft);
       const sum = globals.formatCityMoney(values.amount, draft.city);
       return { ...outcome, message: `Расход на ${sum} не сохранён. ${outcome.message}` };
     },
@@ -93,7 +100,13 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     if (!draft || draft.isSending) return;
     if (opened === draft) opened = undefined;
     creations.settle(draft);
+    keptFiles.drop(draft.files);
     void uploader.letGo(draft.files, "handOver");
+  }
+
+  /** Of what may have been saved the outbox has them. */
+  function keepFiles(draft: Draft): void {
+    if (!draft.editId && !draft.isSending && !mayHaveArrived(draft)) keptFiles.keep(draft);
   }
 
   function viewOf(draft: Draft): SubmitView {
@@ -104,6 +117,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return {
       isShown,
       isUnchanged: () => isShown() && typed() === pressed && draft.files === files,
+      handedOver: () => keptFiles.drop(files),
       adopt: () => isShown() && dialog.adopt(draft),
       showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
       showFiles(left) {
@@ -123,7 +137,11 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   }
 
   function setFiles(files: readonly File[]): void {
-    if (dialog.subject) dialog.subject.files = files;
+    const draft = dialog.subject;
+    if (draft) {
+      draft.files = files;
+      keepFiles(draft);
+    }
     renderExpenseStaged();
   }
 
@@ -142,7 +160,9 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     const files = dialog.subject?.files ?? [];
     setFiles(files.filter((_, place) => place !== index));
     const removed = files[index];
-    if (removed) void uploader.takeBack(removed);
+    if (!removed) return;
+    keptFiles.drop([removed]);
+    void uploader.takeBack(removed);
   }
 
   function takeFiles(files: readonly File[]): void {
@@ -178,6 +198,14 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     if (wasClean) dialog.markClean();
   }
 
+  /** What stood in this form when the phone ended the page. */
+  function takeRecalled(draft: Draft, files: readonly File[]): boolean {
+    if (dialog.subject !== draft || draft.isSending) return false;
+    const problems = stageExpenseFiles(files);
+    host.toast(...withProblems([draft.restored ? UNCONFIRMED : RECALLED, "warn"], problems));
+    return true;
+  }
+
   function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
     const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
     const lost = item ? undefined : creations.takeLost(book);
@@ -198,6 +226,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     dialog.open(draft);
     if (lost) host.toast(UNCONFIRMED, "warn");
     void renewCategories(draft);
+    if (!item) void keptFiles.recall(draft, (files) => takeRecalled(draft, files));
     return draft;
   }
 

@@ -18,6 +18,8 @@ export interface SubmitView {
   isShown(): boolean;
   /** Shown, and its fields and files are those of the press. */
   isUnchanged(): boolean;
+  /** The outbox has the files of the press. */
+  handedOver(): void;
   /** From now on what the form holds is the saved record's. */
   adopt(): void;
   showUploading(): void;
@@ -93,6 +95,7 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     async function holdFiles(): Promise<boolean> {
       if (!draft.editId) creations.leaving(draft, values);
       await uploader.hold(draft.editId || `local-${draft.clientKey}`, files);
+      view.handedOver();
       return isCurrent();
     }
     /** The earlier expense keeps its receipts: the outbox sends them to it. */

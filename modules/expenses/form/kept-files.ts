@@ -1,0 +1,51 @@
+// The receipts of an expense that has not left yet: to take the next photo a phone may end the page. From the press of
+// «Сохранить» the outbox has them.
+import type { Host } from "../../../contracts/host";
+import { receiptActor } from "../../../lib/domain/receipts";
+import { newClientKey } from "../../../lib/net/client-key";
+import { dropReceipt, keepReceipt, keptReceipts, receiptScope } from "../../../lib/screen/files/kept-receipts";
+import type { Draft } from "./draft";
+
+export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal">) {
+  const keys = new Map<File, string>();
+  /** Begins the keys of this page's files, and names a lock that the browser holds for as long as the page lives. */
+  const page = `tarkel:expense-form:${newClientKey()}`;
+  const isGone = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
+  const scopeOf = ({ city, kind }: Draft) => receiptScope(receiptActor(state), "/api/expenses", { city, kind });
+
+  function holdPage(): void {
+    navigator.locks?.request(page, { ifAvailable: true }, (lock) => lock && isGone).catch(() => undefined);
+  }
+
+  return {
+    keep(draft: Draft): void {
+      // The server offers again what came from the share sheet.
+      const added = draft.files.filter((file) => !keys.has(file) && !draft.stagedIds.has(file));
+      if (added.length) holdPage();
+      for (const file of added) {
+        const key = `${page} ${newClientKey()}`;
+        keys.set(file, key);
+        void keepReceipt({ key, file, scope: scopeOf(draft) });
+      }
+    },
+
+    drop(files: readonly File[]): void {
+      for (const file of files) {
+        const key = keys.get(file);
+        if (key) void dropReceipt(key);
+        keys.delete(file);
+      }
+    },
+
+    /** What a page that is gone has left. Another tab's form has its own. */
+    async recall(draft: Draft, take: (files: File[]) => boolean): Promise<void> {
+      const [receipts, locks] = await Promise.all([
+        keptReceipts(scopeOf(draft)),
+        navigator.locks?.query().catch(() => undefined),
+      ]);
+      const living = [page, ...(locks?.held ?? []).map(({ name }) => name)];
+      const left = receipts.filter(({ key }) => !living.includes(key.split(" ")[0]));
+      if (left.length && take(left.map(({ file }) => file))) for (const { key } of left) void dropReceipt(key);
+    },
+  };
+}
