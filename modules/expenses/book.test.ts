@@ -142,6 +142,19 @@ test("a sum that a colleague has corrected is not replaced by somebody who still
   await expect.poll(() => b.amount).toBe(960);
 });
 
+test("half a sum is no correction when the manager looks it up in another window", async () => {
+  const { server, b } = await mountBook();
+  await userEvent.click(field("b", "amount"));
+  field("b", "amount").select();
+  await userEvent.keyboard("80");
+  // As the browser tells of it: the field stays the page's active one.
+  for (const type of ["change", "focusout", "focusin"])
+    field("b", "amount").dispatchEvent(new Event(type, { bubbles: true }));
+  await userEvent.keyboard("0{Enter}");
+  await expect.poll(() => b.amount).toBe(800);
+  expect(server.switches.requests(UPDATE)).toHaveLength(1);
+});
+
 test("a card that gets its category stays among those without one until it is left", async () => {
   const { b } = await mountBook();
   await userEvent.click(find(".finb-unsorted"));

@@ -42,6 +42,8 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   const drafts = new Map<string, Draft>();
   /** The record as it was when the person came to the field: a colleague's correction may have been read since. */
   let entered: ExpenseRecord | undefined;
+  /** The sum that was being typed when another window took the focus. */
+  let halfTyped: Field | undefined;
 
   function askWhy(before: number, after: number): Promise<DangerDecision | null> {
     const detail = `${money(before)} → ${money(after)}. После изменения расход снова потребует одобрения.`;
@@ -87,6 +89,9 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   }
 
   function commit(name: string, field: Field): unknown {
+    // Half a sum is no correction, and whoever looks it up in another window comes back to the same field.
+    halfTyped = name === "amount" && document.activeElement === field ? field : undefined;
+    if (halfTyped) return undefined;
     const drawn = recordOf(field);
     const record = drawn && entered?.id === drawn.id ? entered : drawn;
     const typed = record && typedInto(name, field);
@@ -108,13 +113,14 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
 
   function onEnter(event: FocusEvent): void {
     const field = closest(event, "[data-edit]");
-    entered = field ? recordOf(field) : undefined;
+    if (!field || field !== halfTyped) entered = field ? recordOf(field) : undefined;
     rewriteAmount(event, String)?.select();
   }
 
   function onLeave(event: FocusEvent): void {
     // Another window has the focus: the person comes back to the same field and the same text.
     if (!closest(event, "[data-edit]") || document.activeElement === event.target) return;
+    if (halfTyped && halfTyped === event.target) commit("amount", halfTyped);
     rewriteAmount(event, moneyText);
     setTimeout(() => signal.aborted || book.repaint(), REPAINT_AFTER_LEAVING_MS);
   }
