@@ -54,6 +54,17 @@ test("without a network the dialog takes a file, lists it once it has arrived, a
   expect([one.files, toasts.at(-1)]).toEqual([[], "Файл удалён"]);
 });
 
+test("a file that is refused once the network is back no longer passes for one that will be sent", async () => {
+  const { one, setOnline } = await mountWithBareExpenses();
+  setOnline(false);
+  await globals.finbOpenFiles(one.id);
+  drop([new File(["<script>"], "вирус.pdf", { type: "application/pdf" })], "finbFilesDialog");
+  await expect.poll(listText).toContain("Чек сохранён на устройстве");
+  setOnline(true);
+  await expect.poll(listText).toContain("Файлов пока нет");
+  await expect.poll(listText).not.toContain("на устройстве");
+});
+
 test("a file that only claims to be a PDF fails alone, with the server's reason", async () => {
   const { one, toasts } = await mountWithBareExpenses();
   const fake = new File(["<script>"], "вирус.pdf", { type: "application/pdf" });

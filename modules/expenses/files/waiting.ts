@@ -4,8 +4,9 @@ import { asText } from "../../../lib/parse";
 export async function countQueuedExpenseFiles(): Promise<Map<string, number>> {
   const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
   const counts = new Map<string, number>();
-  for (const { meta } of entries) {
-    if (meta.kind !== "expense-file" && meta.kind !== "expense-receipt") continue;
+  for (const { meta, status } of entries) {
+    // One that the server has refused will not be sent by itself: the outbox's own list tells of it.
+    if (status === "failed" || (meta.kind !== "expense-file" && meta.kind !== "expense-receipt")) continue;
     const id = asText(meta.expenseId);
     counts.set(id, (counts.get(id) ?? 0) + 1);
   }
