@@ -310,20 +310,22 @@ test("a city taken or given by hand is no longer the team's to give or to end", 
   expect(manager?.cities).toEqual(["severogorsk", "primorsk"]);
 });
 
-test("rent that is due on the 1st and paid in the days before is not asked for any more", async () => {
+test.each([
+  ["in the days before it is due is not asked for any more", 1, "2026-07-28", "2026-07-29", "01.08", false],
+  ["late in the next month is not taken for that month's", 25, "2026-08-03", "2026-08-21", "25.08", true],
+] as const)("rent that is paid %s", async (_how, day, paidOn, today, due, isAsked) => {
   const { server, owner, rowOf } = setUp();
   const { id, rent_revision: revision } = await rowOf("severogorsk");
-  const rent = { enabled: true, day: 1, amount: 40_000, address: "", deposit: 0, revision };
+  const rent = { enabled: true, day, amount: 40_000, address: "", deposit: 0, revision };
   await owner.send("PATCH", `/api/cities/${id}`, { office_rent: rent });
   const reminders = async () => {
     const { items } = (await owner.get<{ items: { title: string }[] }>("/api/notifications")).body;
-    return JSON.stringify(items).split("01.08").length - 1;
+    return JSON.stringify(items).split(due).length - 1;
   };
-  server.switches.setClock(Date.parse("2026-07-28T12:00:00Z"));
-  const asked = await reminders();
-  expect(asked).toBeGreaterThan(0);
-  const paid = { city: "severogorsk", date: "2026-07-28", category: "Аренда", amount: 40_000, comment: "Август" };
+  server.switches.setClock(Date.parse(`${paidOn}T12:00:00Z`));
+  const paid = { city: "severogorsk", date: paidOn, category: "Аренда", amount: 40_000, comment: "Офис" };
   expect((await owner.post("/api/expenses", paid)).status).toBe(200);
-  server.switches.setClock(Date.parse("2026-07-29T12:00:00Z"));
-  expect(await reminders()).toBe(asked);
+  const asked = await reminders();
+  server.switches.setClock(Date.parse(`${today}T12:00:00Z`));
+  expect((await reminders()) > asked).toBe(isAsked);
 });

@@ -16,6 +16,7 @@ import { businessDate } from "../workday/days";
 
 const RENT_CATEGORY = "Аренда";
 const DAYS_OF_REMINDING = 5;
+const HALF_A_MONTH = 15;
 const REMINDED_AT = "10:00";
 const MOST = 10_000_000;
 
@@ -63,12 +64,11 @@ function remind(city: City): { date: string; amount: number } | undefined {
   if (city.isArchived || !enabled || !day || !amount) return undefined;
   const today = businessDate(city);
   const date = dueDate(today, day);
-  const remindsFrom = addDaysIso(date, -DAYS_OF_REMINDING);
-  if (today < remindsFrom) return undefined;
-  // Rent due on the 1st is paid in the last days of the month before.
+  if (today < addDaysIso(date, -DAYS_OF_REMINDING)) return undefined;
+  // Rent due on the 1st is paid in the last days of the month before, and the former month's may be late.
+  const paidFrom = addDaysIso(date, -HALF_A_MONTH);
   const isPaid = expensesOf(city).some(
-    ({ category, deleted, date: paidOn }) =>
-      category === RENT_CATEGORY && !deleted && (paidOn >= remindsFrom || paidOn.slice(0, 7) === date.slice(0, 7)),
+    ({ category, deleted, date: paidOn }) => category === RENT_CATEGORY && !deleted && paidOn >= paidFrom,
   );
   return isPaid ? undefined : { date, amount };
 }
