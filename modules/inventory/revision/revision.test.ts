@@ -210,10 +210,12 @@ test("an upload that was cut short goes on after the last photo that was queued"
   click("[data-inb-audit-photos]");
   await expect.poll(() => at("[data-invap-resume]")).not.toBeNull();
   click("[data-invap-resume]");
+  const isLocked = () => at<HTMLInputElement>("#invAuditPhotosInput")?.disabled;
+  expect(isLocked()).toBe(true);
   await expect.poll(() => textOf("#invAuditPhotosCount")).toContain("1 фото");
   const photos = await api.get<RevisionPhotosReply>(`/api/inventory-audit/files?city=${CITY}&month=2026-07`);
   expect(photos.body.items.map(({ name }) => name)).toEqual(["второе.png"]);
-  expect(at("[data-invap-resume]")).toBeNull();
+  expect([at("[data-invap-resume]"), isLocked()]).toEqual([null, false]);
 });
 
 test("an observer can look at the count and its photos, and change neither", async () => {

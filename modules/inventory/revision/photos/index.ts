@@ -184,6 +184,8 @@ export function createPhotos(inventory: Inventory) {
     if (about.isReadOnly) throw new Error("Историческая ревизия доступна только для чтения");
     if (about.isUploading) return false;
     about.isUploading = true;
+    // What is chosen meanwhile would be taken by nobody.
+    chooser.disabled = true;
     const { expiresAt } = list.offlineOperations;
     try {
       let draft = await readUploadDraft(about);
@@ -196,6 +198,7 @@ export function createPhotos(inventory: Inventory) {
       return draft !== undefined && (await send(about, draft, expiresAt));
     } finally {
       about.isUploading = false;
+      chooser.disabled = false;
       paintText(caption, CAPTION);
       await findRest();
     }
@@ -287,7 +290,11 @@ export function createPhotos(inventory: Inventory) {
   chooser.addEventListener("change", () => take([...(chooser.files ?? [])]), { signal: host.signal });
   // The same files chosen again, after they were refused, would be no change.
   chooser.addEventListener("click", () => Object.assign(chooser, { value: "" }), { signal: host.signal });
-  bindFileIntake(host, dialog, { limits: {}, take, isAllowed: () => opened?.isReadOnly === false });
+  bindFileIntake(host, dialog, {
+    limits: {},
+    take,
+    isAllowed: () => opened?.isReadOnly === false && !opened.isUploading,
+  });
   for (const type of ["tarkel:account-changing", "tarkel:offline-access-paused"] as const)
     addEventListener(type, () => opened && modal.close(), { signal: host.signal });
 
