@@ -94,6 +94,13 @@ test("with offline access off a change goes directly; a reminder still waits for
   }
 });
 
+test("of several files the one that cannot be attached is told of last", async () => {
+  const { tasks, only, toasts } = await manage();
+  const files = [new File([new Uint8Array(20 * 2 ** 20 + 1)], "видео.mp4"), new File(["1;2"], "список.csv")];
+  expect(await tasks.files.tskAttachFilesToTask(only("new").id, files)).toBe(true);
+  expect(toasts.at(-1)).toContain("20 МБ");
+});
+
 test("only an exact link to a chat message of this site is a task's source", () => {
   const link = (query: string, start = `${location.origin}/`) => `Текст\nИсточник: ${start}?${query}#chats`;
   const good = "chatRoom=r:1&chatMessage=7";

@@ -59,17 +59,23 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
 
   async function tskAttachFilesToTask(id: string | number, files: readonly File[]): Promise<boolean> {
     const ids: string[] = [];
+    const problems: string[] = [];
     for (const file of files.slice(0, MOST_FILES)) {
       try {
         ids.push(await upload(file, find(id)));
       } catch (error) {
-        host.toast(errorMessage(error, `Не удалось загрузить «${file.name}»`), "error");
+        problems.push(errorMessage(error, `Не удалось загрузить «${file.name}»`));
       }
     }
     const task = find(id);
-    if (!ids.length || !task) return false;
     const success = ids.length > 1 ? `Прикреплено файлов: ${ids.length}` : "Файл прикреплён";
-    return writes.tell(await writes.act(task, "attach", { photo_ids: ids }), success);
+    const isAttached =
+      ids.length > 0 &&
+      task !== undefined &&
+      writes.tell(await writes.act(task, "attach", { photo_ids: ids }), success);
+    // Last: a toast replaces the one before it, and the others' success would hide what is missing.
+    if (problems.length) host.toast(problems.join(" · "), "error");
+    return isAttached;
   }
 
   /** Only during a click. */
