@@ -48,8 +48,9 @@ export function bestDayOf({ days }: PersonTotal): number {
   return Math.max(0, ...days.map(({ revenue }) => revenue));
 }
 
-export function perExit({ revenue, exits }: PersonTotal): number {
-  return exits ? Math.round(revenue / exits) : 0;
+/** On a board every shift is an exit, as in the team's figures. `exits` are the payroll's: dates. */
+export function perExit({ revenue, shifts }: PersonTotal): number {
+  return shifts ? Math.round(revenue / shifts) : 0;
 }
 
 /** Within the days that the total covers; `from` and `to` are the ends of the first longest run. */
@@ -114,7 +115,7 @@ function cardOf(city: City, person: Person, own: PersonTotal | undefined, badges
     streak: careerOf(rulesOf(city), days, businessDate(city)).streak,
     badges,
     revenue: own?.revenue ?? 0,
-    exits: own?.exits ?? 0,
+    exits: own?.shifts ?? 0,
     avgPerExit: own ? perExit(own) : 0,
     bestDay: own ? bestDayOf(own) : 0,
   };

@@ -76,7 +76,7 @@ function rowOf(
   badges: LeaderboardRow["badges"],
   levelCode: string,
 ): LeaderboardRow {
-  const { city, shares, employeeId, revenue, exits, payout, checkCount } = person;
+  const { city, shares, employeeId, revenue, shifts, payout, checkCount } = person;
   return {
     employee: person.name,
     employee_id: employeeId,
@@ -87,7 +87,7 @@ function rowOf(
     level_code: levelCode,
     level: levelByTakings(city, careerRevenue),
     revenue,
-    exits,
+    exits: shifts,
     payout,
     hours: Math.round(person.minutes / 0.6) / 100,
     avgPerExit: perExit(person),
@@ -126,7 +126,7 @@ export function boardOf(lead: City, cities: readonly City[], range: Period, limi
   const sum = (figure: keyof PersonFigures) => sumOf(shares, ({ total }) => total[figure]);
   return {
     count: field.length,
-    totals: { revenue: sum("revenue"), exits: sum("exits"), payout: sum("payout"), employees: field.length },
+    totals: { revenue: sum("revenue"), exits: sum("shifts"), payout: sum("payout"), employees: field.length },
     thresholds: { marathonDays: MARATHON_DAYS },
     rows: field.slice(0, limit).map(row),
     awardRows: bothEnds(field).map(row),

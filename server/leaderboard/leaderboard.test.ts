@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
 import type { GamePeriodCard } from "../../contracts/game";
 import type { LeaderboardReply, ManagersReply } from "../../contracts/leaderboard";
+import type { PortalStatsReply } from "../../contracts/portal-today";
+import type { StaffFigures } from "../../contracts/team";
 import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { dayOf } from "../workday/days";
-import { liveShifts } from "../workday/records";
+import { addShift, blankShiftFields, liveShifts } from "../workday/records";
 
 const HOME = "severogorsk";
 const YESTERDAY = "2026-07-15";
@@ -65,14 +67,33 @@ test("two cards of one person make one row, and a cut list still names its last 
   expect([rows.length, awardRows.map(({ rank }) => rank)]).toEqual([2, [1, count]]);
 });
 
+test("every shift is an exit, also on one date: the rows add up to the total, and agree with the team and the cabinet", async () => {
+  const { board, api, city } = start();
+  const [best] = (await board(`city=${HOME}`)).rows;
+  const { employee = "", employee_id = "", exits = 0, revenue = 0 } = best ?? {};
+  const shift = { ...blankShiftFields(), employee_id, employee_name: employee, revenue: 700 };
+  addShift(dayOf(city(HOME), YESTERDAY), shift);
+  const { rows } = (await api("owner").get<{ rows: StaffFigures[] }>(`/api/analytics/leaderboard?city=${HOME}`)).body;
+  const [own] = (await board(`city=${HOME}`)).rows;
+  expect(own).toMatchObject({ employee_id, exits: exits + 1, avgPerExit: Math.round((revenue + 700) / (exits + 1)) });
+  expect(rows[0]).toMatchObject({ employee_id, exits: own?.exits, avgPerExit: own?.avgPerExit });
+  const cabinet = `/api/my/stats?from=2026-07-01&to=${TEST_DATE}&as=${employee_id}`;
+  expect((await api("owner").get<PortalStatsReply>(cabinet)).body.totals.exits).toBe(own?.exits);
+
+  addShift(dayOf(city("primorsk"), YESTERDAY), shift);
+  const network = await board("");
+  expect(network.rows.find((row) => row.employee_id === employee_id)?.exits).toBe(exits + 2);
+  expect(network.totals.exits).toBe(sumOf(network.rows, (row) => row.exits));
+});
+
 test("a row and its card agree, and the marathon goes by the streak", async () => {
   const { board, api } = start();
   const { rows, thresholds } = await board(`city=${HOME}`);
-  for (const { employee_id, revenue, level, streak, badges } of rows) {
+  for (const { employee_id, revenue, exits, avgPerExit, level, streak, badges } of rows) {
     const { body } = await api("owner").get<GamePeriodCard>(
       `/api/gamification/me?employee_id=${employee_id}&city=${HOME}`,
     );
-    expect(body.card).toMatchObject({ revenue, level, streak, badges });
+    expect(body.card).toMatchObject({ revenue, exits, avgPerExit, level, streak, badges });
     expect(badges.some(({ code }) => code === "marathon")).toBe(streak.longest >= thresholds.marathonDays);
   }
   const stranger = await api("admin").get(`/api/gamification/me?employee_id=${rows[0]?.employee_id}&city=primorsk`);

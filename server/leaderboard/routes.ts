@@ -44,10 +44,10 @@ function managersOf(cities: readonly City[], range: Period): ManagerRow[] {
   for (const city of cities) {
     const leader = leaderOf(city);
     if (!leader) continue;
-    const { exits, revenue } = totalOf(workingIn(city, range));
+    const { shifts, revenue } = totalOf(workingIn(city, range));
     const row = managers.get(leader.id) ?? { employee: leader.fullName, citiesCount: 0, exits: 0, revenue: 0 };
     row.citiesCount += 1;
-    row.exits += exits;
+    row.exits += shifts;
     row.revenue += revenue;
     managers.set(leader.id, row);
   }

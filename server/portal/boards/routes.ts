@@ -17,8 +17,8 @@ function askedPeriod({ input }: Call): Period {
   return { from: readDate(input.from), to: readDate(input.to) };
 }
 
-function statsFigures({ exits, revenue, salary, addonSalary, bonus, payout }: PersonFigures): PortalStatsFigures {
-  return { exits, revenue, salary: salary + addonSalary, bonus, payout };
+function statsFigures({ shifts, revenue, salary, addonSalary, bonus, payout }: PersonFigures): PortalStatsFigures {
+  return { exits: shifts, revenue, salary: salary + addonSalary, bonus, payout };
 }
 
 export const boardRoutes = [

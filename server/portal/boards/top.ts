@@ -2,6 +2,7 @@
 import type { PortalLeaderboardReply, PortalTopRow, PortalTopScopeBlock } from "../../../contracts/portal-today";
 import type { Period } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
+import { perExit } from "../../gamification/honours";
 import { gamificationOf } from "../../gamification/records";
 import { contendersOf, type Share, sharesIn } from "../../leaderboard/board";
 import type { PersonTotal } from "../../pay/people";
@@ -30,9 +31,8 @@ function quality({ days, exits, shifts, revenue, checkCount, cleanChecks, voided
 }
 
 function topRow(total: PersonTotal, isMe: boolean): PortalTopRow {
-  const { name, employeeId, revenue, exits } = total;
-  const perExit = Math.round(revenue / exits);
-  return { rank: 0, name, employeeId, isMe, revenue, exits, perExit, ...quality(total) };
+  const { name, employeeId, revenue, shifts } = total;
+  return { rank: 0, name, employeeId, isMe, revenue, exits: shifts, perExit: perExit(total), ...quality(total) };
 }
 
 function ownPlace(rows: readonly PortalTopRow[], figure: "revenue" | "score") {
