@@ -68,6 +68,16 @@ test("takings that were corrected after the closing leave no offer behind", asyn
   expect([await offeredAfter(1_500_000), await offeredAfter(15_000)]).toEqual([[900], []]);
 });
 
+test("a newcomer who got their card after their name was typed into the day is offered the first shift's bonus", async () => {
+  const { owner, city, post } = openBonuses();
+  await owner.post("/api/ops-settings", { traineeBonus: 700 });
+  const [date, name] = [`${MONTH}-16`, "Новичок Первый"];
+  await post("/api/work-day/shift", { date, employee_name: name, level_code: "P", revenue: 4000, client_key: "first" });
+  const { id } = (await post("/api/employees", { full_name: name, level_code: "N", status: "intern" })).body;
+  expect((await post("/api/work-day/commit", { date, plan: 50_000, status: "closed" })).status).toBe(200);
+  expect(bonusesOf(city).map(({ offeredFor }) => offeredFor)).toContain(`first-shift:${id}`);
+});
+
 test("of two offers for one occasion, as two merged cards bring them, one can be approved", async () => {
   const { city, id, decide } = openBonuses();
   const offer = { employeeId: id, amount: 500, reason: "", proposedBy: { id: 0, fullName: "" } };

@@ -6,6 +6,7 @@ import { newId, removeWhere } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
+import { personNamed } from "../pay/day-people";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
 import { type Day, liveShifts } from "../workday/records";
@@ -26,12 +27,17 @@ interface Offer {
 function offersOn(day: Day): Offer[] {
   const { city, date } = day;
   const rules = opsSettingsOf(city.world);
-  const present = new Set(liveShifts(day).map(({ fields }) => fields.employee_id));
+  // A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is.
+  const exits = liveShifts(day).map(({ fields: { employee_id, employee_name, level_code } }) => ({
+    ...personNamed(city, employee_id, employee_name),
+    level: level_code,
+  }));
+  const present = new Set(exits.map(({ employeeId }) => employeeId));
   const month = date.slice(0, 7);
-  const beginners = liveShifts(day)
-    .filter(({ fields }) => fields.level_code === FIRST_DAY && fields.employee_id)
-    .map(({ fields }) => ({
-      employeeId: fields.employee_id,
+  const beginners = exits
+    .filter(({ employeeId, level }) => level === FIRST_DAY && employeeId)
+    .map(({ employeeId }) => ({
+      employeeId,
       amount: rules.traineeBonus,
       reason: "Первая закрытая смена",
       occasion: "first-shift",
