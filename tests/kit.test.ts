@@ -77,6 +77,21 @@ test("a photo opened from a dialog lies above it, and Escape closes one thing at
   await expect(page.locator("#album")).toBeHidden();
 });
 
+test("a wheel over a number that was just typed scrolls and leaves the number", async ({ app }) => {
+  const page = await app.open("manager");
+  await page.evaluate(() => {
+    const markup =
+      '<dialog id="count" style="height:200px"><input class="input" type="number" value="12"><p style="height:900px"></dialog>';
+    document.body.insertAdjacentHTML("beforeend", markup);
+    document.querySelector<HTMLDialogElement>("#count")?.showModal();
+  });
+  const [dialog, field] = [page.locator("#count"), page.locator("#count input")];
+  await field.click();
+  await page.mouse.wheel(0, 100);
+  await expect.poll(() => dialog.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
+  await expect(field).toHaveValue("12");
+});
+
 test("a screenshot pasted into a danger dialog becomes its proof", async ({ app }) => {
   const page = await app.open("manager");
   await untilLatePage(page);
