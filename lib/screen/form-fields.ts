@@ -78,10 +78,12 @@ export function fieldsOf(form: HTMLFormElement): Fields {
  */
 export function demandFinished(form: HTMLFormElement): void {
   const isOpen = (field: Field) => !field.matches(":disabled") && isRendered(field);
-  const field = [...form.elements].filter(isField).find((each) => each.validity.badInput && isOpen(each));
+  const isWrong = ({ validity }: Field) => validity.badInput || validity.customError;
+  const field = [...form.elements].filter(isField).find((each) => isWrong(each) && isOpen(each));
   if (!field) return;
-  const message = field.type === "number" ? "Введи число цифрами" : "Заполни поле до конца или очисти его";
-  throw new FieldProblem(message, field.name);
+  const unfinished = field.type === "number" ? "Введи число цифрами" : "Заполни поле до конца или очисти его";
+  // A date field says itself what is wrong with its text.
+  throw new FieldProblem(field.validity.customError ? field.validationMessage : unfinished, field.name);
 }
 
 function problemLine(form: HTMLFormElement): Element {

@@ -93,6 +93,23 @@ test("an edit keeps the ticks that wait, locks them until it is confirmed, and n
   await expect.element(dialog.getByLabelText("Название")).toHaveValue("Оформить стенд у входа");
 });
 
+test.each([
+  ["[name=due_time]", "Заполни поле до конца или очисти его"],
+  [".rudate-edit", "Введите дату полностью: дд.мм.гггг"],
+])("%s half typed is named, not queued as none", async (selector, problem) => {
+  await openTasks("manager");
+  globalThis.TarkelRuDates?.initRuDates();
+  await dialog.getByText("Изменить задачу").click();
+  await vi.waitFor(() => {
+    const field = present(document.querySelector<HTMLInputElement>(`[data-task-form=edit] ${selector}`));
+    field.focus();
+    expect(document.activeElement).toBe(field);
+  });
+  await userEvent.keyboard("{Home}{Delete}");
+  await press("Сохранить изменения · в очередь");
+  await says(problem);
+});
+
 test("what is typed survives a reload for its author alone, hides no colleague's change, and goes once it is queued", async () => {
   const { server, onServer } = await openTasks("manager");
   const comment = dialog.getByLabelText("Комментарий");

@@ -7,7 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { isUntouched, takeAsDrawn } from "../../../lib/dom/patch-fields";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
-import { type Fields, fieldsOf, isField } from "../../../lib/screen/form-fields";
+import { demandFinished, type Fields, fieldsOf, isField } from "../../../lib/screen/form-fields";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { asList, must } from "../resources/forms";
 import { commandTask, uploadTask } from "../resources/task-commands";
@@ -191,7 +191,11 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     const form = button.closest("form");
     const action = (Object.keys(reads) as (keyof typeof reads)[]).find((known) => known === name);
     if (!card || !form || !action) return;
-    const read = () => reads[action](card, fieldsOf(form), form);
+    const read = () => {
+      // The button is no submit, which a half typed date or time would hold up.
+      demandFinished(form);
+      return reads[action](card, fieldsOf(form), form);
+    };
     await send(card, action, read, () => settle(action, form));
   }
 
