@@ -27,6 +27,8 @@ test.each([
   ["−500", 500, false],
   ["1e3", 13, false],
   ["500+300", 500300, false],
+  ["3\t1500", 31500, false],
+  ["\t1500\t", 1500, true],
 ])("«%s» reads as %d; meant so: %s", (typed, amount, isMeant) => {
   expect([parseMoney(typed), isMoneyText(typed)]).toEqual([amount, isMeant]);
 });

@@ -57,9 +57,12 @@ export function parseMoney(value: unknown): number {
 
 const AMOUNT = /^(?:-?(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})(?:\p{Sc}|(?:р|руб|тг)\.?)?)?$/iu;
 
-/** What was typed or pasted, without the blanks between its digits. Messengers put invisible marks around a copied sum. */
+/**
+ * What was typed or pasted, without the blanks between its digits. Messengers put invisible marks around a copied sum. A
+ * tab stays: it divides two cells of a spreadsheet, whose numbers are not one.
+ */
 export function withoutBlanks(text: string): string {
-  return text.replace(/[\s\p{Cf}]/gu, "");
+  return text.trim().replace(/[^\S\t]|\p{Cf}/gu, "");
 }
 
 /**

@@ -92,8 +92,8 @@ export function createCheckDialog(host: Host) {
   /** Only while typing at the end, so that the caret never jumps. */
   function groupDigits(): void {
     entryTime.touch();
-    const isAtEnd = field.selectionStart === field.value.length;
-    if (isAtEnd && /^[1-9][\d\s]{0,11}$/.test(field.value)) field.value = moneyText(typedAmount());
+    const [isAtEnd, amount] = [field.selectionStart === field.value.length, typedAmount()];
+    if (isAtEnd && amount && /^[1-9][\d\s]{0,11}$/.test(field.value)) field.value = moneyText(amount);
   }
 
   function addQuickAmount(amount: string): void {
