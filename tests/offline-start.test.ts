@@ -101,6 +101,23 @@ for (const login of ["observer", "recruiter", "photographer"]) {
   });
 }
 
+test("a note that is made after a start from the device is still there after the next start with the server", async ({
+  app,
+}) => {
+  const note = "tq:shiftnote:severogorsk";
+  const page = await app.open("manager");
+  await page.evaluate(() => TarkelOfflineReads?.savedEntries());
+  app.switches.cut({ path: /^\/api\// });
+  await page.reload();
+  await button(page, "Офлайн-режим").click();
+  await app.booted(page);
+  await page.evaluate((key) => localStorage.setItem(key, "Ключи у Анны"), note);
+  app.switches.heal();
+  await page.reload();
+  await app.booted(page);
+  expect(await page.evaluate((key) => localStorage.getItem(key), note)).toBe("Ключи у Анны");
+});
+
 test("signing out on the password page leaves nothing to open either", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   await untilKept(page, CHECKS);

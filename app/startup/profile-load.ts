@@ -56,10 +56,11 @@ function startCitiesRead(profile: SignedInProfile): void {
   };
 }
 
-async function loadPreferences(): Promise<void> {
-  TarkelBootGuard?.stage("preferences", 10_000);
+async function loadPreferences(online: boolean): Promise<void> {
   const sync = globalThis.TarkelUserPrefsSync;
   sync?.bind(globals);
+  if (!online) return sync?.keepUserPrefs();
+  TarkelBootGuard?.stage("preferences", 10_000);
   await sync?.loadUserPrefs();
 }
 
@@ -90,11 +91,9 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   // The first screen travels while the preferences and the cities are read.
   if (isPhotographer) for (const entry of CABINET_ENTRIES) door.prefetch(entry);
   else if (!isHiringOnly(profile)) door.prefetch(door.entryOf(routeNamedBy(location.hash)));
-  if (online) {
-    // Side by side with the preferences: on a phone line each round trip shows.
-    if (!isPhotographer) startCitiesRead(profile);
-    await loadPreferences();
-  }
+  // Side by side with the preferences: on a phone line each round trip shows.
+  if (online && !isPhotographer) startCitiesRead(profile);
+  await loadPreferences(online);
   await locked;
   if (!mayGoOn()) return;
   globals.applyThemePref();

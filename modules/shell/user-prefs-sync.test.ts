@@ -154,6 +154,19 @@ it("also on a full device a note waits for its person, and never becomes that of
   expect(localStorage.getItem(note)).toContain("сдать кассу");
 });
 
+it("what is noted before the account's copy could be read outlives the next start, and stays its own person's", async () => {
+  // Another than above, whose last save may still be on its way.
+  const note = "tq:dirnote:2026-09";
+  await start("a");
+  writeStored(note, "сдать кассу");
+  await start("b");
+  expect(localStorage.getItem(note)).toBeNull();
+  writeStored(note, "чужое");
+  await start("a", { "tq:staffView": "table" });
+  expect([localStorage.getItem(note), localStorage.getItem("tq:staffView")]).toEqual(["сдать кассу", "table"]);
+  expect(sent.mock.lastCall?.[1]?.body).toContain("сдать кассу");
+});
+
 it("the cabinet's tabs are remembered by the account when the person leaves, not at every step", async () => {
   await start("a", {});
   sent.mockClear();

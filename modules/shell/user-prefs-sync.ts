@@ -23,11 +23,10 @@ import {
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 
 const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
-/** Whose copy the device holds. */
+/** Whose keys the device holds. */
 const OWNER_KEY = "tarkel:prefs-owner";
-/** Behind the owner while the device had no room for the whole copy: the rest must never replace that. */
+/** Behind the owner while the device lacks their whole copy, for want of an answer or of room: the rest must never replace that. */
 const HALF = ":half";
-const NOBODY = "nobody";
 const QUIET_MS = 800;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
 const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
@@ -35,6 +34,8 @@ const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
 let bridge: PrefsBridge | undefined;
 /** Nothing is sent while the device may hold something else than this account's copy: it would replace that. */
 let savingEnabled = false;
+/** From the first load on, whatever came of it, a change is the present person's own and must outlive the next one. */
+let notingEnabled = false;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
 function bind(next: PrefsBridge): void {
@@ -51,7 +52,7 @@ function watchStorage(): void {
       if (isMirrored && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
       const before = isMirrored ? this.getItem(key) : null;
       Reflect.apply(original, this, [key, ...value]);
-      if (!isMirrored || before === (value[0] ?? null) || !maySave()) return;
+      if (!isMirrored || before === (value[0] ?? null) || !notingEnabled || isObserving()) return;
       noteChange(key, before);
       if (!PLACE_RE.test(key)) scheduleUserPrefsSave();
     };
@@ -64,8 +65,12 @@ function sendWaiting(): void {
   if (maySave() && hasUnsent()) void saveUserPrefs({ keepalive: true });
 }
 
+function isObserving(): boolean {
+  return globalThis.TarkelObserverMode?.isReadOnly() === true;
+}
+
 function maySave(): boolean {
-  return savingEnabled && !globalThis.TarkelObserverMode?.isReadOnly();
+  return savingEnabled && !isObserving();
 }
 
 function mirroredKeys(): string[] {
@@ -80,7 +85,7 @@ function scheduleUserPrefsSave(): void {
 
 async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   clearTimeout(saveTimer);
-  if (globalThis.TarkelObserverMode?.isReadOnly()) return;
+  if (isObserving()) return;
   try {
     const prefs = Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)]));
     noteSending(prefs);
@@ -102,31 +107,39 @@ function announceHydrated(): void {
   dispatchEvent(new Event("tarkel-user-prefs-hydrated"));
 }
 
+const presentOwner = () => principalOf(globals.state.profile ?? {});
+const lastOwner = () => readStored(OWNER_KEY)?.replace(HALF, "");
+
 /** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
-function removeForeignKeys(owner: string): void {
+function changeHands(last: string, owner: string): void {
   const left = takeUnsent();
   // Before their keys are gone: should they be back first, what is left must not pass for their copy.
-  writeStored(OWNER_KEY, NOBODY);
+  writeStored(OWNER_KEY, null);
   for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
-  setUnsentAside(owner, left);
+  writeStored(OWNER_KEY, owner + HALF);
+  setUnsentAside(last, left);
+  bringUnsentBack(owner);
   announceHydrated();
+}
+
+/** For a start from what the device has: its keys stand, and what is changed in them waits for the next load. */
+function keepUserPrefs(): void {
+  notingEnabled = lastOwner() === presentOwner();
 }
 
 /** The account's copy replaces the device's. What it has not heard of yet, and an appearance that it lacks, are kept and sent. */
 async function loadUserPrefs(): Promise<void> {
   if (!bridge) throw new Error("TarkelUserPrefsSync bridge is not bound");
-  const owner = principalOf(globals.state.profile ?? {});
-  const stored = readStored(OWNER_KEY);
-  const lastOwner = stored?.replace(HALF, "");
+  const [owner, last] = [presentOwner(), lastOwner()];
   let kept: Prefs = {};
-  savingEnabled = false;
-  let holdsOwnCopy = stored !== null && stored === owner;
+  savingEnabled = notingEnabled = false;
+  let holdsOwnCopy = readStored(OWNER_KEY) === owner;
   try {
-    if (lastOwner !== undefined && lastOwner !== owner) removeForeignKeys(lastOwner);
+    if (last === undefined) writeStored(OWNER_KEY, owner + HALF);
+    else if (last !== owner) changeHands(last, owner);
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs)) return;
-    bringUnsentBack(owner);
     const appearance = localStorage.getItem(PREFS_KEY);
     kept = { ...(!(PREFS_KEY in prefs) && appearance && { [PREFS_KEY]: appearance }), ...takeUnsentOver(prefs) };
     for (const key of Object.keys(kept)) noteChange(key, typeof prefs[key] === "string" ? prefs[key] : null);
@@ -144,12 +157,14 @@ async function loadUserPrefs(): Promise<void> {
     // Without a connection the device's own choices stay.
   } finally {
     savingEnabled = holdsOwnCopy;
+    notingEnabled = true;
     if (holdsOwnCopy && Object.keys(kept).some((key) => !PLACE_RE.test(key))) void saveUserPrefs();
   }
 }
 
 export const userPrefsSync = publish("TarkelUserPrefsSync", {
   bind,
+  keepUserPrefs,
   loadUserPrefs,
   saveUserPrefs,
   scheduleUserPrefsSave,
