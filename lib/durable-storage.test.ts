@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { durableKeys, readDurable, restoreDurable, writeDurable } from "./durable-storage";
+import { durableKeys, durableStorage, readDurable, restoreDurable, writeDurable } from "./durable-storage";
 
 const freshPrefix = () => `tarkel:test:${crypto.randomUUID()}:`;
 
@@ -55,4 +55,25 @@ test("a full local storage loses nothing", async () => {
   const { stored, kept } = writeDurable(`${prefix}draft`, "7777");
   expect([stored, await kept]).toEqual([false, true]);
   expect(durableKeys(prefix).map(readDurable)).toEqual(["7777"]);
+});
+
+test("a clean-up leaves what another tab, for want of room, has in the database alone", async () => {
+  const prefix = freshPrefix();
+  const key = `${prefix}draft`;
+  vi.spyOn(Date, "now").mockReturnValueOnce(Date.now() - 1000);
+  await writeDurable(key, "1000").kept;
+  const file = "durable-storage.ts?another-tab";
+  const otherTab = await import(/* @vite-ignore */ `/lib/${file}`);
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  expect(await otherTab.writeDurable(key, "7777").kept).toBe(true);
+  full.mockRestore();
+
+  const { storage, whenKept } = durableStorage(prefix);
+  storage.removeItem(key);
+  await whenKept();
+  expect([readDurable(key), otherTab.readDurable(key)]).toEqual([null, "7777"]);
+  await restoreDurable(prefix);
+  expect(readDurable(key)).toBe("7777");
 });

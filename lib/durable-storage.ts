@@ -103,11 +103,22 @@ export function readDurable(key: string): string | null {
   return localVersion(key).text;
 }
 
+function writeVersion(version: Version): DurableWrite {
+  return { stored: storeLocally(version), kept: mirror(version) };
+}
+
 /** `null` removes the record. */
 export function writeDurable(key: string, text: string | null): DurableWrite {
   // The device's clock may have been set back.
-  const version = { key, text, stamp: Math.max(Date.now(), localVersion(key).stamp + 1) };
-  return { stored: storeLocally(version), kept: mirror(version) };
+  return writeVersion({ key, text, stamp: Math.max(Date.now(), localVersion(key).stamp + 1) });
+}
+
+/**
+ * Removes what this page sees. Where local storage is full, a newer record of another tab is in the database alone, and
+ * that one stays.
+ */
+function removeSeen(key: string): DurableWrite {
+  return writeVersion({ key, text: null, stamp: localVersion(key).stamp + 1 });
 }
 
 function storedKeys(): string[] {
@@ -181,7 +192,9 @@ export function durableStorage(prefix: string): { storage: Storage; whenKept(): 
     setItem(key, text) {
       if (!write(key, text)) throw new DOMException("Local storage is full", "QuotaExceededError");
     },
-    removeItem: (key) => void write(key, null),
+    removeItem(key) {
+      kept = removeSeen(key).kept;
+    },
     clear() {
       for (const key of durableKeys(prefix)) write(key, null);
     },
