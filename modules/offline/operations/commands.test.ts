@@ -96,6 +96,21 @@ test("a change made from what a lost reply's command has left is not refused for
   expect([applied, await waiting()]).toEqual([["а", "б", "в"], []]);
 });
 
+test("two changes made at once from what a lost reply's command has left are both taken, in their order", async () => {
+  const { server, outbox, leaveWith, editPost, setOnline, deliver, applied, waiting, baselineOnServer } =
+    await openDevice();
+  await leaveWith(POSTS);
+  await editPost("а");
+  const struck = server.switches.dropReply({ method: "POST", path: "/api/posts", times: 1 });
+  setOnline(true);
+  void outbox.pwaFlushQueue();
+  await struck.hit;
+  const current = await baselineOnServer();
+  await Promise.all(["б", "в"].map((text) => editPost(text, {}, { current })));
+  await deliver();
+  expect([applied, await waiting()]).toEqual([["а", "б", "в"], []]);
+});
+
 test("a conflict stops its own entity only, and is removed together with what was chained to it", async () => {
   const { server, outbox, leaveWith, editPost, command, deliver, applied, waiting, baselineOnServer } =
     await openDevice();

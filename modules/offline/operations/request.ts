@@ -132,12 +132,19 @@ function queueInTurn(proposal: Proposal, answered: readonly OutboxEntry[] = []):
   return queued;
 }
 
-/** The wait for an answer is outside the line: what else is changed meanwhile must get onto the device. */
-async function queueOnceAnswered(proposal: Proposal, { waiting }: DataChanged): Promise<string> {
-  await loadAnswers()
+let lastAnswered: Promise<unknown> = Promise.resolve();
+
+/**
+ * The wait for an answer is outside the line: what else is changed meanwhile must get onto the device. Those that wait keep
+ * their own order.
+ */
+function queueOnceAnswered(proposal: Proposal, { waiting }: DataChanged): Promise<string> {
+  const asked = loadAnswers()
     .then(({ askForAnswers }) => askForAnswers(waiting))
     .catch(() => undefined);
-  return queueInTurn(proposal, waiting);
+  const queued = Promise.all([asked, lastAnswered]).then(() => queueInTurn(proposal, waiting));
+  lastAnswered = queued.catch(() => undefined);
+  return queued;
 }
 
 export async function request(
