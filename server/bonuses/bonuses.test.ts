@@ -68,6 +68,31 @@ test("takings that were corrected after the closing leave no offer behind", asyn
   expect([await offeredAfter(1_500_000), await offeredAfter(15_000)]).toEqual([[900], []]);
 });
 
+test.each([
+  { threshold: 500_000, stillOffered: 1 },
+  { threshold: 1_000_000, stillOffered: 0 },
+])("a month of $threshold is judged anew without a shift that was somebody else's", async (expected) => {
+  const { owner, city, post } = openBonuses();
+  const [early, late] = [`${MONTH}-14`, `${MONTH}-15`];
+  const namesOn = (date: string) => dayOf(city, date).shifts.map(({ fields }) => fields.employee_name);
+  const own = dayOf(city, late).shifts.find(({ fields }) => !namesOn(early).includes(fields.employee_name));
+  const { employee_id, employee_name } = own?.fields ?? {};
+  const offers = () => bonusesOf(city).filter(({ offeredFor }) => offeredFor === `takings:${MONTH}:${employee_id}`);
+  async function correct(date: string, path: string, body: object): Promise<string> {
+    await post("/api/work-day/reopen", { date, reason: "проверка" });
+    const { shift } = (await post(`/api/work-day/shift${path}`, { date, ...body })).body as { shift?: { id: string } };
+    expect((await post("/api/work-day/commit", { date, status: "closed" })).status).toBe(200);
+    return shift?.id ?? "";
+  }
+
+  await owner.post("/api/ops-settings", { sborBonusRub: expected.threshold, sborBonusAmount: 900 });
+  const mistake = await correct(early, "", { employee_id, employee_name, client_key: "mistake", revenue: 600_000 });
+  await correct(late, "", { id: own?.id, revenue: 600_000 });
+  expect(offers()).toHaveLength(1);
+  await correct(early, `/${mistake}/cancel`, { reason: "не тот человек" });
+  expect(offers()).toHaveLength(expected.stillOffered);
+});
+
 test("a newcomer who got their card after their name was typed into the day is offered the first shift's bonus", async () => {
   const { owner, city, post } = openBonuses();
   await owner.post("/api/ops-settings", { traineeBonus: 700 });

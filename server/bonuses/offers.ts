@@ -2,7 +2,7 @@
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
 import { notify } from "../ground/notifications";
-import { newId, removeWhere } from "../ground/records";
+import { newId, removeWhere, worldRecords } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
@@ -10,7 +10,7 @@ import { personNamed } from "../pay/day-people";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
 import { type Day, liveShifts } from "../workday/records";
-import { bonusesOf, bonusNotice, bonusTrail } from "./records";
+import { type Bonus, bonusesOf, bonusNotice, bonusTrail } from "./records";
 
 /** The rules' sums are in roubles, and mean nothing in a city that counts in another currency. */
 const CURRENCY = "RUB";
@@ -24,15 +24,23 @@ interface Offer {
   occasion: string;
 }
 
+/** By the day's id, whose offers its reopening has withdrawn: who is no longer in the day may have earned theirs without it. */
+const withdrawnFrom = worldRecords(() => new Map<string, string[]>());
+
+/** A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is. */
+function exitsOn(day: Day) {
+  return liveShifts(day).map(({ fields: { employee_id, employee_name, level_code } }) => ({
+    ...personNamed(day.city, employee_id, employee_name),
+    level: level_code,
+  }));
+}
+
 function offersOn(day: Day): Offer[] {
   const { city, date } = day;
   const rules = opsSettingsOf(city.world);
-  // A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is.
-  const exits = liveShifts(day).map(({ fields: { employee_id, employee_name, level_code } }) => ({
-    ...personNamed(city, employee_id, employee_name),
-    level: level_code,
-  }));
-  const present = new Set(exits.map(({ employeeId }) => employeeId));
+  const exits = exitsOn(day);
+  const withdrawn = withdrawnFrom(city.world).get(day.id) ?? [];
+  const present = new Set([...exits.map(({ employeeId }) => employeeId), ...withdrawn]);
   const month = date.slice(0, 7);
   const beginners = exits
     .filter(({ employeeId, level }) => level === FIRST_DAY && employeeId)
@@ -87,11 +95,23 @@ export function offerBonuses(author: Author, day: Day): void {
   }
 }
 
-/** For a day that is opened again: after the correction its people may have earned nothing. Its next closing offers anew. */
+/**
+ * For a day that is opened again: after the correction its people may have earned nothing, also where a later day has
+ * filled up their month. Its next closing offers anew.
+ */
 export function withdrawOffers(author: Author, day: Day): void {
-  for (const city of day.city.world.cities) {
-    const undecided = bonusesOf(city).filter(({ offeredBy, decision }) => offeredBy === day.id && !decision);
-    removeWhere(bonusesOf(city), (record) => undecided.includes(record));
-    for (const record of undecided) bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
+  const { world } = day.city;
+  const present = new Set(exitsOn(day).map(({ employeeId }) => employeeId));
+  const isOfMonth = ({ offeredFor }: Bonus) => offeredFor?.split(":")[1] === day.date.slice(0, 7);
+  const isInDoubt = (bonus: Bonus) =>
+    !bonus.decision && (bonus.offeredBy === day.id || (isOfMonth(bonus) && present.has(bonus.employeeId)));
+  for (const city of world.cities) {
+    const doubtful = bonusesOf(city).filter(isInDoubt);
+    removeWhere(bonusesOf(city), (record) => doubtful.includes(record));
+    for (const record of doubtful) {
+      const withdrawn = withdrawnFrom(world).get(day.id) ?? [];
+      withdrawnFrom(world).set(day.id, [...withdrawn, record.employeeId]);
+      bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
+    }
   }
 }
