@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
-import type { EmployeeMonthAnalytics } from "../../contracts/rating";
+import type { EmployeeBonuses, EmployeeMonthAnalytics } from "../../contracts/rating";
 import { awardsOf } from "../pay/awards";
 import { MONTH, openCity } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
@@ -101,6 +101,23 @@ test("a newcomer who got their card after their name was typed into the day is o
   const { id } = (await post("/api/employees", { full_name: name, level_code: "N", status: "intern" })).body;
   expect((await post("/api/work-day/commit", { date, plan: 50_000, status: "closed" })).status).toBe(200);
   expect(bonusesOf(city).map(({ offeredFor }) => offeredFor)).toContain(`first-shift:${id}`);
+});
+
+test("the bonus of somebody who moved before their day was closed is decided by the new city's administrator", async () => {
+  const { server, owner, city, id, post, decide } = openBonuses();
+  await owner.post("/api/ops-settings", { shiftsBonusN: 1, shiftsBonusAmount: 900 });
+  const date = `${MONTH}-15`;
+  await post("/api/work-day/reopen", { date, reason: "проверка" });
+  const { fullName = "", level = "", status = "" } = city.employees[0] ?? {};
+  const card = { id, full_name: fullName, level_code: level, status, city: "primorsk" };
+  expect((await owner.post("/api/employees", card)).status).toBe(200);
+  expect((await post("/api/work-day/commit", { date, status: "closed" })).status).toBe(200);
+
+  server.account("admin").cities = ["primorsk"];
+  const listed = await server.api("admin").get<EmployeeBonuses>(`/api/employee-bonuses?city=primorsk&employee=${id}`);
+  const [offer] = listed.body.items;
+  expect(offer).toMatchObject({ amount: 900, status: "pending" });
+  expect(await decide("admin", offer?.id ?? "")).toBe(200);
 });
 
 test("of two offers for one occasion, as two merged cards bring them, one can be approved", async () => {

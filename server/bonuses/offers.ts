@@ -9,6 +9,7 @@ import { opsSettingsOf } from "../home/ops-settings";
 import { personNamed } from "../pay/day-people";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
+import { cardOf } from "../team/cards";
 import { type Day, liveShifts } from "../workday/records";
 import { type Bonus, bonusesOf, bonusNotice, bonusTrail } from "./records";
 
@@ -79,15 +80,18 @@ function offersOn(day: Day): Offer[] {
 }
 
 export function offerBonuses(author: Author, day: Day): void {
-  const { city } = day;
-  if (city.currencyCode !== CURRENCY) return;
-  const everywhere = city.world.cities.flatMap(bonusesOf);
+  const { world, currencyCode } = day.city;
+  if (currencyCode !== CURRENCY) return;
+  const everywhere = world.cities.flatMap(bonusesOf);
   for (const { employeeId, amount, reason, occasion } of offersOn(day)) {
     const key = `${occasion}:${employeeId}`;
     if (everywhere.some(({ offeredFor }) => offeredFor === key)) continue;
+    // Whoever has moved on before the day was closed is decided about where their card is now.
+    const home = cardOf(world, employeeId)?.city;
+    const city = home?.currencyCode === CURRENCY ? home : day.city;
     const proposedBy = { id: 0, fullName: "Правило сети" };
     const origin = { proposedBy, offeredFor: key, offeredBy: day.id };
-    const record = { id: newId(city.world), employeeId, amount, reason, ...origin };
+    const record = { id: newId(world), employeeId, amount, reason, ...origin };
     bonusesOf(city).push(record);
     everywhere.push(record);
     bonusTrail.created(author, { city, record }, { action: "bonus.offer" });
