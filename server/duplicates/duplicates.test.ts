@@ -121,6 +121,19 @@ test("an intern's sign-in outlives the merge", async () => {
   expect([(await merge(await preview())).status, account.isClosed ?? false]).toEqual([200, false]);
 });
 
+test("the card with the sign-in stays, because the checks that wait on its person's phone name it", async () => {
+  const { server, api, city, preview } = start();
+  const previews = [PAIR, { keepId: "291", dropIds: ["201"] }];
+  for (const employeeId of ["201", "291"]) {
+    Object.assign(server.account("photographer"), { employeeId, cities: [city.code] });
+    const { groups } = (await api.get<{ groups: DuplicateGroup[] }>("/api/employees/duplicates")).body;
+    expect(groups.find(({ members }) => members.some(({ id }) => id === "291"))?.keepId).toBe(employeeId);
+    const allowed = [];
+    for (const cards of previews) if ((await preview(cards)).canMerge) allowed.push(cards.keepId);
+    expect(allowed).toEqual([employeeId]);
+  }
+});
+
 test("a shift that waited for the duplicate lands on the main card", async () => {
   const { api, city, preview, merge } = start();
   await merge(await preview());

@@ -5,6 +5,7 @@ import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { demandCity, isManagement, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
+import { accountsOf } from "../team/access";
 import { type Card, demandCard } from "../team/cards";
 import { areDuplicates, duplicateGroups } from "./groups";
 import { mergeCards, previewMerge } from "./merge";
@@ -23,6 +24,10 @@ function readDrops({ world, account, input }: Call, keep: Card): Card[] {
   for (const { city } of drops) demandCity(account, city);
   if (!areDuplicates([keep, ...drops]))
     throw new Refusal(409, "Эти карточки больше не совпадают. Открой поиск дублей заново");
+  // The search proposes the card with the sign-in as the main one. Checks that wait on its person's phone name that card,
+  // and would never be sent under another.
+  if (!accountsOf(keep).length && drops.some((drop) => accountsOf(drop).length))
+    throw new Refusal(409, "Вход в CRM теперь у другой карточки. Открой поиск дублей заново");
   return drops;
 }
 
