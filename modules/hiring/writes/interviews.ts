@@ -1,12 +1,14 @@
 import type { InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { asText } from "../../../lib/parse";
 import { type Outcome, refusal } from "../../../lib/screen/outcome";
+import { isOpen } from "../interviews/sets";
 import { parseInterview } from "../reads/records";
 import {
   type AttributionCorrection,
   type AttributionFields,
   type InterviewEdit,
   type InterviewFields,
+  type Meeting,
   queuedAttribution,
   type SmsChoice,
   type WorkflowPatch,
@@ -36,6 +38,7 @@ const EDITED = [
   "smsConsentConfirmed",
 ] as const;
 const SMS_CONTRACT = 20;
+const MOVED = "Перенос через карточку старого Найма";
 
 export function asksForSms({ smsEnabledOverride, smsConsentConfirmed }: SmsChoice): boolean {
   return Boolean(smsEnabledOverride || smsConsentConfirmed);
@@ -59,7 +62,17 @@ export function createInterviewWrites({ host, send, direct, command, create, cor
   async function createInterviewOnline({ city, fields, attribution }: NewInterview, key: string): Promise<Outcome> {
     if (!navigator.onLine) return refusal("Оффлайн-собеседование сохраняется без SMS: снимите обе галочки SMS");
     const body = { city, ...fields, ...attribution, ...queuedAttribution(attribution), attributionVersion: 1 };
-    return send({ path: "/api/interviews", body, key });
+    return asAsked(await send({ path: "/api/interviews", body, key }), fields);
+  }
+
+  /** One whose first answer was lost comes back as it was booked then, and its draft may name another time by now. */
+  async function asAsked(outcome: Outcome, { scheduledDate, time }: Meeting): Promise<Outcome> {
+    if (outcome.kind !== "accepted" || !outcome.reply.idempotent) return outcome;
+    const booked = parseInterview(outcome.reply.interview);
+    const isAsAsked = booked.scheduledDate === scheduledDate && booked.time === time;
+    // Where a colleague has moved or held it since, theirs is the newer word.
+    if (!booked.id || isAsAsked || booked.workflowRevision || !isOpen(booked)) return outcome;
+    return patch(booked, { action: "reschedule", scheduledDate, time, reason: MOVED }, "interview-edit-reschedule");
   }
 
   /** `opened` is the interview as the dialog was opened with it. Up to three writes; the first failure is the answer. */
@@ -92,7 +105,7 @@ export function createInterviewWrites({ host, send, direct, command, create, cor
       advanced?.(base, "edit");
     }
     if (scheduledDate === base.scheduledDate && time === base.time) return outcome;
-    const reason = correctionReason || "Перенос через карточку старого Найма";
+    const reason = correctionReason || MOVED;
     return patch(base, { action: "reschedule", scheduledDate, time, reason }, "interview-edit-reschedule");
   }
 

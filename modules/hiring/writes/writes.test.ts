@@ -224,6 +224,21 @@ test("a device that cannot store sends a new interview directly", async () => {
   expect([outcome.kind, interviewsOf(city).at(-1)]).toMatchObject(["accepted", { name: ZOYA.name, smsConsent: true }]);
 });
 
+test("a booking that had arrived without an answer moves to the day which its draft names by now", async () => {
+  const { server, writes, code, city } = await openDesk(2);
+  const sms = { smsEnabledOverride: true, smsConsentConfirmed: true };
+  const book = (scheduledDate: string) => {
+    const fields = { ...ZOYA, ...sms, age: null, scheduledDate, time: "18:00" };
+    return writes.createInterviewOnline({ city: code, fields, attribution: SOURCE }, "meeting-0002");
+  };
+  const first = await book(TEST_DATE);
+  const known = "reply" in first ? first.reply : {};
+  server.switches.refuse({ method: "POST", path: "/api/interviews" }, 200, { ...known, idempotent: true });
+  expect(await book("2026-07-17")).toMatchObject({ kind: "accepted" });
+  const booked = interviewsOf(city).filter(({ name }) => name === ZOYA.name);
+  expect(booked).toMatchObject([{ scheduledDate: "2026-07-17", status: "planned" }]);
+});
+
 test.each([0, 1])("an interview's contacts are corrected on the device, in city %i", async (place) => {
   const { interview, stored } = await openDesk(place);
   await (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", interview);
