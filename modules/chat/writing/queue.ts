@@ -167,24 +167,28 @@ export function createQueue(chat: ChatParts): Queue {
     return { blocked: true, error: "Доступ к переписке отсутствует" };
   }
 
-  /** In each room strictly in order: one that cannot go now holds back those behind it. */
+  /**
+   * In each room and in each thread strictly in order: one that cannot go now holds back those behind it. An answer that
+   * was refused shows in its thread alone, and the room's own messages would wait for it with no reason in sight.
+   */
   async function sendDue(): Promise<void> {
     const held = new Set<string>();
     const due = entries().filter((entry) => !isOfOtherLogin(entry));
     const isColdDue = due.some((entry) => entry.coldScope && isDue(entry));
     const access = isColdDue ? await confirmColdAccess(chat) : undefined;
-    for (const { storageKey, roomId } of due) {
+    for (const { storageKey, roomId, payload } of due) {
       if (signal.aborted || !navigator.onLine) return;
+      const line = `${roomId} ${payload.threadRootId ?? ""}`;
       // Another tab may have sent, changed or taken it back since.
       const entry = find(storageKey);
       const isOfOtherScope = entry?.coldScope && access?.catalog.valid() && access.catalog.scope !== entry.coldScope;
-      if (!entry || held.has(roomId) || isOfOtherScope) continue;
+      if (!entry || held.has(line) || isOfOtherScope) continue;
       const obstacle = isDue(entry) ? obstacleOf(entry, access) : {};
       if (obstacle?.error) put({ ...entry, sendingAt: 0, ambiguous: isUnsettled(entry), ...obstacle });
       // Nobody can look at that room, where it would be said.
       if (obstacle?.blocked && !rooms.of(roomId))
         host.toast("Сообщение не отправлено: доступ к переписке отсутствует", "warn");
-      if (obstacle || !(await deliver(entry))) held.add(roomId);
+      if (obstacle || !(await deliver(entry))) held.add(line);
     }
   }
 
