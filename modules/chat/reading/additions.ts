@@ -32,6 +32,8 @@ export type MessageMenu = Partial<Record<(typeof MESSAGE_COMMANDS)[number], Menu
  * their `data-` marks: bind them on `view.root`.
  */
 export interface MessageAddition {
+  /** Also stands in a deleted message: others' answers to it are still there. */
+  outlives?: true;
   /** Classes of the whole message: `is-selected`. */
   classes?(message: ChatMessage): string | false;
   /** Before the bubble: the tick of a selection. */

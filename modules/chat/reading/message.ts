@@ -85,7 +85,7 @@ export function messageHtml(message: ChatMessage, look: MessageLook, context: Me
   const { id, eventId, actorId, author, deletedAt, attachments, cards, poll, acknowledgement, reactions } = message;
   const { ownId, isReadOnly, isUnfolded, additions } = context;
   const isOwn = actorId === ownId;
-  const added = deletedAt ? [] : additions;
+  const added = deletedAt ? additions.filter(({ outlives }) => outlives) : additions;
   const marks = classes(
     "tq-entry",
     look.continues && "tq-follows",

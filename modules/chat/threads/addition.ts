@@ -7,6 +7,7 @@ import type { MessageTarget } from "../reading/messages";
 /** The way from a message to its answers. */
 export function threadAddition(jump: (target: MessageTarget) => unknown): MessageAddition {
   return {
+    outlives: true,
     under: ({ id, threadRootId, replyCount }) =>
       !threadRootId &&
       replyCount > 0 &&

@@ -38,6 +38,26 @@ test("a thread shows new answers as they come, sends one's own, and keeps its ow
   expect((await messagesOf(server)).some(({ body }) => body === "Договорились")).toBe(false);
 });
 
+test("an answer that was refused keeps the room's own messages from nothing", async () => {
+  const { server, chat } = await openTeamRoom();
+  const { id: threadRootId, roomId } = await rootOf(server);
+  const refusal = server.switches.refuse({ method: "POST", path: `${TEAM_API}/messages`, times: 1 }, 409);
+  chat.queue.send({ roomId, threadRootId, body: "С фотографией, которой больше нет" });
+  await refusal.hit;
+  await vi.waitFor(() => expect(chat.queue.waiting(roomId, threadRootId)).toMatchObject([{ blocked: true }]));
+  chat.queue.send({ roomId, body: "Начинаем в 18:00" });
+  await vi.waitFor(async () => expect((await messagesOf(server)).at(-1)?.body).toBe("Начинаем в 18:00"));
+});
+
+test("the answers to a message stay within reach after it was deleted", async () => {
+  const { server, chat } = await openTeamRoom("admin");
+  const { id, replyCount } = await rootOf(server);
+  await server.api("admin").post(`/api/team-chat/messages/${id}/delete`, {});
+  await vi.waitFor(() => expect(chat.feeds.find(id)?.deletedAt).toBeTruthy());
+  await vi.waitFor(() => find(`.tq-deleted [data-act="open-thread:${id}"]`).click());
+  await vi.waitFor(() => expect(shown()).toHaveLength(1 + replyCount));
+});
+
 test("a thread opened at an old answer stands there, and the newest are a press away", async () => {
   const { server, chat } = await openTeamRoom();
   const root = await rootOf(server);
