@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
+import { sumOf } from "../../../lib/domain/money";
 import { bindActions } from "../../../lib/screen/actions";
 import { iconButtonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -36,6 +37,13 @@ function groupHtml({ key, title, error }: WaitingGroup): Html {
     <span class="tq-room-icon" aria-hidden="true">${icon(error ? "circle-alert" : "clock")}</span>
     <span class="tq-room-text"><b data-i18n-skip>${title}</b><span class="note">${state}</span></span>
   </button>`;
+}
+
+function unreadHtml(count: number, isMuted = false): Html | false {
+  return (
+    count > 0 &&
+    html`<span class="count${isMuted ? " is-muted" : ""}" aria-label="Непрочитанных: ${count}">${count > 99 ? "99+" : count}</span>`
+  );
 }
 
 function strangerHtml(person: ChatActor): Html {
@@ -74,17 +82,17 @@ export function createRoomList(view: ChatView, openThread: OpenThread): ViewPart
         preferences.isPinned(id) && html`<span role="img" aria-label="Закреплена">${icon("pin")}</span>`
       }${isMuted && html`<span role="img" aria-label="Без уведомлений">${icon("bell-off")}</span>`}</span>
         <span class="note">${previewOf(room, chat.actor.id, waiting)}</span></span>
-      <span class="tq-room-end"><time class="note">${roomTime(lastMessage?.createdAt)}</time>${
-        unreadCount > 0 &&
-        html`<span class="count${isMuted ? " is-muted" : ""}" aria-label="Непрочитанных: ${unreadCount}">${unreadCount > 99 ? "99+" : unreadCount}</span>`
-      }</span>
+      <span class="tq-room-end"><time class="note">${roomTime(lastMessage?.createdAt)}</time>${unreadHtml(
+        unreadCount,
+        isMuted,
+      )}</span>
     </button>`;
   }
 
   function toolsHtml(): Html {
     const { folders, archivedRoomIds } = workspace.data;
     const due = workspace.due().length;
-    const archived = archivedRoomIds.filter((id) => chat.rooms.of(id)).length;
+    const archived = archivedRoomIds.flatMap((id) => chat.rooms.of(id) ?? []);
     return html`<div class="tq-find">
         <label class="tq-search">${icon("search")}<input class="input" type="search" placeholder="Поиск чатов и людей" aria-label="Поиск чатов и людей" data-room-query></label>
         ${!chat.isReadOnly() && iconButtonHtml({ label: "Новая переписка", icon: "square-pen", marks: { "data-act": "directory" } })}</div>
@@ -96,7 +104,11 @@ export function createRoomList(view: ChatView, openThread: OpenThread): ViewPart
           { value: "pinned", label: "Закреплённые", icon: "pin" },
           { value: "teams", label: "Команды", icon: "users" },
           ...folders.map(({ id, name }) => ({ value: id, label: typed(name), icon: "folder" })),
-          { value: "archive", label: archived ? `Архив · ${archived}` : "Архив", icon: "archive" },
+          {
+            ...{ value: "archive", label: archived.length ? `Архив · ${archived.length}` : "Архив", icon: "archive" },
+            // The menu's badge counts them too, and no other row of the list would show why.
+            count: unreadHtml(sumOf(archived, ({ unreadCount }) => unreadCount)),
+          },
           ...(due ? [{ value: DUE, label: `Пора ответить · ${due}`, icon: "alarm-clock" }] : []),
           ...(chat.isReadOnly() ? [] : [{ value: ATTENTION, ...ATTENTION_CHOICE }]),
         ],

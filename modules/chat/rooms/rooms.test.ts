@@ -59,6 +59,15 @@ test("two devices that change folders at once lose neither, and a lost answer ma
   expect(stored.folders.map(({ name }) => name)).toEqual(["дом", "работа"]);
 });
 
+test("the archive says how much is unread in it, for the menu's number counts it too", async () => {
+  const { chat } = await openTeamRoom();
+  const room = chat.rooms.all.find(({ id, unreadCount }) => id !== TEAM && unreadCount > 0);
+  if (!room) throw new Error("The seed has nothing unread");
+  await chat.workspace.change((data) => ({ ...data, archivedRoomIds: [room.id] }));
+  expect(rows().map(({ dataset }) => dataset.chatRoom)).not.toContain(room.id);
+  expect(find("[data-room-folder=archive] .count").textContent).toBe(String(room.unreadCount));
+});
+
 async function fillGroup(title: string): Promise<void> {
   find("[data-act=directory]").click();
   find("[data-new-group]").click();
