@@ -46,6 +46,14 @@ test("a merged entry counts once, is read whole, and a poll that left before the
   await expect.poll(() => [at("#notifBadge")?.hidden, at("#notifReadAll")?.hidden]).toEqual([true, true]);
 });
 
+test("what was read elsewhere takes its number off the application's icon", async () => {
+  const server = startInProcess();
+  await server.api("manager").post("/api/notifications/read-all", {});
+  const clear = vi.spyOn(navigator, "clearAppBadge");
+  await openBell("manager", server);
+  expect([clear.mock.calls.length, at("#notifBadge")?.hidden]).toEqual([1, true]);
+});
+
 test("what has come since the last look is not read with all the others", async () => {
   const { server } = await openBell("admin");
   const employee = server.world.cities[0]?.employees[0]?.id ?? "";

@@ -11,7 +11,8 @@ interface BellElements {
 }
 
 export function createBadge({ button, badge }: BellElements) {
-  let shown = 0;
+  /** Unknown at first: the icon still wears the number with which the application was left. */
+  let shown: number | undefined;
   let counting: ReturnType<typeof setTimeout> | undefined;
 
   function step(value: number, target: number): void {
@@ -27,8 +28,8 @@ export function createBadge({ button, badge }: BellElements) {
   }
 
   return (next: number): void => {
-    const before = shown;
-    if (next === before) return;
+    if (next === shown) return;
+    const before = shown ?? 0;
     shown = next;
     clearTimeout(counting);
     button.ariaLabel = next ? `Уведомления: требуют внимания ${next}` : "Уведомления";
