@@ -19,6 +19,8 @@ export default defineEntry({
     }
 
     tasks.onChange(renderTskNavBadge);
+    // A start on the tasks' own screen has read the list before, and what changes nothing is not told.
+    renderTskNavBadge();
     return {
       start() {
         const timer = setInterval(() => document.hidden || tasks.list.refresh(), EVERY_MS);

@@ -5,6 +5,7 @@ import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { tasksOf } from "../core";
 import { parseTask } from "../core/parse";
+import { needsAttention } from "../core/rules";
 import { countsOf, dueLabel, inScope, loadsOf, rowsOf, sectionsOf } from "./queue";
 import { scheduleHtml } from "./schedule";
 
@@ -38,6 +39,14 @@ async function open(login = "manager") {
   };
   return { ...mounted, api, one };
 }
+
+test("a start on this screen shows the menu how many tasks need attention, too", async () => {
+  const { host } = await open();
+  await host.load("tasks.badge");
+  const count = tasksOf(host).list.sent?.filter(needsAttention).length;
+  expect(count).toBeGreaterThan(0);
+  expect(document.getElementById("tasksNavBadge")?.textContent).toBe(String(count));
+});
 
 test("sections go by the most pressing member, and rows by date and time", () => {
   const group = { group_key: "k", group_total: 2 };
