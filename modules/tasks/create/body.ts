@@ -1,7 +1,7 @@
 import type { TaskAssigneeTarget, TaskCreateBody, TaskPriority } from "../../../contracts/tasks";
 import { asRecords, asText, isRecord } from "../../../lib/parse";
 import { FieldProblem } from "../../../lib/screen/form-fields";
-import { CHECKLIST_LIMIT, isSameId, PRIORITIES } from "../core/rules";
+import { CHECKLIST_LIMIT, isSameId, PRIORITIES, todayIso } from "../core/rules";
 
 /** What the forms for a new task keep on the device, and what they send. */
 
@@ -43,10 +43,12 @@ export const priorityOf = (value: unknown): TaskPriority => PRIORITIES.find((kno
 export function parseDraft(draft: Readonly<Record<string, unknown>>) {
   const [assignees, checklist] = [parseList(draft.assignees), parseList(draft.checklist)];
   if (!assignees || !checklist) throw new Error("Черновик повреждён. Текущие поля сохранены");
+  const due = asText(draft.due_date);
   return {
     title: asText(draft.title),
     descr: asText(draft.descr),
-    due_date: asText(draft.due_date),
+    // One that has passed meanwhile is asked for anew: the task would be overdue as soon as it is given.
+    due_date: due < todayIso() ? "" : due,
     due_time: asText(draft.due_time),
     priority: priorityOf(draft.priority),
     need_photo: draft.need_photo === "1",

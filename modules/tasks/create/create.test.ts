@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
 import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
 import { type TaskDraft, taskCreateBody } from "./body";
 
@@ -104,6 +104,19 @@ test("what was typed and pasted comes back after a reload, and the file arrives 
   await vi.waitFor(async () =>
     expect(await tasksNamed(server, "Заменить вывеску")).toMatchObject([{ photos: [{ mime: "image/jpeg" }] }]),
   );
+});
+
+test("a draft that was left until its day has passed asks for another day", async () => {
+  const { server } = await openForm();
+  await userEvent.fill(fieldOf("taskTitle"), "Вынести вывеску");
+  await userEvent.fill(fieldOf("taskDue"), TEST_DATE);
+  await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
+  await press("#taskCancel");
+  vi.setSystemTime("2026-07-17T12:00+03:00");
+  server.switches.setClock(Date.now());
+  globals.openTaskDialog();
+  await vi.waitFor(() => expect(said()).toBe("Черновик восстановлен · вложений: 0"));
+  expect([fieldOf("taskTitle").value, fieldOf("taskDue").value]).toEqual(["Вынести вывеску", ""]);
 });
 
 test("a draft that was sent in another window makes no second task, but a changed one is a new task", async () => {
