@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { EmployeeBonuses, EmployeeMonthAnalytics } from "../../contracts/rating";
+import { cityByCode } from "../ground/rights";
 import { awardsOf } from "../pay/awards";
 import { MONTH, openCity } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
@@ -118,6 +119,17 @@ test("the bonus of somebody who moved before their day was closed is decided by 
   const [offer] = listed.body.items;
   expect(offer).toMatchObject({ amount: 900, status: "pending" });
   expect(await decide("admin", offer?.id ?? "")).toBe(200);
+});
+
+test("an offer in roubles outlives the correction of a day that its person has worked in a city with tenge", async () => {
+  const { server, owner, city, id } = openBonuses();
+  const offer = { id: "kept", employeeId: id, amount: 900, reason: "", proposedBy: { id: 0, fullName: "" } };
+  bonusesOf(city).push({ ...offer, offeredFor: `shifts:${MONTH}:${id}`, offeredBy: "another day" });
+  const date = `${MONTH}-15`;
+  const [shift] = dayOf(cityByCode(server.world, "aksai"), date).shifts;
+  Object.assign(shift?.fields ?? {}, { employee_id: id });
+  const reopened = await owner.post("/api/work-day/reopen", { city: "aksai", date, reason: "проверка" });
+  expect([reopened.status, bonusesOf(city).some((each) => each.id === offer.id)]).toEqual([200, true]);
 });
 
 test("of two offers for one occasion, as two merged cards bring them, one can be approved", async () => {

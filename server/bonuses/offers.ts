@@ -104,7 +104,9 @@ export function offerBonuses(author: Author, day: Day): void {
  * filled up their month. Its next closing offers anew.
  */
 export function withdrawOffers(author: Author, day: Day): void {
-  const { world } = day.city;
+  const { world, currencyCode } = day.city;
+  // Its closing would offer nothing anew.
+  if (currencyCode !== CURRENCY) return;
   const present = new Set(exitsOn(day).map(({ employeeId }) => employeeId));
   const isOfMonth = ({ offeredFor }: Bonus) => offeredFor?.split(":")[1] === day.date.slice(0, 7);
   const isInDoubt = (bonus: Bonus) =>
