@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { formatAmount, sumOf } from "../../lib/domain/money";
 import { onExpenseNotice } from "../../lib/net/expense-notice";
@@ -142,17 +142,31 @@ test("a sum that a colleague has corrected is not replaced by somebody who still
   await expect.poll(() => b.amount).toBe(960);
 });
 
-test("half a sum is no correction when the manager looks it up in another window", async () => {
-  const { server, b } = await mountBook();
+/** As the browser tells of it: the field stays the page's active one. */
+async function typeAndLookElsewhere(text: string): Promise<void> {
   await userEvent.click(field("b", "amount"));
   field("b", "amount").select();
-  await userEvent.keyboard("80");
-  // As the browser tells of it: the field stays the page's active one.
+  await userEvent.keyboard(text);
   for (const type of ["change", "focusout", "focusin"])
     field("b", "amount").dispatchEvent(new Event(type, { bubbles: true }));
+}
+
+test("half a sum is no correction when the manager looks it up in another window", async () => {
+  const { server, b } = await mountBook();
+  const isAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  await typeAndLookElsewhere("80");
+  expect(isAsked()).toBe(true);
   await userEvent.keyboard("0{Enter}");
   await expect.poll(() => b.amount).toBe(800);
-  expect(server.switches.requests(UPDATE)).toHaveLength(1);
+  expect([server.switches.requests(UPDATE).length, isAsked()]).toEqual([1, false]);
+});
+
+test("a sum is saved before a phone, on its way to another app, may end the page", async () => {
+  const { b } = await mountBook();
+  const usual = matchMedia.bind(window);
+  vi.stubGlobal("matchMedia", (query: string) => usual(query.includes("coarse") ? "all" : query));
+  await typeAndLookElsewhere("800");
+  await expect.poll(() => b.amount).toBe(800);
 });
 
 test("a card that gets its category stays among those without one until it is left", async () => {

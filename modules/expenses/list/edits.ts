@@ -10,6 +10,7 @@ import type { Field } from "../../../lib/screen/form-fields";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 import { AMOUNT_RULES } from "../amount";
 import type { Book, RecordOf } from "../context";
 import { savedRecord, type Writes } from "../writes";
@@ -88,9 +89,17 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     return undefined;
   }
 
+  /**
+   * Half a sum is no correction, and whoever looks it up in another window comes back to the same field. A phone may end
+   * the page meanwhile, though, and a whole sum would be lost with it.
+   */
+  function isHalfTyped(name: string, field: Field): boolean {
+    if (name !== "amount" || document.activeElement !== field) return false;
+    return !matchMedia("(pointer: coarse)").matches || "problem" in readMoney(field.value, AMOUNT_RULES);
+  }
+
   function commit(name: string, field: Field): unknown {
-    // Half a sum is no correction, and whoever looks it up in another window comes back to the same field.
-    halfTyped = name === "amount" && document.activeElement === field ? field : undefined;
+    halfTyped = isHalfTyped(name, field) ? field : undefined;
     if (halfTyped) return undefined;
     const drawn = recordOf(field);
     const record = drawn && entered?.id === drawn.id ? entered : drawn;
@@ -136,6 +145,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   page.addEventListener("focusin", onEnter, { signal });
   page.addEventListener("focusout", onLeave, { signal });
   page.addEventListener("keydown", onKey, { signal });
+  askBeforeUnload(host, () => halfTyped?.isConnected === true);
 
   return { draftOf: (id: string) => drafts.get(id), isSaving: () => drafts.size > 0 };
 }

@@ -215,7 +215,8 @@ test("an upload that was cut short goes on after the last photo that was queued"
   await expect.poll(() => textOf("#invAuditPhotosCount")).toContain("1 фото");
   const photos = await api.get<RevisionPhotosReply>(`/api/inventory-audit/files?city=${CITY}&month=2026-07`);
   expect(photos.body.items.map(({ name }) => name)).toEqual(["второе.png"]);
-  expect([at("[data-invap-resume]"), isLocked()]).toEqual([null, false]);
+  await expect.poll(isLocked).toBe(false);
+  expect(at("[data-invap-resume]")).toBeNull();
 });
 
 test("an observer can look at the count and its photos, and change neither", async () => {
