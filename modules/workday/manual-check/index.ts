@@ -123,15 +123,16 @@ function create(context: WorkdayContext) {
    * server knew it already.
    */
   async function sendCheck(check: ManualCheck): Promise<boolean> {
-    const author = context.owners.drafts.workdayActorKey();
-    const key = keys.keyFor(author, fingerprintOf(check));
+    // A colleague's check that gets through meanwhile does not make the repeat of this one a second sale.
+    const slot = `${context.owners.drafts.workdayActorKey()} ${check.shift_id}`;
+    const key = keys.keyFor(slot, fingerprintOf(check));
     const { response, data } = await context.requestJsonTimed("/api/checks/manual", {
       method: "POST",
       headers: { "Content-Type": "application/json", "Idempotency-Key": key },
       body: JSON.stringify({ ...check, client_key: key }),
     });
     if (!response.ok || data.ok !== true) throw new Error(data.error || "Чек не сохранился");
-    keys.release(author, key);
+    keys.release(slot, key);
     return data.dedup === true;
   }
 
