@@ -1,11 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { RosterEmployee } from "../../contracts/team";
 import { sleep } from "../../lib/async";
+import { globals } from "../../lib/globals";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks } from "../../server/workday/records";
-import { pressUntil, type } from "../../tests/faults/hands";
+import { choose, press, pressUntil, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, textOf } from "../../tests/support/on-page";
 
@@ -139,4 +141,46 @@ test("«Внести чек», pressed before the shifts have come, opens its fo
   held.off();
   await expect.poll(() => textOf("#workdayManualCheck[open] option:nth-child(2)")).toContain("Анна Ветрова");
   expect(toasts).toEqual([]);
+});
+
+test("a check whose reply was lost counts once, also when another photographer's has got through before its repeat", async () => {
+  const { server } = await mountScreen("today", "manager");
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  const taken = (name: string) =>
+    activeChecks(day).flatMap(({ employeeName, source, amount }) =>
+      employeeName === name && source === "manual" && amount > 5000 ? amount : [],
+    );
+  const shiftId = (name: string) => day.shifts.find(({ fields }) => fields.employee_name === name)?.id ?? "";
+  async function enter(name: string, amount: string): Promise<void> {
+    await choose("#workdayManualCheckEmployee", shiftId(name));
+    await type("#workdayManualCheckAmount", amount);
+    await press("#workdayManualCheckSubmit");
+  }
+
+  await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  const lost = server.switches.dropReply({ path: "/api/checks/manual" });
+  await enter("Анна Ветрова", "5001");
+  await expect.poll(() => find("#workdayManualCheckHint").dataset.state).toBe("error");
+  lost.off();
+  await enter("Вера Зимина", "5002");
+  await expect.poll(() => document.querySelector("#workdayManualCheck[open]")).toBeNull();
+  await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  await enter("Анна Ветрова", "5001");
+  await expect.poll(() => document.querySelector("#workdayManualCheck[open]")).toBeNull();
+  expect([taken("Анна Ветрова"), taken("Вера Зимина")]).toEqual([[5001], [5002]]);
+});
+
+test("whoever has moved to the city since the day was opened is found by name, and the shift gets their level", async () => {
+  const { server } = await mountScreen("today", "manager");
+  await vi.waitUntil(() => globals.findEmployeeByIdentity("Анна Ветрова"));
+  const owner = server.api("owner");
+  const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=primorsk")).body;
+  const mover = employees.find(({ status, level_code }) => status === "active" && level_code === "PRO");
+  expect((await owner.post("/api/employees", { ...mover, city: "severogorsk" })).status).toBe(200);
+
+  await press("[data-workday-add-row]");
+  await type('[data-field="employee"]:focus', mover?.full_name ?? "");
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  const added = () => day.shifts.find(({ fields }) => fields.employee_name === mover?.full_name)?.fields;
+  await expect.poll(added).toMatchObject({ employee_id: mover?.id, level_code: "PRO" });
 });

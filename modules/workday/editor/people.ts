@@ -7,6 +7,9 @@ import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";
 import { clearReferral, OWN_REFERRER } from "./referral";
 
+/** The sum that was typed with the name waits no longer than this to be sent. */
+const NEWER_ROSTER_MS = 3000;
+
 type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status";
 
 function write(card: HTMLElement | null, row: WorkdayRow, field: IdentityField, value: string): void {
@@ -47,6 +50,15 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     return context.bridge.ensureDirectory().catch(() => undefined);
   }
 
+  /** Whoever was hired or moved here since the day was opened is on no older list. */
+  async function loadRosterWith(name: string): Promise<void> {
+    const { bridge } = context;
+    await loadRoster();
+    if (!name || bridge.findEmployeeByIdentity(name)) return;
+    const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, NEWER_ROSTER_MS));
+    await Promise.race([bridge.ensureDirectory(true).catch(() => undefined), timeUp]);
+  }
+
   function typePhotographer({ card, row, control }: FieldEdit): void {
     if (control.value === row.employee && !row.employee_id && !row.phone && !row.telegram) return;
     // The suggestions may have been emptied, or never have arrived, since the day was opened.
@@ -67,7 +79,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       context.owners.rowCommands.scheduleRowSave(row);
     }
     const mayWrite = steps.captureEditorWrite("editRow");
-    await loadRoster();
+    await loadRosterWith(name);
     const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
