@@ -44,6 +44,8 @@ export function createAutumn(host: Host) {
   const say = statusLine(page.autumnSelfSaveState);
   let revision = 0;
   let isEdited = false;
+  /** The save that is on its way knows nothing of it. */
+  let isEditedSinceSend = false;
 
   function requireLastDay(): void {
     page.autumnSelfLastDay.required = page.autumnSelfStatus.value === "leaving";
@@ -51,7 +53,7 @@ export function createAutumn(host: Host) {
 
   function applyMyAutumnStatus(item: AutumnStatusRecord): void {
     revision = item.revision;
-    isEdited = false;
+    isEdited = isEditedSinceSend = false;
     page.autumnSelfStatus.value = item.status;
     page.autumnSelfShifts.value = String(item.desiredShiftsPerWeek);
     page.autumnSelfLastDay.value = item.lastWorkday ?? "";
@@ -85,22 +87,26 @@ export function createAutumn(host: Host) {
     };
     // A read that is still on its way would bring back the record from before this save.
     record.clear();
+    isEditedSinceSend = false;
     say("Сохраняю…");
     const outcome = await command.send({ path: AUTUMN_PATH, body, control: page.autumnSelfSave });
     if (isFailed(outcome)) {
       if (outcome.reply.current) applyMyAutumnStatus(parseAutumn(outcome.reply.current));
       say(outcome.message, "is-err");
     } else if (outcome.kind === "accepted") {
-      isEdited = false;
-      if (isRecord(outcome.reply.item)) applyMyAutumnStatus(parseAutumn(outcome.reply.item));
+      const saved = isRecord(outcome.reply.item) ? parseAutumn(outcome.reply.item) : undefined;
+      isEdited = isEditedSinceSend;
+      if (isEdited) revision = saved?.revision ?? revision;
+      else if (saved) applyMyAutumnStatus(saved);
       else await record.reload();
-      say("Сохранено ✓", "is-ok");
+      if (isEdited) say("Есть несохранённые изменения");
+      else say("Сохранено ✓", "is-ok");
       host.toast("Осенний график сохранён", "success");
     }
   }
 
   function onInput(): void {
-    isEdited = true;
+    isEdited = isEditedSinceSend = true;
     requireLastDay();
   }
 

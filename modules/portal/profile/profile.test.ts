@@ -130,6 +130,24 @@ test("an outdated autumn answer gives way to the server's, whose revision the ne
   });
 });
 
+test("what is changed in the autumn schedule while it is being saved stays, and goes with the next save", async () => {
+  const { server } = await openProfile();
+  await expect.poll(() => input("autumnSelfShifts").value).toBe("0");
+  const held = server.switches.hold({ method: "POST", path: "/api/my/autumn-status" });
+  save("#autumnSelfSave", { autumnSelfShifts: "2" });
+  await held.hit;
+  input("autumnSelfFrom").value = "14:00";
+  input("autumnSelfFrom").dispatchEvent(new Event("input", { bubbles: true }));
+  held.off();
+  await shown("#autumnSelfSaveState").toBe("Есть несохранённые изменения");
+  save("#autumnSelfSave", {});
+  await shown("#autumnSelfSaveState").toBe("Сохранено ✓");
+  expect((await server.api("photographer").get("/api/my/autumn-status")).body.item).toMatchObject({
+    desiredShiftsPerWeek: 2,
+    availableFrom: "14:00",
+  });
+});
+
 test("ending the other sessions counts what failed; a new password ends the rest", async () => {
   const server = startInProcess();
   const stranger = server.api("photographer");
