@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan";
 import type { PortalEarningsLive } from "../../contracts/portal-today";
+import type { RosterEmployee } from "../../contracts/team";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { TEST_DATE } from "../in-process";
 import { runningDay } from "../workday/days";
@@ -193,6 +194,17 @@ test("a day with an absentee closes only once the row is gone, also when it has 
   expect((await close()).status).toBe(200);
   expect(await read()).toMatchObject({ workflow: { phase: "history" }, capabilities: { canEdit: false } });
   expect((await send("set_header", { summaryNote: "поздно" })).body).toMatchObject({ code: "DAY_CLOSED" });
+});
+
+test("whoever is moved to another city on the day keeps their name in the old one's plan, where they are to be taken out", async () => {
+  const { send, read, api } = planAt({ login: "owner", date: TEST_DATE });
+  await send("upsert_row", { employeeId: FREE_ID });
+  const { employees } = (await api.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+  const mover = employees.find(({ id }) => id === FREE_ID);
+  expect((await api.post("/api/employees", { ...mover, city: "primorsk" })).status).toBe(200);
+  expect((await read()).roster.at(-1)?.person.name).toBe("Кирилл Беляев");
+  const close = { city: "severogorsk", date: TEST_DATE, status: "closed" };
+  expect((await api.post("/api/work-day/commit", close)).body.error).toContain("Кирилл Беляев");
 });
 
 test("the board has the caller's cities, narrowed by a view as another manager", async () => {

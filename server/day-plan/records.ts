@@ -1,6 +1,6 @@
 // Who is to go out on a date. The city's target is not here: it is the workday's own `plan`.
 import type { DayPlanOutcome, DayPlanRiskLevel, DayPlanRoleKind } from "../../contracts/day-plan";
-import type { City } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import type { Day } from "../workday/records";
 
 /** An id is empty where there is none. The name counts only until an employee's card is named. */
@@ -105,7 +105,7 @@ export function cardOf(city: City, employeeId: string) {
 }
 
 export function nameOfRow(city: City, row: Row): string {
-  return cardOf(city, row.employeeId)?.fullName ?? row.name;
+  return cardOfPerson(city, row.employeeId)?.fullName ?? row.name;
 }
 
 export function cityTargetMinor(day: Day): number {

@@ -11,7 +11,7 @@ import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { readinessOf } from "../academy/academy";
 import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
-import { timestamp } from "../ground/world";
+import { cardOfPerson, timestamp } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { actualOf, shiftsOfRow, statusOf, unplannedExits } from "./actual";
 import { hintsBefore } from "./hints";
@@ -59,7 +59,7 @@ function rosterRow({ city, day }: PlannedDay, row: Row, historicalHint: DayPlanH
     targets: { minimumMinor: row.targetMinor },
     automaticStatus: statusOf(day, shifts, row.outcome),
     outcome: row.outcome ?? null,
-    mentor: row.mentorId ? { employeeId: row.mentorId, name: cardOf(city, row.mentorId)?.fullName ?? "" } : null,
+    mentor: row.mentorId ? { employeeId: row.mentorId, name: cardOfPerson(city, row.mentorId)?.fullName ?? "" } : null,
     note,
     risk: { level: row.riskLevel, reason: row.riskReason },
     actual: actualOf(day, shifts),

@@ -176,6 +176,12 @@ export interface World {
   siteFile?: (path: string) => Promise<Response | undefined>;
 }
 
+/** Also of somebody who has moved to another city: their shifts, plans and checks of before stay in this one. */
+export function cardOfPerson({ employees, world }: City, id: string): Employee | undefined {
+  const isTheirs = (card: Employee) => card.id === id;
+  return id ? (employees.find(isTheirs) ?? world.cities.flatMap((city) => city.employees).find(isTheirs)) : undefined;
+}
+
 export function timestamp(ms: number): string {
   return new Date(ms).toISOString();
 }

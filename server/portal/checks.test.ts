@@ -64,6 +64,22 @@ test("of two exits a check goes to the one that ran when it was taken, or was ne
   expect(day.checks.slice(-3).map(({ shiftId }) => shiftId)).toEqual([morning.id, evening.id, morning.id]);
 });
 
+test("the checks of an exit that was deleted are listed as deleted, with the reason", async () => {
+  const { punch, own, day, api } = start();
+  const [first] = day.shifts;
+  if (!first) throw new Error("nobody works");
+  first.fields.end_time = "18:00";
+  const second = addShift(day, { ...first.fields, start_time: "18:00", end_time: "", revenue: 0 });
+  const { check, shiftTotal } = (await punch()).body;
+  await api("manager").post(`/api/work-day/shift/${second.id}/cancel`, { reason: "не тот город" });
+  const left = (await own.get<PortalChecksReply>("/api/my/checks")).body;
+  expect(left).toMatchObject({ shiftTotal: shiftTotal - 500 });
+  expect(left.checks.find(({ id }) => id === check.id)).toMatchObject({
+    voided: true,
+    deletionReason: "выход удалён — не тот город",
+  });
+});
+
 test.each([
   [{ expected_actor: "emp:other" }, 409],
   [{ expected_employee_id: "other" }, 409],

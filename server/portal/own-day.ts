@@ -16,9 +16,9 @@ export function ownShifts(day: Day, employee: Employee): Shift[] {
   return shiftsOf(day, asPhotographer(employee));
 }
 
-/** In the order of their arrival, deleted ones too. */
+/** In the order of their arrival, deleted ones too: whoever finds theirs gone without a word enters them anew. */
 export function ownChecks(day: Day, employee: Employee): Check[] {
-  const shiftIds = new Set(ownShifts(day, employee).map(({ id }) => id));
+  const shiftIds = new Set(shiftsOf(day, asPhotographer(employee), day.shifts).map(({ id }) => id));
   return day.checks.filter(({ shiftId }) => shiftIds.has(shiftId));
 }
 

@@ -1,4 +1,8 @@
 import { expect, test } from "vitest";
+import type { CheckDeliveryItem } from "../../contracts/check-delivery";
+import type { RosterEmployee } from "../../contracts/team";
+import { cityWallClock } from "../../lib/domain/dates";
+import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
 import { openWorkday } from "./workday.fixture";
 
@@ -30,6 +34,35 @@ test("a first check opens the photographer's shift, and a second shift of the da
     { id: shiftId, level_code: "SSH", start_time: "18:42", revenue: 600, check_total: 600 },
     { client_key: "evening", revenue: 900, check_total: 900 },
   ]);
+});
+
+test("a stuck check of somebody who has moved to another city since is theirs, and paid by their level", async () => {
+  const { server, api, checks, read } = openWorkday({ city: "primorsk", login: "owner" });
+  const stuck = 2;
+  const { item } = (
+    await api.get<{ item: CheckDeliveryItem & { employeeId: string } }>(`/api/check-delivery-inbox?id=${stuck}`)
+  ).body;
+  const { employees } = (await api.get<{ employees: RosterEmployee[] }>("/api/employees?city=primorsk")).body;
+  const mover = employees.find(({ id }) => id === item.employeeId);
+  for (const { id, employee_id } of (await read()).shifts)
+    if (employee_id === mover?.id) await api.post(`/api/work-day/shift/${id}/cancel`, { reason: "не вышел" });
+  expect((await api.post("/api/employees", { ...mover, city: "severogorsk", level_code: "PRO" })).status).toBe(200);
+
+  expect((await api.post("/api/check-delivery-inbox/retry", { id: stuck, revision: 1 })).status).toBe(200);
+  expect((await checks()).items[0]).toMatchObject({ amount: 650, employeeId: mover?.id });
+  expect((await read()).shifts.at(-1)).toMatchObject({ employee_id: mover?.id, level_code: "PRO", revenue: 650 });
+  expect(server.world.cities[0]?.employees.some(({ id }) => id === mover?.id)).toBe(true);
+});
+
+test("a stuck check keeps the time at which it was taken, whenever a manager lets it in", async () => {
+  const { server, api, checks } = openWorkday({ city: "primorsk", login: "admin" });
+  server.switches.setClock(server.world.now() + 2 * 3_600_000);
+  await api.post("/api/check-delivery-inbox/retry", { id: 2, revision: 1 });
+  await api.post("/api/check-guard/action", { eventKey: "primorsk:guard:1", action: "approve", reason: "сверено" });
+  const { timezone } = cityByCode(server.world, "primorsk");
+  const minutesBefore = (minutes: number) =>
+    cityWallClock(timezone, new Date(server.world.startedAt - minutes * 60_000)).time;
+  expect((await checks()).items.slice(0, 2).map(({ time }) => time)).toEqual([minutesBefore(12), minutesBefore(25)]);
 });
 
 test("who has no level on their card is paid for a first day, which is what the shift's card shows", async () => {

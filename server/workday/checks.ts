@@ -12,7 +12,7 @@ import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { Author } from "../ground/world";
+import { type Author, cardOfPerson } from "../ground/world";
 import { cityTime, demandOpen, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { checkTaken } from "./notices";
 import {
@@ -37,8 +37,8 @@ export interface Photographer {
   fullName: string;
 }
 
-export function shiftsOf(day: Day, { employeeId, fullName }: Photographer): Shift[] {
-  return liveShifts(day).filter(({ fields }) =>
+export function shiftsOf(day: Day, { employeeId, fullName }: Photographer, shifts = liveShifts(day)): Shift[] {
+  return shifts.filter(({ fields }) =>
     fields.employee_id ? fields.employee_id === employeeId : nameKey(fields.employee_name) === nameKey(fullName),
   );
 }
@@ -94,7 +94,7 @@ export function recordCheck(
   demandOpen(day);
   let shift = shiftAt(day, shiftsOf(day, person), time);
   if (!shift) {
-    const employee = day.city.employees.find(({ id }) => id === person.employeeId);
+    const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const fields = employee
       ? { ...fieldsOfEmployee(employee), ...plannedShiftFields(day, employee.id) }
       : { ...blankShiftFields(), employee_name: person.fullName };

@@ -106,6 +106,13 @@ export function cityTime(world: World, city: City): string {
   return cityWallClock(city.timezone, new Date(world.now())).time;
 }
 
+/** The city's time of an event of that day, which is let in later; of any other the present time. */
+export function timeOnDay({ city, date }: Day, eventAt: string): string {
+  const moment = new Date(eventAt);
+  const isOfDay = cityOperationalDateIso(city.timezone, moment) === date;
+  return isOfDay ? cityWallClock(city.timezone, moment).time : cityTime(city.world, city);
+}
+
 /** The moment of "HH:MM" on a business date, whose night lies on the next calendar day. */
 export function momentOn(city: City, date: string, time: string): number {
   const isNight = Number.parseInt(time, 10) < BUSINESS_DAY_START_HOUR;

@@ -5,7 +5,7 @@ import { sumOf } from "../../lib/domain/money";
 import { asRecords, asText } from "../../lib/parse";
 import { readRounded, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
-import type { City, Employee } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import { mainCardOf, mainIdOf } from "../team/aliases";
 import { shiftPay } from "./finance";
 import { activeChecks, type Day, type Shift } from "./records";
@@ -118,12 +118,6 @@ export function revisionOf({ revisions }: Shift): number {
   return Math.max(revisions.takings, revisions.typed);
 }
 
-/** Whoever has moved to another city is still paid for the newcomer, and named. */
-function referrerOf({ employees, world }: City, id: string | null): Employee | undefined {
-  const isTheirs = (card: Employee) => card.id === id;
-  return id ? (employees.find(isTheirs) ?? world.cities.flatMap((city) => city.employees).find(isTheirs)) : undefined;
-}
-
 export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
   return {
@@ -131,7 +125,7 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     client_key: shift.clientKey,
     revision: revisionOf(shift),
     ...shift.fields,
-    referrer_name: referrerOf(day.city, shift.fields.referrer_employee_id)?.fullName ?? "",
+    referrer_name: cardOfPerson(day.city, shift.fields.referrer_employee_id ?? "")?.fullName ?? "",
     referral_bonus_minor: shiftPay(day, shift).referral * 100,
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
