@@ -43,6 +43,7 @@ test("a restarted browser opens the saved day without a server, resumes work, an
   await page.locator("[name=login]").fill("manager");
   await page.locator("[name=password]").fill("demo");
   await button(page, "Войти").click();
+  await page.waitForURL(`${app.url}/`);
   await app.booted(page);
   await page.goto("/#today");
   await untilKept(page, CHECKS);

@@ -11,7 +11,7 @@ import { penaltiesOf } from "../../server/penalties/records";
 import { expense } from "../../server/summary/summary.fixture";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
-import { agree, explain, press, type } from "./hands";
+import { agree, at, explain, press, type } from "./hands";
 import type { MoneyWrites } from "./money-write";
 
 const CITY = "severogorsk";
@@ -116,7 +116,11 @@ export const OFFICE_WRITES: MoneyWrites = {
     login: "manager",
     before: withExpenses,
     open: screen("finance", "manager"),
-    make: () => type('[data-id="waits"] [data-edit="amount"]', "800"),
+    make: async () => {
+      const amount = '[data-id="waits"] [data-edit="amount"]';
+      await type(amount, "800");
+      at(amount)?.blur();
+    },
     held: (server) => expenseOf("waits")(server)?.amount,
     once: 800,
     unanswered: "reads",
