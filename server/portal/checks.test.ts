@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import type { PortalAddonSales, PortalCheckReceipt, PortalChecksReply } from "../../contracts/portal-checks";
 import { cityWallClockToMs } from "../../lib/domain/dates";
+import { lockMonth } from "../closure/closure.fixture";
+import { closuresOf } from "../director/records";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { dayOf } from "../workday/days";
 import { addShift } from "../workday/records";
@@ -50,6 +52,17 @@ test("a check belongs to the business day and the minute at which it was made, a
     "2026-07-16 07:59",
     "2026-07-17 08:00",
   ]);
+});
+
+test("a check of an exit that nobody had entered before its month was closed is refused in words that the outbox passes on", async () => {
+  const { punch, at, switches, world } = start();
+  const late = { source_event_at: at("2026-07-20", "12:00") };
+  switches.setClock(Date.parse(at("2026-08-03", "12:00")));
+  lockMonth(world, "2026-07-20");
+  // A 409 would tell the photographer to enter it anew, and it would count twice once the month is open again.
+  expect(await punch(late)).toMatchObject({ status: 422, body: { code: "DAY_CLOSED" } });
+  closuresOf(world).delete("2026-07");
+  expect((await punch(late)).body).toMatchObject({ ok: true, dayDate: "2026-07-20" });
 });
 
 test("of two exits a check goes to the one that ran when it was taken, or was next, also with both ends entered in advance", async () => {

@@ -5,6 +5,7 @@ import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { actorRefOf } from "../ground/profile";
+import { isMoneyLocked } from "../summary/money-guard";
 import { dayOf } from "../workday/days";
 import type { Cabinet } from "./photographer";
 
@@ -39,8 +40,9 @@ export function keyReused(): Refusal {
 }
 
 /**
- * The moment, the day and the city's time at which the person made the write; never later than now. A closed day is refused in
- * words that the outbox passes on: only the manager can open it, and the write then goes through as it is.
+ * The moment, the day and the city's time at which the person made the write; never later than now. A closed day, as every
+ * day of a closed month, is refused in words that the outbox passes on: only the manager can have it opened, and the write
+ * then goes through as it is.
  */
 export function whenMade({ world, input }: Call, { city }: Cabinet) {
   const said =
@@ -50,6 +52,6 @@ export function whenMade({ world, input }: Call, { city }: Cabinet) {
   }
   const moment = new Date(Math.min(said, world.now()));
   const day = dayOf(city, cityOperationalDateIso(city.timezone, moment));
-  if (day.closedWith) throw new Refusal(422, DAY_CLOSED, { code: "DAY_CLOSED" });
+  if (day.closedWith || isMoneyLocked(city, day.date)) throw new Refusal(422, DAY_CLOSED, { code: "DAY_CLOSED" });
   return { day, time: cityWallClock(city.timezone, moment).time, moment: moment.getTime() };
 }
