@@ -1,4 +1,5 @@
 import type { InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
+import { waPhone } from "../../../lib/domain/phone";
 import { asText } from "../../../lib/parse";
 import { type Outcome, refusal } from "../../../lib/screen/outcome";
 import { isOpen } from "../interviews/sets";
@@ -44,6 +45,11 @@ export function asksForSms({ smsEnabledOverride, smsConsentConfirmed }: SmsChoic
   return Boolean(smsEnabledOverride || smsConsentConfirmed);
 }
 
+/** A corrected name or number still means the same person. */
+function isSamePerson(booked: InterviewRecord, { name, phone }: InterviewFields): boolean {
+  return booked.name === name || (waPhone(phone) !== "" && waPhone(booked.phone) === waPhone(phone));
+}
+
 export function createInterviewWrites({ host, send, direct, command, create, correct }: Roads) {
   /** A candidate who did not come becomes a lead again, and a first day shows in the plan. */
   function patch(interview: InterviewRecord, fields: object, action: string): Promise<Outcome> {
@@ -62,16 +68,20 @@ export function createInterviewWrites({ host, send, direct, command, create, cor
   async function createInterviewOnline({ city, fields, attribution }: NewInterview, key: string): Promise<Outcome> {
     if (!navigator.onLine) return refusal("Оффлайн-собеседование сохраняется без SMS: снимите обе галочки SMS");
     const body = { city, ...fields, ...attribution, ...queuedAttribution(attribution), attributionVersion: 1 };
-    return asAsked(await send({ path: "/api/interviews", body, key }), fields);
+    const write = { path: "/api/interviews", body };
+    const outcome = await send({ ...write, key });
+    if (outcome.kind !== "accepted" || !outcome.reply.idempotent) return outcome;
+    const booked = parseInterview(outcome.reply.interview);
+    if (!booked.id) return outcome;
+    // The next candidate was typed over the draft that came back.
+    return isSamePerson(booked, fields) ? asAsked(outcome, booked, fields) : send(write);
   }
 
   /** One whose first answer was lost comes back as it was booked then, and its draft may name another time by now. */
-  async function asAsked(outcome: Outcome, { scheduledDate, time }: Meeting): Promise<Outcome> {
-    if (outcome.kind !== "accepted" || !outcome.reply.idempotent) return outcome;
-    const booked = parseInterview(outcome.reply.interview);
+  async function asAsked(outcome: Outcome, booked: InterviewRecord, { scheduledDate, time }: Meeting) {
     const isAsAsked = booked.scheduledDate === scheduledDate && booked.time === time;
     // Where a colleague has moved or held it since, theirs is the newer word.
-    if (!booked.id || isAsAsked || booked.workflowRevision || !isOpen(booked)) return outcome;
+    if (isAsAsked || booked.workflowRevision || !isOpen(booked)) return outcome;
     return patch(booked, { action: "reschedule", scheduledDate, time, reason: MOVED }, "interview-edit-reschedule");
   }
 
