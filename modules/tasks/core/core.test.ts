@@ -101,6 +101,18 @@ test("of several files the one that cannot be attached is told of last", async (
   expect(toasts.at(-1)).toContain("20 МБ");
 });
 
+test("when not even the uploaded files could be attached, that is told last", async () => {
+  const { server, tasks, only, toasts } = await manage();
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  const { id } = only("new");
+  server.switches.refuse({ method: "POST", path: "/api/tasks/photo", times: 1 }, 422, { error: "Файл повреждён" });
+  server.switches.refuse({ method: "POST", path: `/api/tasks/${id}/action` }, 409, { error: "Задача уже закрыта" });
+  const files = [new File(["1"], "смета.csv"), new File(["1;2"], "список.csv")];
+  expect(await tasks.files.tskAttachFilesToTask(id, files)).toBe(false);
+  expect(toasts).toEqual(["Задача уже закрыта"]);
+});
+
 test("only an exact link to a chat message of this site is a task's source", () => {
   const link = (query: string, start = `${location.origin}/`) => `Текст\nИсточник: ${start}?${query}#chats`;
   const good = "chatRoom=r:1&chatMessage=7";

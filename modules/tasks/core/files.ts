@@ -68,14 +68,13 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
       }
     }
     const task = find(id);
+    const hasFiles = ids.length > 0 && task !== undefined;
     const success = ids.length > 1 ? `Прикреплено файлов: ${ids.length}` : "Файл прикреплён";
-    const isAttached =
-      ids.length > 0 &&
-      task !== undefined &&
-      writes.tell(await writes.act(task, "attach", { photo_ids: ids }), success);
+    // What refuses the action holds for every file.
+    if (hasFiles && !writes.tell(await writes.act(task, "attach", { photo_ids: ids }), success)) return false;
     // Last: a toast replaces the one before it, and the others' success would hide what is missing.
     if (problems.length) host.toast(problems.join(" · "), "error");
-    return isAttached;
+    return hasFiles;
   }
 
   /** Only during a click. */
