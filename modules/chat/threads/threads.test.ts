@@ -106,7 +106,12 @@ test("after a jump the thread is read on at the same height", async () => {
   const list = () => find(".tq-discussion-messages");
   await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
   await vi.waitFor(() => expect(shown().length).toBeGreaterThan(40));
-  list().scrollTop = 700;
+  // A list at its end stays there, whatever is painted, until the browser has told it of the scroll.
+  await vi.waitFor(async () => {
+    list().scrollTop = 700;
+    await new Promise(requestAnimationFrame);
+    expect(list().scrollTop).toBe(700);
+  });
   const [other] = await messagesOf(server);
   const link = document.createElement("button");
   link.dataset.chatJump = String(other?.id);
