@@ -143,7 +143,7 @@ test("«Внести чек», pressed before the shifts have come, opens its fo
   expect(toasts).toEqual([]);
 });
 
-test("a check whose reply was lost counts once, also when another photographer's has got through before its repeat", async () => {
+test("a check whose reply was lost counts once, also when others have got through before its repeat", async () => {
   const { server } = await mountScreen("today", "manager");
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   const taken = (name: string) =>
@@ -162,12 +162,16 @@ test("a check whose reply was lost counts once, also when another photographer's
   await enter("Анна Ветрова", "5001");
   await expect.poll(() => find("#workdayManualCheckHint").dataset.state).toBe("error");
   lost.off();
-  await enter("Вера Зимина", "5002");
-  await expect.poll(() => document.querySelector("#workdayManualCheck[open]")).toBeNull();
-  await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
-  await enter("Анна Ветрова", "5001");
-  await expect.poll(() => document.querySelector("#workdayManualCheck[open]")).toBeNull();
-  expect([taken("Анна Ветрова"), taken("Вера Зимина")]).toEqual([[5001], [5002]]);
+  for (const [name, amount] of [
+    ["Вера Зимина", "5002"],
+    ["Анна Ветрова", "5003"],
+    ["Анна Ветрова", "5001"],
+  ] as const) {
+    await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+    await enter(name, amount);
+    await expect.poll(() => document.querySelector("#workdayManualCheck[open]")).toBeNull();
+  }
+  expect([taken("Анна Ветрова"), taken("Вера Зимина")]).toEqual([[5001, 5003], [5002]]);
 });
 
 test("whoever has moved to the city since the day was opened is found by name, and the shift gets their level", async () => {

@@ -123,9 +123,10 @@ function create(context: WorkdayContext) {
    * server knew it already.
    */
   async function sendCheck(check: ManualCheck): Promise<boolean> {
-    // A colleague's check that gets through meanwhile does not make the repeat of this one a second sale.
-    const slot = `${context.owners.drafts.workdayActorKey()} ${check.shift_id}`;
-    const key = keys.keyFor(slot, fingerprintOf(check));
+    // Another check that gets through meanwhile does not make the repeat of this one a second sale.
+    const content = fingerprintOf(check);
+    const slot = `${context.owners.drafts.workdayActorKey()} ${content}`;
+    const key = keys.keyFor(slot, content);
     const { response, data } = await context.requestJsonTimed("/api/checks/manual", {
       method: "POST",
       headers: { "Content-Type": "application/json", "Idempotency-Key": key },
