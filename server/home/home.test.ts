@@ -4,10 +4,10 @@ import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
 import { leadsOf } from "../hiring/records";
 import { startInProcess, TEST_DATE } from "../in-process";
-import { dayOf, peekDay } from "../workday/days";
+import { businessMinute, dayOf, peekDay } from "../workday/days";
 import { openWorkday } from "../workday/workday.fixture";
 import { cityDayOf, statusOf } from "./city-day";
-import { businessMinute, usualTakings } from "./usual";
+import { usualTakings } from "./usual";
 
 async function homeOf(server: ReturnType<typeof startInProcess>, login: string, query = `date=${TEST_DATE}`) {
   const api = server.api(login);

@@ -3,12 +3,11 @@ import type { CityStatus } from "../../contracts/home";
 import type { Figure, LiveBoardCity, LiveBoardCityAnalysis } from "../../contracts/live-board";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
-import { cityTime } from "../workday/days";
+import { businessMinute, cityTime } from "../workday/days";
 import { shiftPay } from "../workday/finance";
 import { activeChecks, liveShifts, type Shift } from "../workday/records";
 import type { CityDay } from "./city-day";
 import { hoursLeft } from "./pace";
-import { businessMinute } from "./usual";
 
 const FEED_LENGTH = 10;
 const RISK_LEVELS: Record<CityStatus, string> = { ontrack: "ok", behind: "watch", atrisk: "risk" };

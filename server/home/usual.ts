@@ -1,9 +1,9 @@
 // What a city has usually collected by a time of its day. Pace, forecast and every verdict stand on this one curve.
-import { addDaysIso, BUSINESS_DAY_START_HOUR } from "../../lib/domain/dates";
+import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
-import { businessDate, cityTime, openedDay, peekDay } from "../workday/days";
+import { businessDate, businessMinute, cityTime, openedDay, peekDay } from "../workday/days";
 import { activeChecks, type Day } from "../workday/records";
 
 const DAY_MINUTES = 24 * 60;
@@ -32,12 +32,6 @@ type Curve = Float64Array;
 
 /** Of closed days that nobody has opened; null where there was no check. Only opening can change one. */
 const keptCurves = cityRecords(() => new Map<string, Curve | null>());
-
-/** "HH:MM" as minutes since 08:00, so that the night follows the evening. */
-export function businessMinute(time: string): number {
-  const [hours = 0, minutes = 0] = time.split(":").map(Number);
-  return ((hours - BUSINESS_DAY_START_HOUR) * 60 + minutes + DAY_MINUTES) % DAY_MINUTES;
-}
 
 /** How far the date has come in its city: the last minute for a past one, -1 for one that has not begun. */
 export function minuteReached(city: City, date: string): number {

@@ -49,20 +49,26 @@ test("a stuck check of somebody who has moved to another city since is theirs, a
   expect((await api.post("/api/employees", { ...mover, city: "severogorsk", level_code: "PRO" })).status).toBe(200);
 
   expect((await api.post("/api/check-delivery-inbox/retry", { id: stuck, revision: 1 })).status).toBe(200);
-  expect((await checks()).items[0]).toMatchObject({ amount: 650, employeeId: mover?.id });
+  const active = (await checks()).items.filter(({ employeeId, voided }) => employeeId === mover?.id && !voided);
+  expect(active.map(({ amount }) => amount)).toEqual([650]);
   expect((await read()).shifts.at(-1)).toMatchObject({ employee_id: mover?.id, level_code: "PRO", revenue: 650 });
   expect(server.world.cities[0]?.employees.some(({ id }) => id === mover?.id)).toBe(true);
 });
 
-test("a stuck check keeps the time at which it was taken, whenever a manager lets it in", async () => {
-  const { server, api, checks } = openWorkday({ city: "primorsk", login: "admin" });
+test("a stuck check keeps the time at which it was taken, and is never its photographer's latest for being let in late", async () => {
+  const { server, api, checks, read } = openWorkday({ city: "primorsk", login: "admin" });
+  const { employees, timezone } = cityByCode(server.world, "primorsk");
   server.switches.setClock(server.world.now() + 2 * 3_600_000);
+  const sale = { employee: employees[0]?.fullName ?? "", amount: 300, city: "primorsk" };
+  const { employeeName, time } = server.switches.deliverCheck(sale);
   await api.post("/api/check-delivery-inbox/retry", { id: 2, revision: 1 });
   await api.post("/api/check-guard/action", { eventKey: "primorsk:guard:1", action: "approve", reason: "сверено" });
-  const { timezone } = cityByCode(server.world, "primorsk");
   const minutesBefore = (minutes: number) =>
     cityWallClock(timezone, new Date(server.world.startedAt - minutes * 60_000)).time;
-  expect((await checks()).items.slice(0, 2).map(({ time }) => time)).toEqual([minutesBefore(12), minutesBefore(25)]);
+  const { items } = await checks();
+  const taken = items.filter(({ amount }) => [300, 700, 650].includes(amount)).map((check) => check.time);
+  expect(taken.slice(0, 3)).toEqual([time, minutesBefore(12), minutesBefore(25)]);
+  expect((await read()).shifts.find(({ employee_name }) => employee_name === employeeName)?.last_check_time).toBe(time);
 });
 
 test("who has no level on their card is paid for a first day, which is what the shift's card shows", async () => {

@@ -13,7 +13,7 @@ import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, cardOfPerson } from "../ground/world";
-import { cityTime, demandOpen, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
+import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { checkTaken } from "./notices";
 import {
   activeChecks,
@@ -132,7 +132,7 @@ function checksReply(day: Day): DayChecksReply {
     ok: true,
     city: day.city.code,
     date: day.date,
-    items: day.checks.map(checkItem).reverse(),
+    items: latestFirst(day.checks).map(checkItem),
     total: sumOf(active, ({ amount }) => amount),
     count: active.length,
     voidedCount: day.checks.length - active.length,

@@ -18,7 +18,7 @@ import { cityRecords } from "../ground/records";
 import { cityByCode } from "../ground/rights";
 import type { Author, City, World } from "../ground/world";
 import { seededDates } from "../seed/history";
-import { type Annulment, type Day, liveShifts, type Shift } from "./records";
+import { type Annulment, type Check, type Day, liveShifts, type Shift } from "./records";
 import { seedDay } from "./seed/days";
 
 const openedDays = cityRecords(() => new Map<string, Day>());
@@ -117,6 +117,17 @@ export function timeOnDay({ city, date }: Day, eventAt: string): string {
 export function momentOn(city: City, date: string, time: string): number {
   const isNight = Number.parseInt(time, 10) < BUSINESS_DAY_START_HOUR;
   return cityWallClockToMs(isNight ? addDaysIso(date, 1) : date, time, city.timezone);
+}
+
+/** "HH:MM" as minutes since 08:00, so that the night follows the evening. */
+export function businessMinute(time: string): number {
+  const [hours = 0, minutes = 0] = time.split(":").map(Number);
+  return ((hours - BUSINESS_DAY_START_HOUR + 24) % 24) * 60 + minutes;
+}
+
+/** One that has waited on a phone or for a manager comes late, and stands at its own time. */
+export function latestFirst(checks: readonly Check[]): Check[] {
+  return checks.toReversed().sort((one, other) => businessMinute(other.time) - businessMinute(one.time));
 }
 
 /** An end may be entered in advance, and the shift runs until then. */

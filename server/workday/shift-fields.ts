@@ -7,6 +7,7 @@ import { readRounded, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { type City, cardOfPerson } from "../ground/world";
 import { mainCardOf, mainIdOf } from "../team/aliases";
+import { latestFirst } from "./days";
 import { shiftPay } from "./finance";
 import { activeChecks, type Day, type Shift } from "./records";
 
@@ -129,6 +130,6 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     referral_bonus_minor: shiftPay(day, shift).referral * 100,
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
-    last_check_time: checks.at(-1)?.time ?? "",
+    last_check_time: latestFirst(checks)[0]?.time ?? "",
   };
 }
