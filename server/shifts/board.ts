@@ -2,7 +2,6 @@
 import type { ShiftWeekReply } from "../../contracts/shifts";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { waPhone } from "../../lib/domain/phone";
 import { SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -13,7 +12,7 @@ import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { addSlot, changeSlot, conflict, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
-import { inBoardOrder, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek, weekOf } from "./records";
+import { employeeNamed, inBoardOrder, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek, weekOf } from "./records";
 import { findWeek, normBaseline } from "./templates";
 
 /** A save without an id finds only its city. */
@@ -46,16 +45,6 @@ function findSelection(call: Call) {
   if (!Array.isArray(ids) || !ids.length) throw new Refusal(400, "Не выбрано ни одной смены");
   const wanted = new Set(ids.map((id) => asText(id)));
   return { city, slots: inBoardOrder(knownSlots(city).filter(({ id }) => wanted.has(id))) };
-}
-
-/** Of namesakes only the phone can tell who is meant. */
-function employeeNamed(city: City, name: string, phone: string): string {
-  const named = city.employees.filter(
-    ({ fullName, status }) => status !== "fired" && nameKey(fullName) === nameKey(name),
-  );
-  const [only, second] =
-    named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
-  return only && !second ? only.id : "";
 }
 
 /** What the body leaves out keeps its value. A request's status can be kept, but never given. */

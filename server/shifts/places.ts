@@ -6,7 +6,7 @@ import { sumOf } from "../../lib/domain/money";
 import { COMING_STATUSES } from "../../lib/domain/shift-board";
 import type { Offer } from "../day-plan/sources";
 import type { City } from "../ground/world";
-import { inBoardOrder, type Slot, slotsOn, weekOf } from "./records";
+import { bookedEmployee, inBoardOrder, type Slot, slotsOn, weekOf } from "./records";
 
 const GIVEN_UP = ["rescheduled", "quit", "no_show"];
 
@@ -53,7 +53,9 @@ export function uncalledCount(city: City): number {
 
 /** For the day plan: everybody of the roster who has confirmed, with their first arrival of the day. */
 export function scheduleOffers(city: City, date: string): Offer[] {
-  const coming = inBoardOrder(slotsOn(city, date)).filter(({ status }) => COMING_STATUSES.includes(status));
+  const coming = inBoardOrder(slotsOn(city, date))
+    .filter(({ status }) => COMING_STATUSES.includes(status))
+    .map((slot) => ({ time: slot.time, employeeId: bookedEmployee(city, slot) }));
   return city.employees.flatMap(({ id, status }): Offer[] => {
     const first = status === "fired" ? undefined : coming.find(({ employeeId }) => employeeId === id);
     return first ? [{ kind: "schedule", employeeId: id, start: first.time, end: "", locationName: "" }] : [];

@@ -1,5 +1,7 @@
 import type { ShiftSlot, ShiftTemplate, ShiftTemplateCell } from "../../contracts/shifts";
 import { mondayOf } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import { waPhone } from "../../lib/domain/phone";
 import { datesOfWeek } from "../../lib/domain/shift-board";
 import { auditTrail } from "../ground/audit";
 import { readDate } from "../ground/fields";
@@ -65,6 +67,21 @@ export function knownSlots(city: City): Slot[] {
 export function everySlot(city: City): Slot[] {
   for (const date of seededDates(city)) slotsOn(city, date);
   return knownSlots(city);
+}
+
+/** Of namesakes only the phone can tell who is meant. */
+export function employeeNamed(city: City, name: string, phone: string): string {
+  const named = city.employees.filter(
+    ({ fullName, status }) => status !== "fired" && nameKey(fullName) === nameKey(name),
+  );
+  const [only, second] =
+    named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
+  return only && !second ? only.id : "";
+}
+
+/** A newcomer is often booked before they have a card. */
+export function bookedEmployee(city: City, { employeeId, name, phone }: Slot): string {
+  return employeeId || employeeNamed(city, name, phone);
 }
 
 /** Any day names its week. */

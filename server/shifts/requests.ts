@@ -11,7 +11,7 @@ import { read, write } from "../ground/route";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet, mayOpenCabinet } from "../portal/photographer";
 import { addSlot, conflict, removeSlots, type SlotFields, twinOf } from "./bookings";
 import { holdsPlace, openCellsOn } from "./places";
-import { knownSlots, readWeek, type Slot, slotRow, slotsOfWeek } from "./records";
+import { bookedEmployee, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek } from "./records";
 
 const conflictCode = "SHIFT_REQUEST_CONFLICT";
 
@@ -30,7 +30,7 @@ function requestOf({ employee }: Cabinet, date: string, time: string): SlotField
 
 function ownSlots({ city, employee }: Cabinet, monday: string): ShiftSlot[] {
   return slotsOfWeek(city, monday)
-    .filter((slot) => slot.employeeId === employee.id && holdsPlace(slot))
+    .filter((slot) => bookedEmployee(city, slot) === employee.id && holdsPlace(slot))
     .map(slotRow);
 }
 
