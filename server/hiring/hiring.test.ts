@@ -50,6 +50,19 @@ test("a no-show makes one lead, however often it is marked", async () => {
   expect(made).toMatchObject([{ status: "new", name: interview.name }]);
 });
 
+test("the lead of a no-show is not to be called while its person is expected again, unless somebody has worked on it", async () => {
+  const { api, leads, patch, interview } = await desk();
+  async function after(status: string) {
+    await patch({ status });
+    return (await leads()).find(({ source, phone }) => source === "собеседование-неявка" && phone === interview.phone);
+  }
+  const lead = await after("no_show");
+  expect((await after("planned"))?.status).toBe("scheduled");
+  expect((await after("no_show"))?.status).toBe("new");
+  await api.post(`/api/leads/${lead?.id}/status`, { status: "no_answer" });
+  expect((await after("planned"))?.status).toBe("no_answer");
+});
+
 test.each([
   { expectedVersion: 1 },
   { expectedWorkflowRevision: 0 },

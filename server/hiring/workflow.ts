@@ -5,11 +5,11 @@ import { storedText } from "../../lib/domain/hiring-fields";
 import type { AuditNote } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { notify, settleNotice } from "../ground/notifications";
-import type { Author } from "../ground/world";
-import { addLead } from "./leads";
-import { interviewBooked, interviewKey } from "./notices";
-import { type InCity, type Interview, isOpen } from "./records";
-import { interviewTrail } from "./trails";
+import type { Author, City } from "../ground/world";
+import { addLead, statusFields } from "./leads";
+import { interviewBooked, interviewKey, leadKey } from "./notices";
+import { type InCity, type Interview, interviewsOf, isOpen, leadsOf } from "./records";
+import { interviewTrail, leadTrail } from "./trails";
 
 type Change = Partial<Omit<Interview, "id" | "version" | "workflowRevision" | "noShowLeadId">>;
 
@@ -37,6 +37,21 @@ function leadOfNoShow(author: Author, { city, record }: InCity<Interview>): stri
   return addLead(author, city, { ...fields, chatUrl: "", isFromNoShow: true }).id;
 }
 
+/**
+ * Nobody is to call somebody who is expected again, or who came after all. Missing that meeting, too, makes them a new lead
+ * once more. What a recruiter has done with the lead meanwhile stays.
+ */
+function moveNoShowLead(author: Author, city: City, { status, noShowLeadId }: Interview): void {
+  const record = leadsOf(city).find(({ id }) => id === noShowLeadId);
+  const hasMissed = status === "no_show";
+  const isBookedAnew = interviewsOf(city).some(({ leadId }) => leadId === noShowLeadId);
+  if (record?.status !== (hasMissed ? "scheduled" : "new") || status === "cancelled" || isBookedAnew) return;
+  leadTrail.changed(author, { city, record }, { action: "lead.status" }, () =>
+    Object.assign(record, statusFields(author, record, hasMissed ? "new" : "scheduled")),
+  );
+  if (!hasMissed) settleNotice(author.world, leadKey(record));
+}
+
 /** False when nothing differs. */
 export function changeInterview(author: Author, found: InCity<Interview>, change: Change, note: AuditNote): boolean {
   const { city, record } = found;
@@ -44,6 +59,7 @@ export function changeInterview(author: Author, found: InCity<Interview>, change
   if (!isCanonicallyEqual({ ...next, attribution: record.attribution }, record)) next.version += 1;
   if (!isCanonicallyEqual(workflowOf(next), workflowOf(record))) next.workflowRevision += 1;
   if (next.status === "no_show") next.noShowLeadId ||= leadOfNoShow(author, { city, record: next });
+  if ((next.status === "no_show") !== (record.status === "no_show")) moveNoShowLead(author, city, next);
   const isMoved = next.scheduledDate !== record.scheduledDate || next.time !== record.time;
   const hasChanged = interviewTrail.changed(author, found, note, () => Object.assign(record, next));
   if (isMoved || !isOpen(record)) settleNotice(author.world, interviewKey(record));
