@@ -13,6 +13,9 @@ test("a spreadsheet takes hundredths for numbers and dates for dates", async () 
   const lines = (await csvResponse("a", SHEET).text()).trim().split("\r\n");
   expect(lines.slice(1)).toEqual([`2026-07-09;"1500,5";'-12`, "Итого;-1250;"]);
 
+  const comments = { ...SHEET, rows: [["1-2", "12.5", "с 1-2 августа"]], totals: [] };
+  expect((await csvResponse("a", comments).text()).trim()).toMatch(/\r\n'1-2;'12\.5;с 1-2 августа$/);
+
   const workbook = await new excel.Workbook().xlsx.load(await (await workbookResponse("a", SHEET)).arrayBuffer());
   const cells = [3, 4].map((row) => workbook.worksheets[0]?.getRow(row));
   expect(cells.map((row) => [1, 2, 3].map((column) => row?.getCell(column).value))).toEqual([

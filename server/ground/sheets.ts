@@ -16,9 +16,12 @@ export interface Sheet {
 const WORKBOOK_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
 const COLUMN_WIDTH = { least: 10, most: 40 };
 
-/** A spreadsheet would run a text that begins like a formula. Negative amounts are numbers and stay as they are. */
+/**
+ * A spreadsheet would run a text that begins like a formula, and keep of «1-2» only the 1st of February. Negative amounts are
+ * numbers and stay as they are.
+ */
 export function defused(text: string): string {
-  return /^\s*[=+\-@]/.test(text) ? `'${text}` : text;
+  return /^\s*([=+\-@]|\d{1,2}[-/.]\d{1,2}\s*$)/.test(text) ? `'${text}` : text;
 }
 
 /** With a point it would take «1500.5» for a text, and «12.5» for the 12th of May. */
