@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import "../../app/state";
 import { globals } from "../../lib/globals";
-import { stopOtherTabs } from "../../lib/net/account-change";
-import { writeStored } from "../../lib/storage";
+import { ACCOUNT_CHANGING, stopOtherTabs } from "../../lib/net/account-change";
+import { readStored, writeStored } from "../../lib/storage";
 import { userPrefsSync } from "./user-prefs-sync";
 
 const NOTE = "tq:dirnote:2026-07";
@@ -166,6 +166,49 @@ it("what is noted before the account's copy could be read outlives the next star
   expect([localStorage.getItem(note), localStorage.getItem("tq:staffView")]).toEqual(["сдать кассу", "table"]);
   expect(sent.mock.lastCall?.[1]?.body).toContain("сдать кассу");
 });
+
+it.each(["before it reads the preferences", "while it reads them"])(
+  "a page that is still starting when the account changes, %s, takes nobody's notes",
+  async (moment) => {
+    const note = "tq:dirnote:2026-10";
+    const copy = { [note]: "старое" };
+    await start("a", copy);
+    sent.mockRejectedValue(new TypeError("Failed to fetch"));
+    writeStored(note, "сдать кассу");
+    const { TarkelAccountStamp } = globalThis;
+    const noteStamp = () => Object.assign(globalThis, { TarkelAccountStamp: readStored(ACCOUNT_CHANGING) });
+    async function changeAccount(): Promise<void> {
+      stopOtherTabs();
+      noteStamp();
+      await start("b", {});
+      writeStored(note, "позвонить");
+      Object.assign(globalThis, { TarkelAccountStamp });
+    }
+
+    if (moment.startsWith("before")) {
+      await changeAccount();
+      await start("a", copy);
+    } else {
+      const readJsonSafe = async () => ({ ok: true, prefs: copy });
+      const fetchWithTimeout = async () => {
+        await changeAccount();
+        userPrefsSync.bind({ fetchWithTimeout, readJsonSafe });
+        return new Response();
+      };
+      userPrefsSync.bind({ fetchWithTimeout, readJsonSafe });
+      await userPrefsSync.loadUserPrefs();
+    }
+
+    noteStamp();
+    const notes: unknown[] = [];
+    for (const account of ["b", "a", "b"]) {
+      await start(account);
+      notes.push(localStorage.getItem(note));
+    }
+    sent.mockResolvedValue(Response.json({ ok: true }));
+    expect(notes).toEqual(["позвонить", "сдать кассу", "позвонить"]);
+  },
+);
 
 it("the cabinet's tabs are remembered by the account when the person leaves, not at every step", async () => {
   await start("a", {});

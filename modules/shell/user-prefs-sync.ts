@@ -135,11 +135,13 @@ async function loadUserPrefs(): Promise<void> {
   savingEnabled = notingEnabled = false;
   let holdsOwnCopy = readStored(OWNER_KEY) === owner;
   try {
+    // What lies here is the next person's by now, and their own page sees to it.
+    if (isAccountChanging()) return;
     if (last === undefined) writeStored(OWNER_KEY, owner + HALF);
     else if (last !== owner) changeHands(last, owner);
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
-    if (!response.ok || ok === false || !isRecord(prefs)) return;
+    if (!response.ok || ok === false || !isRecord(prefs) || isAccountChanging()) return;
     const appearance = localStorage.getItem(PREFS_KEY);
     kept = { ...(!(PREFS_KEY in prefs) && appearance && { [PREFS_KEY]: appearance }), ...takeUnsentOver(prefs) };
     for (const key of Object.keys(kept)) noteChange(key, typeof prefs[key] === "string" ? prefs[key] : null);
