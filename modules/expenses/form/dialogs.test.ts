@@ -285,6 +285,31 @@ test.each([[[]], [["ещё.pdf"]]])(
   },
 );
 
+/** The browser lets go of a page's locks a moment after it. */
+async function untilFormIsGone(): Promise<void> {
+  const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));
+  await expect.poll(isHeld).toBe(false);
+}
+
+test("a receipt that is added after a lost answer outlives the page as well", async () => {
+  const { added, server, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop([pdf("первый.pdf")]);
+  switches.dropReply({ ...CREATE, times: 1 });
+  await save();
+  drop([pdf("второй.pdf")]);
+  const next = await reopen(server);
+  await untilFormIsGone();
+  await globals.openExpenseDialog();
+  await expect.poll(stagedCount).toBe(1);
+  await save();
+  await expect.poll(next.left).toEqual([]);
+  expect(added().map(({ amount, files }) => [amount, ...files.toSorted()])).toEqual([
+    [700, "второй.pdf", "первый.pdf"],
+  ]);
+});
+
 test("a half-typed expense outlives the page that a phone ends for its camera, a saved one is not offered again", async () => {
   const { server, switches } = await mountDialogs();
   const typeSum = () => {
@@ -296,9 +321,7 @@ test("a half-typed expense outlives the page that a phone ends for its camera, a
   drop(pdfs(2));
   find("[data-exp-unstage='0']").click();
   await mountScreen("expenses.dialogs", "manager", { server });
-  // The browser lets go of a page's locks a moment after it.
-  const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));
-  await expect.poll(isHeld).toBe(false);
+  await untilFormIsGone();
   await globals.openExpenseDialog();
   expect(field("amount").value).toBe("700");
   await expect.poll(() => find("#expenseStaged").textContent).toMatch(/^\s*2\.pdf/);

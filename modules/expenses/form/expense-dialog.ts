@@ -22,7 +22,7 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields } from "./draft";
+import { type Draft, fieldsOf, readExpenseFields } from "./draft";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
 import { createSentCreations } from "./sent-creation";
@@ -104,9 +104,8 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     void uploader.letGo(draft.files, "handOver");
   }
 
-  /** Of what may have been saved the outbox has them. */
   function keepFiles(draft: Draft): void {
-    if (!draft.editId && !draft.isSending && !mayHaveArrived(draft)) keptFiles.keep(draft);
+    if (!draft.editId && !draft.isSending) keptFiles.keep(draft);
   }
 
   function viewOf(draft: Draft): SubmitView {
@@ -117,7 +116,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return {
       isShown,
       isUnchanged: () => isShown() && typed() === pressed && draft.files === files,
-      handedOver: () => keptFiles.drop(files),
+      handedOver: () => keptFiles.handOver(files),
       adopt: () => isShown() && dialog.adopt(draft),
       showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
       showFiles(left) {

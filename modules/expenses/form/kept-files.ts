@@ -1,13 +1,15 @@
-// The receipts of an expense that has not left yet: to take the next photo a phone may end the page. From the press of
+// The receipts of an expense that have not left yet: to take the next photo a phone may end the page. From the press of
 // «Сохранить» the outbox has them.
 import type { Host } from "../../../contracts/host";
 import { receiptActor } from "../../../lib/domain/receipts";
 import { newClientKey } from "../../../lib/net/client-key";
 import { dropReceipt, keepReceipt, keptReceipts, receiptScope } from "../../../lib/screen/files/kept-receipts";
-import type { Draft } from "./draft";
+import { type Draft, mayHaveArrived } from "./draft";
 
 export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal">) {
   const keys = new Map<File, string>();
+  /** Until their expense is refused the outbox has them. */
+  const pressed = new WeakSet<File>();
   /** Begins the keys of this page's files, and names a lock that the browser holds for as long as the page lives. */
   const page = `tarkel:expense-form:${newClientKey()}`;
   const isGone = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
@@ -17,10 +19,22 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
     navigator.locks?.request(page, { ifAvailable: true }, (lock) => lock && isGone).catch(() => undefined);
   }
 
+  function drop(files: readonly File[]): void {
+    for (const file of files) {
+      const key = keys.get(file);
+      if (key) void dropReceipt(key);
+      keys.delete(file);
+    }
+  }
+
   return {
+    drop,
+
     keep(draft: Draft): void {
+      const isInOutbox = (file: File) => pressed.has(file) && mayHaveArrived(draft);
       // The server offers again what came from the share sheet.
-      const added = draft.files.filter((file) => !keys.has(file) && !draft.stagedIds.has(file));
+      const isKept = (file: File) => keys.has(file) || draft.stagedIds.has(file) || isInOutbox(file);
+      const added = draft.files.filter((file) => !isKept(file));
       if (added.length) holdPage();
       for (const file of added) {
         const key = `${page} ${newClientKey()}`;
@@ -29,12 +43,10 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
       }
     },
 
-    drop(files: readonly File[]): void {
-      for (const file of files) {
-        const key = keys.get(file);
-        if (key) void dropReceipt(key);
-        keys.delete(file);
-      }
+    /** From now on the outbox has them. */
+    handOver(files: readonly File[]): void {
+      drop(files);
+      for (const file of files) pressed.add(file);
     },
 
     /** What a page that is gone has left. Another tab's form has its own. */
