@@ -54,7 +54,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
   async function loadRosterWith(name: string): Promise<void> {
     const { bridge } = context;
     await loadRoster();
-    if (!name || bridge.findEmployeeByIdentity(name)) return;
+    if (!name || !bridge.isOnline() || bridge.findEmployeeByIdentity(name)) return;
     const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, NEWER_ROSTER_MS));
     await Promise.race([bridge.ensureDirectory(true).catch(() => undefined), timeUp]);
   }
