@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { bonusesOf } from "../../../server/bonuses/records";
+import { removeWhere } from "../../../server/ground/records";
 import { cityByCode } from "../../../server/ground/rights";
 import { type InProcessServer, TEST_NOW } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -45,6 +46,16 @@ test("a proposal whose reply was lost stands once, and only somebody else approv
   await expect.poll(() => text("#empAnBonusHead")).toContain("Одобрено: 1 000 ₽");
   await expect.poll(() => text(".emp-an-figures")).not.toBe(figures);
   expect(toasts).toEqual(["Бонус одобрен"]);
+});
+
+test("an offer that a corrected day has withdrawn leaves the list with the press that it refuses", async () => {
+  const { city, toasts } = await openAnalytics("owner", 4);
+  await expect.element(button("Одобрить")).toBeVisible();
+  removeWhere(bonusesOf(city), ({ decision }) => !decision);
+  await button("Одобрить").click();
+  document.getElementById("confirmOkBtn")?.click();
+  await expect.poll(() => button("Одобрить").elements()).toEqual([]);
+  expect(toasts).toEqual(["Бонус не найден"]);
 });
 
 test("a proposal corrected after its reply was lost is no second bonus, and the first one shows", async () => {

@@ -78,8 +78,9 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     const path = `/api/employee-bonuses/${encodeURIComponent(control.dataset.id ?? "")}/decide`;
     if (!(await host.confirm(isApproval ? "Одобрить бонус?" : "Отклонить бонус?"))) return;
     const outcome = await decision.send({ path, body: { status }, control });
-    // After a conflict too: a colleague has decided, and the buttons must go.
-    if (!report(host, outcome, isApproval ? "Бонус одобрен" : "Бонус отклонён") && outcome.kind !== "conflict") return;
+    report(host, outcome, isApproval ? "Бонус одобрен" : "Бонус отклонён");
+    // After a refusal too: a colleague has decided, or a corrected day has withdrawn the offer, and the buttons must go.
+    if (outcome.kind === "unanswered" || outcome.kind === "ignored") return;
     await Promise.all([bonuses.reload(), isApproval && onApproved()]);
   }
 
