@@ -1,5 +1,4 @@
 // The records whose changes can be taken back, each by its own write.
-import { parseTimestamp } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
@@ -134,7 +133,7 @@ function stock({ city, event }: Logged): Undoable | undefined {
       const [write, { qty }] = [within(call, { ...bodyOf(fields), id: record.id, reason }), record];
       if (event.action === "inventory.serial") saveSerial(write, found);
       else changeItem(write, found);
-      restateCount(found, record.qty - qty, parseTimestamp(event.ts)?.getTime() ?? 0);
+      restateCount(found, record.qty - qty, event);
     },
   };
 }

@@ -23,6 +23,7 @@ export function snapshotOf(item: Item, id: number): Line {
     comment: "",
     checkedBy: "",
     checkedAt: null,
+    countedAt: "",
     bookedAtMark: item.qty,
   };
 }

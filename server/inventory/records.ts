@@ -66,7 +66,9 @@ export interface Line {
   checkedBy: string;
   /** In the city's own time; null until it is checked. */
   checkedAt: string | null;
-  /** The row's quantity when the mark was made: what moves after that is no loss. */
+  /** UTC, as in the audit log. A mark may reach the server hours later. Empty until then. */
+  countedAt: string;
+  /** The row's quantity at the count: what moves after that is no loss. */
   bookedAtMark: number;
 }
 

@@ -1,8 +1,9 @@
 // Counting. What moves in the stock while people count is neither lost nor undone by the finish.
 import type { RevisionCheckReply, RevisionFinishReply, RevisionStartReply } from "../../contracts/inventory";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { sumOf } from "../../lib/domain/money";
 import { asRecord, asRecords, asText } from "../../lib/parse";
-import { auditLog, auditTrail } from "../ground/audit";
+import { type AuditEvent, auditLog, auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -12,7 +13,7 @@ import { digestOf } from "../ground/offline/receipts";
 import { newId } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { write } from "../ground/route";
-import { type City, utcTime } from "../ground/world";
+import { type City, utcTime, type World } from "../ground/world";
 import { demandOpen } from "./access";
 import { itemTrail } from "./items";
 import { countsOf, lossesOf, snapshotOf } from "./lines";
@@ -125,16 +126,22 @@ function readMark({ input }: Call, { expected }: Line): Pick<Line, "verdict" | "
   return { verdict: actual === expected ? "ok" : verdict, actual };
 }
 
+/** An undo moves no unit: whoever has counted since the mistake has met what the books then lacked. */
+function movedAt(world: World, { ts, detail }: AuditEvent): string {
+  const mistake = auditLog(world).find(({ id }) => id === detail.undoes);
+  return mistake ? movedAt(world, mistake) : ts;
+}
+
 /** A mark may arrive hours after the count. What moved meanwhile is not in the counted quantity. */
-function bookedAtCount({ world, http }: RequestCall, { city, line }: Marked): number {
+function bookedAt(world: World, { city, line }: Marked, countedAt: string): number {
   const present = stockOf(city).find(({ id }) => id === line.itemId)?.qty ?? 0;
-  const waited = Number(http.req.header("X-Tarkel-Waited-Ms")) || 0;
-  const countedAt = utcTime(world.now() - Math.max(0, waited));
-  const moved = auditLog(world).find(
-    ({ ts, entityId, before, after }) =>
-      ts > countedAt && entityId === line.itemId && before?.qty !== undefined && before.qty !== after?.qty,
-  );
-  return typeof moved?.before?.qty === "number" ? moved.before.qty : present;
+  const moves = auditLog(world).flatMap((event) => {
+    const [before, after] = [event.before?.qty, event.after?.qty];
+    const isOfLine = event.entityId === line.itemId && event.city === city.code;
+    if (!isOfLine || typeof before !== "number" || typeof after !== "number") return [];
+    return movedAt(world, event) > countedAt ? after - before : [];
+  });
+  return present - sumOf(moves, (units) => units);
 }
 
 function check(call: RequestCall, found: Marked): RevisionCheckReply {
@@ -146,10 +153,12 @@ function check(call: RequestCall, found: Marked): RevisionCheckReply {
   // A screen tells two marks of one line by their times, which have no fractions.
   const now = cityStamp(city, world.now());
   const at = now === line.checkedAt ? cityStamp(city, world.now() + 1000) : now;
-  const bookedAtMark = bookedAtCount(call, found);
+  const waited = Number(call.http.req.header("X-Tarkel-Waited-Ms")) || 0;
+  const countedAt = utcTime(world.now() - Math.max(0, waited));
+  const bookedAtMark = bookedAt(world, found, countedAt);
   lineTrail.changed(call, found, { action: "inventory.audit_done", reason: comment }, () =>
     Object.assign(line, mark, {
-      ...{ comment, bookedAtMark },
+      ...{ comment, countedAt, bookedAtMark },
       ...(mark.verdict ? { checkedBy: account.fullName, checkedAt: at } : { checkedBy: "", checkedAt: null }),
     }),
   );
@@ -186,10 +195,10 @@ function demandComplete({ city, record }: InCity<Revision>): void {
   if (unexplained) throw new Refusal(422, `При недостаче укажи причину или прикрепи фото: ${unexplained.name}`);
 }
 
-/** An undo moves no unit: whoever has counted since the mistake has met what the books then lacked. */
-export function restateCount({ city, record }: InCity<Item>, by: number, mistakenAt: number): void {
+/** For an undo, which has changed the books by so many units. */
+export function restateCount({ city, record }: InCity<Item>, by: number, mistake: AuditEvent): void {
   const line = openRevision(city)?.lines.find(({ itemId }) => itemId === record.id);
-  if (line?.checkedAt && line.checkedAt >= cityStamp(city, mistakenAt)) line.bookedAtMark += by;
+  if (line && line.countedAt >= movedAt(city.world, mistake)) line.bookedAtMark += by;
 }
 
 /** The counted quantity, and what has come or gone since it was counted. Rows that have left the city stay as they are. */

@@ -143,6 +143,48 @@ test("a mistake in the books that is undone after the count does not come on top
   expect((await item((each) => each.name === name)).qty).toBe(qty);
 });
 
+/** What happens in turn, an hour apart. The count reaches the server with "arrives". */
+test.each([
+  "mistake count undo arrives",
+  "count mistake arrives undo",
+  "count mistake undo arrives",
+  "mistake count arrives undo redo undo",
+])("a count that waited on the device is neither doubled nor halved by an undo: %s", async (order) => {
+  const opened = openStock();
+  const { server, api, item } = opened;
+  const owner = server.api("owner");
+  const name = "Повербанк 20 000 мАч";
+  const { id, qty } = await item((each) => each.name === name);
+  const audit = await begin(opened);
+  let countedAt = 0;
+  async function undoNewest(): Promise<void> {
+    const { events } = (await owner.get<AuditFeedReply>("/api/audit")).body;
+    const newest = events.find(({ action }) => action === "inventory.upsert");
+    expect((await owner.post("/api/audit/undo", { auditId: newest?.id, reason: "" })).status).toBe(200);
+  }
+  const steps: Record<string, () => unknown> = {
+    mistake: () => api.post("/api/inventory", { city: HOME, id, qty: qty - 2, reason: "описка" }),
+    undo: undoNewest,
+    redo: undoNewest,
+    count() {
+      countedAt = server.world.now();
+    },
+    arrives() {
+      const mark = markOf(audit, lineNamed(audit, name), { verdict: "diff", qty_actual: qty - 1, comment: "Один" });
+      const waited = String(server.world.now() - countedAt);
+      const headers = { "Content-Type": "application/json", "X-Tarkel-Waited-Ms": waited };
+      const request = { method: "POST", headers, body: JSON.stringify(mark) };
+      return server.connect("manager")("/api/inventory/audit/check", request);
+    },
+  };
+  for (const [hour, step] of order.split(" ").entries()) {
+    server.switches.setClock(TEST_NOW + (hour + 1) * 3_600_000);
+    await steps[step]?.();
+  }
+  expect((await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)))).status).toBe(200);
+  expect((await item((each) => each.id === id)).qty).toBe(qty - 1);
+});
+
 test("what went to another city before it was counted is no loss, and what is short besides is", async () => {
   const opened = openStock();
   const { api, item } = opened;
