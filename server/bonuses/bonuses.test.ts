@@ -104,6 +104,43 @@ test("a newcomer who got their card after their name was typed into the day is o
   expect(bonusesOf(city).map(({ offeredFor }) => offeredFor)).toContain(`first-shift:${id}`);
 });
 
+test("a newcomer who got their card after their first day was closed is offered its bonus with the next closing", async () => {
+  const { owner, city, post } = openBonuses();
+  await owner.post("/api/ops-settings", { traineeBonus: 700 });
+  const [first, next] = [`${MONTH}-16`, `${MONTH}-15`];
+  const name = "Новичок Первый";
+  const shift = { date: first, employee_name: name, level_code: "P", revenue: 4000, client_key: "first" };
+  await post("/api/work-day/shift", shift);
+  expect((await post("/api/work-day/commit", { date: first, plan: 50_000, status: "closed" })).status).toBe(200);
+  const { id } = (await post("/api/employees", { full_name: name, level_code: "N", status: "active" })).body;
+  await post("/api/work-day/reopen", { date: next, reason: "проверка" });
+  expect((await post("/api/work-day/commit", { date: next, status: "closed" })).status).toBe(200);
+  expect(bonusesOf(city).filter(({ offeredFor }) => offeredFor === `first-shift:${id}`)).toHaveLength(1);
+});
+
+test("what was earned in the new city stays offered when a mistaken shift in the old one is deleted", async () => {
+  const { server, owner, post } = openBonuses();
+  await owner.post("/api/ops-settings", { traineeBonus: 700, sborBonusRub: 1_000_000, sborBonusAmount: 900 });
+  const newcomer = { full_name: "Новичок Первый", level_code: "N", status: "active" };
+  const { id } = (await post("/api/employees", newcomer)).body;
+  async function correct(day: { city?: string; date: string }, path: string, change: object): Promise<string> {
+    await post("/api/work-day/reopen", { ...day, reason: "проверка" });
+    const { shift } = (await post(`/api/work-day/shift${path}`, { ...day, ...change })).body as {
+      shift?: { id: string };
+    };
+    expect((await post("/api/work-day/commit", { ...day, status: "closed" })).status).toBe(200);
+    return shift?.id ?? "";
+  }
+  const work = { employee_id: id, employee_name: newcomer.full_name, level_code: "P", revenue: 1_000_000 };
+  const [wrong, right] = [{ date: `${MONTH}-14` }, { city: "primorsk", date: `${MONTH}-15` }];
+  const mistake = await correct(wrong, "", { ...work, client_key: "mistake" });
+  expect((await post("/api/employees", { ...newcomer, id, city: right.city })).status).toBe(200);
+  await correct(right, "", { ...work, client_key: "work" });
+  await correct(wrong, `/${mistake}/cancel`, { reason: "не тот день" });
+  const offers = bonusesOf(cityByCode(server.world, right.city)).map(({ offeredFor }) => offeredFor);
+  expect(offers.sort()).toEqual([`first-shift:${id}`, `takings:${MONTH}:${id}`]);
+});
+
 test("the bonus of somebody who moved before their day was closed is decided by the new city's administrator", async () => {
   const { server, owner, city, id, post, decide } = openBonuses();
   await owner.post("/api/ops-settings", { shiftsBonusN: 1, shiftsBonusAmount: 900 });
@@ -124,7 +161,7 @@ test("the bonus of somebody who moved before their day was closed is decided by 
 test("an offer in roubles outlives the correction of a day that its person has worked in a city with tenge", async () => {
   const { server, owner, city, id } = openBonuses();
   const offer = { id: "kept", employeeId: id, amount: 900, reason: "", proposedBy: { id: 0, fullName: "" } };
-  bonusesOf(city).push({ ...offer, offeredFor: `shifts:${MONTH}:${id}`, offeredBy: "another day" });
+  bonusesOf(city).push({ ...offer, offeredFor: `shifts:${MONTH}:${id}` });
   const date = `${MONTH}-15`;
   const [shift] = dayOf(cityByCode(server.world, "aksai"), date).shifts;
   Object.assign(shift?.fields ?? {}, { employee_id: id });

@@ -2,20 +2,22 @@
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
 import { notify } from "../ground/notifications";
-import { newId, removeWhere, worldRecords } from "../ground/records";
+import { newId, removeWhere } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
 import { personNamed } from "../pay/day-people";
-import { totalOf } from "../pay/payout";
+import { noFigures, totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
+import { daysOpened } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
-import { type Bonus, bonusesOf, bonusNotice, bonusTrail } from "./records";
+import { bonusesOf, bonusNotice, bonusTrail, withdrawnOffersOf } from "./records";
 
 /** The rules' sums are in roubles, and mean nothing in a city that counts in another currency. */
 const CURRENCY = "RUB";
 const FIRST_DAY = "P";
+const FIRST_SHIFT = "first-shift";
 
 interface Offer {
   employeeId: string;
@@ -25,42 +27,50 @@ interface Offer {
   occasion: string;
 }
 
-/** By the day's id, whose offers its reopening has withdrawn: who is no longer in the day may have earned theirs without it. */
-const withdrawnFrom = worldRecords(() => new Map<string, string[]>());
-
 /** A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is. */
 function exitsOn(day: Day) {
   return liveShifts(day).map(({ fields: { employee_id, employee_name, level_code } }) => ({
     ...personNamed(day.city, employee_id, employee_name),
-    level: level_code,
+    wasOnlyNamed: !employee_id,
+    isFirstDay: level_code === FIRST_DAY,
   }));
+}
+
+/**
+ * Whose first day was this one. Also who got their card only after theirs was closed, and who has had theirs on another day
+ * than the mistaken one for which it was offered.
+ */
+function beginnersOn(day: Day): string[] {
+  const { world } = day.city;
+  const withdrawn = new Set(withdrawnOffersOf(world).map(({ offeredFor }) => offeredFor));
+  const inRoubles = world.cities.filter(({ currencyCode }) => currencyCode === CURRENCY);
+  const closed = inRoubles.flatMap(daysOpened).filter(({ closedWith }) => closedWith);
+  return closed.flatMap((each) =>
+    exitsOn(each).flatMap(({ employeeId, isFirstDay, wasOnlyNamed }) => {
+      const isDue = each === day || wasOnlyNamed || withdrawn.has(`${FIRST_SHIFT}:${employeeId}`);
+      return isFirstDay && isDue ? employeeId : [];
+    }),
+  );
 }
 
 function offersOn(day: Day): Offer[] {
   const { city, date } = day;
   const rules = opsSettingsOf(city.world);
-  const exits = exitsOn(day);
-  const withdrawn = withdrawnFrom(city.world).get(day.id) ?? [];
-  const present = new Set([...exits.map(({ employeeId }) => employeeId), ...withdrawn]);
   const month = date.slice(0, 7);
-  const beginners = exits
-    .filter(({ employeeId, level }) => level === FIRST_DAY && employeeId)
-    .map(({ employeeId }) => ({
-      employeeId,
-      amount: rules.traineeBonus,
-      reason: "Первая закрытая смена",
-      occasion: "first-shift",
-    }));
+  const beginners = beginnersOn(day).map((employeeId) => ({
+    employeeId,
+    amount: rules.traineeBonus,
+    reason: "Первая закрытая смена",
+    occasion: FIRST_SHIFT,
+  }));
   const period = payrollRange(month, "month");
-  const earners = totalsByPerson(city, period)
-    .filter(({ employeeId }) => employeeId && present.has(employeeId))
-    .map((here) => {
-      // Whoever moved within the month has earned a part of it elsewhere.
-      const { employeeId } = here;
-      const elsewhere = otherCitiesOf(city, employeeId).flatMap((other) => daysOfEmployee(other, employeeId, period));
-      return { employeeId, ...totalOf([here, ...elsewhere]) };
-    })
-    .flatMap(({ employeeId, shifts, revenue }) => [
+  const here = new Map(totalsByPerson(city, period).map((total) => [total.employeeId, total]));
+  const judged = new Set([...exitsOn(day), ...withdrawnOffersOf(city.world)].map(({ employeeId }) => employeeId));
+  const earners = [...judged].flatMap((employeeId) => {
+    // Whoever moved within the month has earned a part of it elsewhere.
+    const elsewhere = otherCitiesOf(city, employeeId).flatMap((other) => daysOfEmployee(other, employeeId, period));
+    const { shifts, revenue } = totalOf([here.get(employeeId) ?? noFigures(), ...elsewhere]);
+    return [
       rules.shiftsBonusN > 0 &&
         shifts >= rules.shiftsBonusN && {
           employeeId,
@@ -75,8 +85,10 @@ function offersOn(day: Day): Offer[] {
           reason: `Сбор за месяц: ${formatAmount(rules.sborBonusRub, city.currencyCode, city.locale)}`,
           occasion: `takings:${month}`,
         },
-    ]);
-  return [...beginners, ...earners.filter((offer) => offer !== false)].filter(({ amount }) => amount > 0);
+    ];
+  });
+  const offers = [...beginners, ...earners.filter((offer) => offer !== false)];
+  return offers.filter(({ employeeId, amount }) => employeeId && amount > 0);
 }
 
 export function offerBonuses(author: Author, day: Day): void {
@@ -90,8 +102,7 @@ export function offerBonuses(author: Author, day: Day): void {
     const home = cardOf(world, employeeId)?.city;
     const city = home?.currencyCode === CURRENCY ? home : day.city;
     const proposedBy = { id: 0, fullName: "Правило сети" };
-    const origin = { proposedBy, offeredFor: key, offeredBy: day.id };
-    const record = { id: newId(world), employeeId, amount, reason, ...origin };
+    const record = { id: newId(world), employeeId, amount, reason, proposedBy, offeredFor: key };
     bonusesOf(city).push(record);
     everywhere.push(record);
     bonusTrail.created(author, { city, record }, { action: "bonus.offer" });
@@ -100,24 +111,24 @@ export function offerBonuses(author: Author, day: Day): void {
 }
 
 /**
- * For a day that is opened again: after the correction its people may have earned nothing, also where a later day has
- * filled up their month. Its next closing offers anew.
+ * For a day that is opened again: after the correction its people may have earned nothing, also where another day has
+ * filled up their month. The next closing offers anew.
  */
 export function withdrawOffers(author: Author, day: Day): void {
   const { world, currencyCode } = day.city;
   // Its closing would offer nothing anew.
   if (currencyCode !== CURRENCY) return;
-  const present = new Set(exitsOn(day).map(({ employeeId }) => employeeId));
-  const isOfMonth = ({ offeredFor }: Bonus) => offeredFor?.split(":")[1] === day.date.slice(0, 7);
-  const isInDoubt = (bonus: Bonus) =>
-    !bonus.decision && (bonus.offeredBy === day.id || (isOfMonth(bonus) && present.has(bonus.employeeId)));
+  const month = day.date.slice(0, 7);
+  const inDoubt = new Set(
+    exitsOn(day).flatMap(({ employeeId, isFirstDay }) => [
+      ...[`shifts:${month}:${employeeId}`, `takings:${month}:${employeeId}`],
+      ...(isFirstDay ? [`${FIRST_SHIFT}:${employeeId}`] : []),
+    ]),
+  );
   for (const city of world.cities) {
-    const doubtful = bonusesOf(city).filter(isInDoubt);
-    removeWhere(bonusesOf(city), (record) => doubtful.includes(record));
-    for (const record of doubtful) {
-      const withdrawn = withdrawnFrom(world).get(day.id) ?? [];
-      withdrawnFrom(world).set(day.id, [...withdrawn, record.employeeId]);
-      bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
-    }
+    const withdrawn = bonusesOf(city).filter(({ offeredFor = "", decision }) => !decision && inDoubt.has(offeredFor));
+    removeWhere(bonusesOf(city), (record) => withdrawn.includes(record));
+    withdrawnOffersOf(world).push(...withdrawn);
+    for (const record of withdrawn) bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
   }
 }

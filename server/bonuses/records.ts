@@ -2,7 +2,7 @@ import { formatAmount } from "../../lib/domain/money";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import type { Notice } from "../ground/notifications";
-import { cityRecords, removeWhere } from "../ground/records";
+import { cityRecords, removeWhere, worldRecords } from "../ground/records";
 import type { Right } from "../ground/rights";
 import type { Actor, City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
@@ -17,14 +17,15 @@ export interface Bonus {
   proposedBy: Actor;
   /** The occasion and the person, for one that a rule of the network has offered. */
   offeredFor?: string;
-  /** The id of the day whose closing has offered it. */
-  offeredBy?: string;
   /** Absent while it waits. The date is the city's business date. */
   decision?: { status: "approved" | "rejected"; byName: string; date: string };
 }
 
 /** Oldest first. A bonus is in the currency of its city, and stays there once it is decided. */
 export const bonusesOf = cityRecords(seedBonuses);
+
+/** Offers that were taken back when a day was opened again. Their people may have earned them without that day. */
+export const withdrawnOffersOf = worldRecords((): Bonus[] => []);
 
 export function statusOf({ decision }: Bonus): string {
   return decision?.status ?? "pending";
@@ -55,9 +56,10 @@ export function bonusNotice(
   return { kind: "bonus", template, values, city, route: "team", entityId: record.employeeId, audience };
 }
 
-/** For a merge of two cards: the proposals, and everything that was awarded. */
+/** For a merge of two cards: the proposals, also withdrawn ones, and everything that was awarded. */
 export function moveBonuses(world: World, fromId: string, toId: string): void {
-  for (const record of world.cities.flatMap((city) => [...bonusesOf(city), ...awardsOf(city)])) {
+  const inCities = world.cities.flatMap((city) => [...bonusesOf(city), ...awardsOf(city)]);
+  for (const record of [...inCities, ...withdrawnOffersOf(world)]) {
     if (record.employeeId !== fromId) continue;
     record.employeeId = toId;
     if ("offeredFor" in record) record.offeredFor = record.offeredFor?.replace(/[^:]+$/, toId);
