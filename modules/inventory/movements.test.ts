@@ -69,6 +69,38 @@ test("a move without a network waits on its row; one on an outdated row is tried
   expect((await stock.only(item.name)).qty).toBe(19);
 });
 
+test("a move that has just arrived counts once, whether the lists are still read or could not be", async () => {
+  const { server, stock, item, reload, setOnline } = await openDetail("Аккумулятор NP-FM500H");
+  const card = `#inbList [data-inb-id="${item.id}"]`;
+  const shown = () => textOf(`${card} .inv-stepper b`);
+  /** `before` runs when the server has it and the device does not know yet. */
+  async function moveOne(before: () => unknown): Promise<void> {
+    press("move");
+    await chooseCity("primorsk");
+    setOnline(false);
+    click("#invMoveConfirm");
+    await expect.poll(() => textOf(card)).toContain("Перемещение ждёт отправки");
+    const arriving = server.switches.holdReply({ method: "POST", path: "/api/inventory/move", times: 1 });
+    setOnline(true);
+    await arriving.hit;
+    before();
+    arriving.off();
+  }
+
+  await moveOne(() => server.switches.hold({ method: "GET", path: "/api/equipment" }));
+  await expect.poll(() => textOf(card)).not.toContain("Перемещение ждёт отправки");
+  expect(shown()).toBe(String(item.qty - 1));
+  server.switches.heal();
+  await reload();
+
+  await moveOne(() => server.switches.refuse({ method: "GET", path: "/api/inventory" }, 422));
+  await expect.poll(() => textOf("[data-inv-notice=stock]")).toContain("показаны прежние данные");
+  expect(shown()).toBe(String(item.qty - 2));
+  click(`${card} [data-inv-action=qty-inc]`);
+  server.switches.heal();
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty - 1);
+});
+
 test("a row of three bodies becomes a group whose serials are checked for doubles", async () => {
   const { stock, toasts } = await openDetail(THREE_BODIES);
   const taken = (await stock.items()).find(({ category, serial }) => category === "camera" && serial)?.serial ?? "";

@@ -50,7 +50,7 @@ export default defineScreen({
     let stay: Visit | undefined;
     let shownCity = "";
 
-    const reads = createReads(host, repaint);
+    const reads = createReads(host, { repaint, stockRead: () => waiting.hasRead() });
     const waiting = createWaiting(host, { changed: repaint, settled: reload });
     const isCutOff = () => reads.stock.status.savedAt !== undefined;
     const inventory: Inventory = {

@@ -62,7 +62,13 @@ interface ListOptions<Answer> {
   outdated: string;
 }
 
-export function createReads(host: Host, repaint: () => void) {
+interface Ears {
+  repaint(): void;
+  /** The server's own reply has come, and is about to be shown. */
+  stockRead(): void;
+}
+
+export function createReads(host: Host, { repaint, stockRead }: Ears) {
   function listRead<Answer>({ name, path, read: parseList, failure, outdated }: ListOptions<Answer>): Read<Answer> {
     const notice = document.querySelector(`[data-inv-notice="${name}"]`);
 
@@ -87,7 +93,10 @@ export function createReads(host: Host, repaint: () => void) {
   return {
     stock: listRead<StockReply>({
       ...{ name: "stock", path: stockPath },
-      read: (reply) => ({ ...(reply as unknown as StockReply), items: asRecords(reply.items).map(parseItem) }),
+      read(reply) {
+        if (reply.offlineSavedAt === undefined) stockRead();
+        return { ...(reply as unknown as StockReply), items: asRecords(reply.items).map(parseItem) };
+      },
       failure: "Не удалось загрузить склад",
       outdated: "Не удалось обновить склад — показаны прежние данные",
     }),

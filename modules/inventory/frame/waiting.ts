@@ -63,10 +63,7 @@ export function createWaiting(host: Host, heard: { changed(): void; settled(): P
     writes = all;
     for (const [id, { key }] of edits) if (key && all.some((write) => write.key === key)) edits.delete(id);
     heard.changed();
-    if (!ended.length) return;
-    await heard.settled();
-    for (const { key } of ended) settling.delete(key);
-    heard.changed();
+    if (ended.length) await heard.settled();
   }
 
   followWrites(host, { operation: "inventory" }, hear);
@@ -92,6 +89,9 @@ export function createWaiting(host: Host, heard: { changed(): void; settled(): P
   return {
     /** Every write of the inventory that this device knows, oldest first. */
     writes: () => writes,
+
+    /** The stock has been read anew: laid over it once more, a move would count twice. */
+    hasRead: () => settling.clear(),
 
     rows(items: readonly InventoryItem[], city: string): StockRow[] {
       const ofCity = writes.filter(({ body }) => body.expectedCity === city);
