@@ -61,7 +61,7 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     const { data } = read;
     if (!data || isUnderWay(START)) return;
     const isCurrent = host.capture();
-    const before = startOf(inventory.writes(), data.city);
+    const before = startOf(inventory.writes(), data);
     if (before?.state === "refused") await dismiss(before);
     const outcome = await send(START, {
       ...{ operation: "inventory.audit_start", path: "/api/inventory/audit/start", title: "Начало ревизии" },

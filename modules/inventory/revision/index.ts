@@ -1,6 +1,6 @@
 // «Ревизия» and «История»: the monthly stock-take, and those that are finished.
 import type { Html } from "../../../contracts/html";
-import type { InventoryRevision, InventoryRevisionLine } from "../../../contracts/inventory";
+import type { InventoryRevision, InventoryRevisionLine, RevisionReply } from "../../../contracts/inventory";
 import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html } from "../../../lib/dom/html";
@@ -47,8 +47,8 @@ export function createRevision(inventory: Inventory): Part[] {
     return html`<section class="panel inv-revision-head" data-key="head"><div><h2 class="title">${title}</h2><p class="note">${note}</p></div>${rest}${refreshHtml()}</section>`;
   }
 
-  function invitationHtml(city: string, month: string): Html {
-    const sent = startOf(inventory.writes(), city);
+  function invitationHtml(data: RevisionReply): Html {
+    const sent = startOf(inventory.writes(), data);
     const isWaiting = sent?.state === "waiting" || sent?.state === "confirmed";
     const isStarting = counting.isStarting() || isWaiting;
     const start = buttonHtml({
@@ -61,7 +61,7 @@ export function createRevision(inventory: Inventory): Part[] {
       <div class="inv-revision-corner">${refreshHtml()}</div>
       ${emptyHtml({
         icon: "clipboard-check",
-        title: dotted(["Ревизия", monthLabelRu(month)]),
+        title: dotted(["Ревизия", monthLabelRu(data.month)]),
         text: "Сверь наличие техники и расходников. Сохранённые отметки будут видны всей команде города.",
         action: html`${inventory.mayWrite() && start}${waits && html`<p class="note" role="status">${waits}</p>`}${refused && html`<p class="tone-bad" role="alert">${refused}</p>`}`,
       })}
@@ -151,8 +151,8 @@ export function createRevision(inventory: Inventory): Part[] {
     if (!data)
       return html`${status.failure && inventory.stock.data && html`<p class="note">Склад доступен, но отметки ревизии сейчас не показаны.</p>`}`;
     if (view.mode === "history") return archive.html(data.history, refreshHtml());
-    const { audit, month, city } = data;
-    if (!audit) return invitationHtml(city, month);
+    const { audit } = data;
+    if (!audit) return invitationHtml(data);
     return audit.status === "done" ? doneHtml(audit) : openHtml(audit);
   }
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Host } from "../../../contracts/host";
 import type {
@@ -7,8 +7,9 @@ import type {
   RevisionPhotosReply,
   RevisionReply,
 } from "../../../contracts/inventory";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { startClock } from "../../../tests/support/running-clock";
 import { at, click, stockOf, textOf } from "../inventory.fixture";
 import { createDrafts } from "./drafts";
 
@@ -38,17 +39,21 @@ function countOf(server: InProcessServer, login = "manager") {
   return { api, revision, line, mark };
 }
 
+async function markAll({ api, revision }: ReturnType<typeof countOf>, except: readonly string[] = []): Promise<void> {
+  const { id: audit_id, lines } = await revision();
+  for (const { name, id, checked_at } of lines) {
+    if (except.includes(name)) continue;
+    const mark = { audit_id, line_id: id, verdict: "ok", base_checked_at: checked_at };
+    await api.post("/api/inventory/audit/check", mark);
+  }
+}
+
 /** A stock-take in which only the named lines are still to be counted. */
 async function openCount(...left: string[]) {
   const screen = await mountScreen("inventory", "manager");
   const count = countOf(screen.server);
   await count.api.post("/api/inventory/audit/start", { city: CITY });
-  for (const { name, id, checked_at } of (await count.revision()).lines) {
-    if (left.includes(name)) continue;
-    const { id: audit_id } = await count.revision();
-    const mark = { audit_id, line_id: id, verdict: "ok", base_checked_at: checked_at };
-    await count.api.post("/api/inventory/audit/check", mark);
-  }
+  await markAll(count, left);
   await screen.reload();
   const ids = await Promise.all(left.map(async (name) => (await count.line(name)).id));
   return { ...screen, ...count, ids };
@@ -146,6 +151,26 @@ test("a finish that a closed city refuses says so, and does not stand in the way
   await access(true);
   await confirmFinish();
   await expect.poll(() => textOf("#inbAudit")).toContain("Ревизия завершена");
+});
+
+test("once the last month's stock-take is finished, the next can be started from the same window", async () => {
+  startClock(Date.parse("2026-07-31T18:00:00+03:00"));
+  const server = startInProcess();
+  server.switches.setClock(Date.now());
+  const { reload } = await mountScreen("inventory", "manager", { server });
+  const count = countOf(server);
+  const { api, revision } = count;
+  const start = () => at<HTMLButtonElement>("[data-inva-start]");
+  start()?.click();
+  await expect.poll(finish).not.toBeNull();
+  await markAll(count);
+  vi.setSystemTime("2026-08-01T12:00:00+03:00");
+  const { id: audit_id, etag: audit_etag } = await revision();
+  await api.post("/api/inventory/audit/finish", { audit_id, audit_etag, apply_diffs: true, force: false });
+  await reload();
+  await expect.poll(() => start()?.disabled).toBe(false);
+  start()?.click();
+  await expect.poll(async () => (await revision()).month).toBe("2026-08");
 });
 
 test("typed text survives another line's answer, a change of view and a reload; a saved «На месте» is not undone", async () => {

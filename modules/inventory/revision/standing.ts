@@ -4,9 +4,11 @@ import type {
   InventoryRevision,
   InventoryRevisionLine,
   RevisionCounts,
+  RevisionReply,
   RevisionVerdict,
 } from "../../../contracts/inventory";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 
@@ -85,9 +87,17 @@ export function standingOf(revision: InventoryRevision, writes: readonly Followe
   };
 }
 
-/** Of a city that has no revision yet. */
-export function startOf(writes: readonly FollowedWrite[], city: string): FollowedWrite | undefined {
-  return writes.findLast((write) => isOf(write, "inventory.audit_start") && write.body.expectedCity === city);
+/** Of a city that has no revision yet. One that was confirmed for an earlier month has long been finished. */
+export function startOf(
+  writes: readonly FollowedWrite[],
+  { city, offlineCurrent }: Pick<RevisionReply, "city" | "offlineCurrent">,
+): FollowedWrite | undefined {
+  return writes.findLast(
+    ({ state, body }) =>
+      body.offlineOperation === "inventory.audit_start" &&
+      body.expectedCity === city &&
+      (state !== "confirmed" || isCanonicallyEqual(body.expectedCurrent, offlineCurrent)),
+  );
 }
 
 /**
