@@ -84,7 +84,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       elements.postTitle.value = asText(shown.title);
       (elements.postBody as HTMLTextAreaElement).value = asText(shown.body);
       elements.postCity.value = post || unsaved ? asText(shown.city) : host.city.code();
-      photos.open(post, unsaved?.entry.body.storedPhotos ? photosOf(unsaved.entry) : undefined);
+      photos.open(post, unsaved && (!post || unsaved.entry.body.storedPhotos) ? photosOf(unsaved.entry) : undefined);
       lock(!isCopy && (post?.status === "approved" || post?.status === "rejected"), subject);
     },
     read(fields) {

@@ -1,15 +1,20 @@
 // The photos of the post that is being written, as data URLs in their order.
 import type { Host } from "../../contracts/host";
 import type { PostRecord } from "../../contracts/posts";
+import { warnOnFailure } from "../../lib/async";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { patch } from "../../lib/dom/patch";
+import { asTexts } from "../../lib/parse";
 import { readDataUrl } from "../../lib/screen/files/content";
 import { bindFileIntake } from "../../lib/screen/files/intake";
 import { shrinkPicture } from "../../lib/screen/files/picture";
 
 const POST_PHOTOS_MAX = 10;
 const SIDE = 1600;
+const KEPT_MS = 23 * 3_600_000;
+
+const draftKey = (city: string) => `post-photos:${city}`;
 
 interface PhotoElements {
   postDialog: HTMLElement;
@@ -33,6 +38,8 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
   let filling = new AbortController();
   /** Chosen photos that are still being made smaller. A save waits for them. */
   let making: Promise<unknown> = Promise.resolve();
+  /** Where a new post is written. Its photos are kept on the device: to take the next one a phone may end the page. */
+  let newIn: string | undefined;
 
   const isFull = () => photos.length + awaited >= POST_PHOTOS_MAX;
 
@@ -49,6 +56,26 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     patch(postShots, html`${shots}`);
   }
 
+  function keep(): void {
+    const city = newIn;
+    if (city === undefined) return;
+    warnOnFailure("[posts] a new post's photos could not be kept", () =>
+      globalThis.TarkelOfflineOperations?.saveDraft(draftKey(city), photos, Date.now() + KEPT_MS),
+    );
+  }
+
+  async function recall(city: string): Promise<void> {
+    const { signal } = filling;
+    const kept = await globalThis.TarkelOfflineOperations?.getDraft(draftKey(city)).catch(() => undefined);
+    if (signal.aborted) return;
+    newIn = city;
+    photos = [...asTexts(kept), ...photos];
+    if (!photos.length) return;
+    isChanged = true;
+    render();
+    keep();
+  }
+
   async function add(files: readonly File[]): Promise<void> {
     const { signal } = filling;
     for (const file of files) {
@@ -63,6 +90,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
         photos.push(photo);
         isChanged = true;
         render();
+        keep();
       }
     }
   }
@@ -103,15 +131,21 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     /** For a post, or for a new one. `own` are photos that a refused save was to put in place of the stored ones. */
     open(post?: PostRecord, own?: readonly Blob[]): void {
       filling.abort();
+      newIn = undefined;
       filling = new AbortController();
       const stored = own ? 0 : (post?.photoCount ?? 0);
       [photos, isChanged, isComplete] = [[], own !== undefined, !stored];
       awaited = Math.min(stored, POST_PHOTOS_MAX);
-      making = own ? takeBack(own) : Promise.resolve();
+      making = own ? takeBack(own) : post ? Promise.resolve() : recall(host.city.code());
       render();
       if (post && stored) void load(post);
     },
-    close: () => filling.abort(),
+    close(): void {
+      filling.abort();
+      if (!photos.length) return;
+      photos = [];
+      keep();
+    },
     lock(locked: boolean): void {
       isLocked = locked;
       render();
@@ -120,6 +154,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
       photos = photos.filter((_photo, index) => index !== place);
       isChanged = true;
       render();
+      keep();
     },
     isChanged: () => isChanged,
     /** Nothing where the server is to keep the photos that it has. Rejects while the answer would lose some. */

@@ -13,6 +13,13 @@ const titled = (title: string) =>
     (card) => card.querySelector("h3")?.textContent === title,
   );
 
+function dropPhoto(variant: number): void {
+  const dataTransfer = new DataTransfer();
+  const { content, type } = seededPicture(variant);
+  dataTransfer.items.add(new File([content], "photo.png", { type }));
+  find("#postDialog").dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
+}
+
 function setUp() {
   const server = startInProcess();
   const stored = async (title: string) =>
@@ -110,10 +117,7 @@ test("a photo that is added while the stored ones still load joins them", async 
   const slow = server.switches.hold({ path: /\/photo\?i=1/ });
   titled("Пирс")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
   await slow.hit;
-  const dataTransfer = new DataTransfer();
-  const { content, type } = seededPicture(2);
-  dataTransfer.items.add(new File([content], "third.png", { type }));
-  find("#postDialog").dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
+  dropPhoto(2);
   await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
   slow.off();
   await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(3);
@@ -161,12 +165,29 @@ test("a post that is saved at once after a photo was chosen has the photo", asyn
   await mountScreen("posts", "manager", { server });
   find("#postsNewBtn").click();
   await userEvent.fill(find("#postTitle"), "Рассвет");
-  const dataTransfer = new DataTransfer();
-  const { content, type } = seededPicture(1);
-  dataTransfer.items.add(new File([content], "dawn.png", { type }));
-  find("#postDialog").dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
+  dropPhoto(1);
   find("#postSaveDraft").click();
   await expect.poll(async () => (await stored("Рассвет")).map(({ photoCount }) => photoCount)).toEqual([1]);
+});
+
+test("a new post's photos come back after a lost page, and belong to no later post", async () => {
+  const { server, stored } = setUp();
+  const shown = () => document.querySelectorAll("#postShots img").length;
+  await mountScreen("posts", "manager", { server });
+  find("#postsNewBtn").click();
+  dropPhoto(1);
+  await expect.poll(shown).toBe(1);
+  await mountScreen("posts", "manager", { server });
+  find("#postsNewBtn").click();
+  await expect.poll(shown).toBe(1);
+  for (const title of ["Первый", "Второй"]) {
+    if (title === "Второй") find("#postsNewBtn").click();
+    await userEvent.fill(find("#postTitle"), title);
+    find("#postSaveDraft").click();
+    await expect.poll(async () => (await stored(title)).length).toBe(1);
+  }
+  const counts = [...(await stored("Первый")), ...(await stored("Второй"))].map(({ photoCount }) => photoCount);
+  expect(counts).toEqual([1, 0]);
 });
 
 test("of two posts that are opened in a row the later press counts, however late the first one's reply", async () => {
