@@ -14,7 +14,7 @@ import { isManagement, namedCity, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { binariesOf } from "./binaries";
-import { type AuditPhoto, currentMonth, inventoryOf, openRevision } from "./records";
+import { type AuditPhoto, currentMonth, inventoryOf, openRevision, sentAt } from "./records";
 import { mayWrite } from "./stock";
 
 const PATH = "/api/inventory-audit/files";
@@ -64,11 +64,11 @@ function mayDelete(city: City, { month, auditId }: AuditPhoto): boolean {
   return month === currentMonth(city) && (auditId === null || openRevision(city)?.id === auditId);
 }
 
-function targetsOf({ city, month }: Gallery): RevisionPhotosReply["uploadTargets"] {
+function targetsOf({ city, month }: Gallery, at?: number): RevisionPhotosReply["uploadTargets"] {
   const revision = openRevision(city);
   const lines = revision?.month === month ? revision.lines : [];
   return [
-    ...(month === currentMonth(city) ? [{ auditId: null, lineId: null, label: "Весь склад" }] : []),
+    ...(month === currentMonth(city, at) ? [{ auditId: null, lineId: null, label: "Весь склад" }] : []),
     ...lines.map(({ id, name }) => ({ auditId: revision?.id ?? null, lineId: id, label: name })),
   ];
 }
@@ -122,7 +122,8 @@ export const revisionPhotoRoutes = [
     prepare: readPhoto,
     apply(call, found, upload) {
       const [audit, line] = [asText(call.input.auditId), asText(call.input.lineId)];
-      const target = targetsOf(found).find(
+      // One of the month's last night may reach the server in the next.
+      const target = targetsOf(found, sentAt(call)).find(
         ({ auditId, lineId }) => asText(auditId) === audit && asText(lineId) === line,
       );
       if (!target) throw new Refusal(409, "Ревизия уже завершена или месяц сменился");

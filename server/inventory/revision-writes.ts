@@ -26,6 +26,7 @@ import {
   type Line,
   openRevision,
   type Revision,
+  sentAt,
   stockOf,
 } from "./records";
 import {
@@ -153,8 +154,7 @@ function check(call: RequestCall, found: Marked): RevisionCheckReply {
   // A screen tells two marks of one line by their times, which have no fractions.
   const now = cityStamp(city, world.now());
   const at = now === line.checkedAt ? cityStamp(city, world.now() + 1000) : now;
-  const waited = Number(call.http.req.header("X-Tarkel-Waited-Ms")) || 0;
-  const countedAt = utcTime(world.now() - Math.max(0, waited));
+  const countedAt = utcTime(sentAt(call));
   const bookedAtMark = bookedAt(world, found, countedAt);
   lineTrail.changed(call, found, { action: "inventory.audit_done", reason: comment }, () =>
     Object.assign(line, mark, {

@@ -266,6 +266,18 @@ test("what is counted after midnight in the month's last night is still that mon
   expect((await begin(opened)).month).toBe(MONTH);
 });
 
+test("a photo of the whole stock that has waited over the month's end joins that month's", async () => {
+  const { server } = openStock();
+  server.switches.setClock("2026-08-02T12:00:00+03:00");
+  const body = JSON.stringify({ city: HOME, month: MONTH, name: "a.png", data: PNG });
+  async function arrive(daysWaited: number): Promise<number> {
+    const waited = String(daysWaited * 86_400_000);
+    const headers = { "Content-Type": "application/json", "X-Tarkel-Waited-Ms": waited };
+    return (await server.connect("manager")("/api/inventory-audit/files", { method: "POST", headers, body })).status;
+  }
+  expect([await arrive(0), await arrive(2)]).toEqual([409, 200]);
+});
+
 test("files are typed by their bytes, queued ones follow each other, and only the city's people get them", async () => {
   const server = startInProcess();
   const { api, item, command } = openStock("manager", server);
