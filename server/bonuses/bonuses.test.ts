@@ -118,6 +118,36 @@ test("a newcomer who got their card after their first day was closed is offered 
   expect(bonusesOf(city).filter(({ offeredFor }) => offeredFor === `first-shift:${id}`)).toHaveLength(1);
 });
 
+test("the first shift's bonus is for no day that was closed before its rule was switched on", async () => {
+  const { owner, city, post } = openBonuses();
+  const [date, mistaken] = [`${MONTH}-16`, `${MONTH}-15`];
+  const [named, veteran] = ["Новичок Первый", "Новичок Второй"];
+  for (const full_name of [named, veteran]) {
+    expect((await post("/api/employees", { full_name, level_code: "N", status: "active" })).status).toBe(200);
+  }
+  const employee_id = city.employees.find(({ fullName }) => fullName === veteran)?.id;
+  const first = { date, level_code: "P", revenue: 4000 };
+  await post("/api/work-day/shift", { ...first, employee_name: named, client_key: "named" });
+  await post("/api/work-day/shift", { ...first, employee_id, employee_name: veteran, client_key: "bound" });
+  expect((await post("/api/work-day/commit", { date, plan: 50_000, status: "closed" })).status).toBe(200);
+  await owner.post("/api/ops-settings", { traineeBonus: 700 });
+
+  const offered = () => bonusesOf(city).flatMap(({ offeredFor, employeeId }) => (offeredFor ? employeeId : []));
+  async function correct(path: string, change: object): Promise<string> {
+    await post("/api/work-day/reopen", { date: mistaken, reason: "проверка" });
+    const { shift } = (await post(`/api/work-day/shift${path}`, { date: mistaken, ...change })).body as {
+      shift?: { id: string };
+    };
+    expect((await post("/api/work-day/commit", { date: mistaken, status: "closed" })).status).toBe(200);
+    return shift?.id ?? "";
+  }
+  const mistake = { employee_id, employee_name: veteran, level_code: "P", revenue: 4000, client_key: "mistake" };
+  const id = await correct("", mistake);
+  expect(offered()).toEqual([employee_id]);
+  await correct(`/${id}/cancel`, { reason: "не тот человек" });
+  expect(offered()).toEqual([]);
+});
+
 test("what was earned in the new city stays offered when a mistaken shift in the old one is deleted", async () => {
   const { server, owner, post } = openBonuses();
   await owner.post("/api/ops-settings", { traineeBonus: 700, sborBonusRub: 1_000_000, sborBonusAmount: 900 });

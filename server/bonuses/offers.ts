@@ -2,7 +2,7 @@
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
 import { notify } from "../ground/notifications";
-import { newId, removeWhere } from "../ground/records";
+import { newId, removeWhere, worldRecords } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
@@ -10,7 +10,6 @@ import { personNamed } from "../pay/day-people";
 import { noFigures, totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
-import { daysOpened } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
 import { bonusesOf, bonusNotice, bonusTrail, withdrawnOffersOf } from "./records";
 
@@ -26,6 +25,9 @@ interface Offer {
   /** Each occasion is offered once, however often its day is closed again. */
   occasion: string;
 }
+
+/** Closed while the first shift had a bonus: whoever began before that was promised none. */
+const daysWithFirstShiftBonus = worldRecords(() => new Set<Day>());
 
 /** A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is. */
 function exitsOn(day: Day) {
@@ -43,8 +45,7 @@ function exitsOn(day: Day) {
 function beginnersOn(day: Day): string[] {
   const { world } = day.city;
   const withdrawn = new Set(withdrawnOffersOf(world).map(({ offeredFor }) => offeredFor));
-  const inRoubles = world.cities.filter(({ currencyCode }) => currencyCode === CURRENCY);
-  const closed = inRoubles.flatMap(daysOpened).filter(({ closedWith }) => closedWith);
+  const closed = [...daysWithFirstShiftBonus(world)].filter(({ closedWith }) => closedWith);
   return closed.flatMap((each) =>
     exitsOn(each).flatMap(({ employeeId, isFirstDay, wasOnlyNamed }) => {
       const isDue = each === day || wasOnlyNamed || withdrawn.has(`${FIRST_SHIFT}:${employeeId}`);
@@ -57,6 +58,7 @@ function offersOn(day: Day): Offer[] {
   const { city, date } = day;
   const rules = opsSettingsOf(city.world);
   const month = date.slice(0, 7);
+  if (rules.traineeBonus > 0) daysWithFirstShiftBonus(city.world).add(day);
   const beginners = beginnersOn(day).map((employeeId) => ({
     employeeId,
     amount: rules.traineeBonus,
