@@ -137,7 +137,8 @@ function movedAt(world: World, { ts, detail }: AuditEvent): string {
 function bookedAt(world: World, { city, line }: Marked, countedAt: string): number {
   const present = stockOf(city).find(({ id }) => id === line.itemId)?.qty ?? 0;
   const moves = auditLog(world).flatMap((event) => {
-    const [before, after] = [event.before?.qty, event.after?.qty];
+    // A row that was written off has no quantity any more.
+    const [before, after = 0] = [event.before?.qty, event.after?.qty];
     const isOfLine = event.entityId === line.itemId && event.city === city.code;
     if (!isOfLine || typeof before !== "number" || typeof after !== "number") return [];
     return movedAt(world, event) > countedAt ? after - before : [];

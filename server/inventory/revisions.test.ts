@@ -185,6 +185,26 @@ test.each([
   expect((await item((each) => each.id === id)).qty).toBe(qty - 1);
 });
 
+test("what a count has missed is a loss, also when the row was written off before the count arrived", async () => {
+  const opened = openStock();
+  const { server, api, item } = opened;
+  const name = "Кольцевая лампа";
+  const audit = await begin(opened);
+  const { id } = await item((each) => each.name === name);
+  server.switches.setClock(TEST_NOW + 3_600_000);
+  expect((await api.post(`/api/inventory/${id}/cancel`, { city: HOME, reason: "пропала" })).status).toBe(200);
+  server.switches.setClock(TEST_NOW + 7_200_000);
+  const mark = markOf(audit, lineNamed(audit, name), { verdict: "missing", comment: "Нет на складе" });
+  const headers = { "Content-Type": "application/json", "X-Tarkel-Waited-Ms": "7000000" };
+  await server.connect("manager")("/api/inventory/audit/check", {
+    method: "POST",
+    headers,
+    body: JSON.stringify(mark),
+  });
+  const finished = await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)));
+  expect(finished.body).toMatchObject({ audit: { losses_minor: 2 * 3200 * 100 } });
+});
+
 test("what went to another city before it was counted is no loss, and what is short besides is", async () => {
   const opened = openStock();
   const { api, item } = opened;
