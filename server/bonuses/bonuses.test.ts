@@ -104,19 +104,23 @@ test("a newcomer who got their card after their name was typed into the day is o
   expect(bonusesOf(city).map(({ offeredFor }) => offeredFor)).toContain(`first-shift:${id}`);
 });
 
-test("a newcomer who got their card after their first day was closed is offered its bonus with the next closing", async () => {
-  const { owner, city, post } = openBonuses();
-  await owner.post("/api/ops-settings", { traineeBonus: 700 });
-  const [first, next] = [`${MONTH}-16`, `${MONTH}-15`];
-  const name = "Новичок Первый";
-  const shift = { date: first, employee_name: name, level_code: "P", revenue: 4000, client_key: "first" };
-  await post("/api/work-day/shift", shift);
-  expect((await post("/api/work-day/commit", { date: first, plan: 50_000, status: "closed" })).status).toBe(200);
-  const { id } = (await post("/api/employees", { full_name: name, level_code: "N", status: "active" })).body;
-  await post("/api/work-day/reopen", { date: next, reason: "проверка" });
-  expect((await post("/api/work-day/commit", { date: next, status: "closed" })).status).toBe(200);
-  expect(bonusesOf(city).filter(({ offeredFor }) => offeredFor === `first-shift:${id}`)).toHaveLength(1);
-});
+test.each(["Новичок Первый", "Новичок Перваков"])(
+  "a newcomer who got their card after their first day was closed, and is now %s, is offered its bonus with the next closing",
+  async (full_name) => {
+    const { owner, city, post } = openBonuses();
+    await owner.post("/api/ops-settings", { traineeBonus: 700 });
+    const [first, next] = [`${MONTH}-16`, `${MONTH}-15`];
+    const name = "Новичок Первый";
+    const shift = { date: first, employee_name: name, level_code: "P", revenue: 4000, client_key: "first" };
+    await post("/api/work-day/shift", shift);
+    expect((await post("/api/work-day/commit", { date: first, plan: 50_000, status: "closed" })).status).toBe(200);
+    const { id } = (await post("/api/employees", { full_name: name, level_code: "N", status: "active" })).body;
+    expect((await post("/api/employees", { id, full_name, level_code: "N", status: "active" })).status).toBe(200);
+    await post("/api/work-day/reopen", { date: next, reason: "проверка" });
+    expect((await post("/api/work-day/commit", { date: next, status: "closed" })).status).toBe(200);
+    expect(bonusesOf(city).filter(({ offeredFor }) => offeredFor === `first-shift:${id}`)).toHaveLength(1);
+  },
+);
 
 test("the first shift's bonus is for no day that was closed before its rule was switched on", async () => {
   const { owner, city, post } = openBonuses();

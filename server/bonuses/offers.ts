@@ -4,7 +4,7 @@ import { formatAmount } from "../../lib/domain/money";
 import { notify } from "../ground/notifications";
 import { newId, removeWhere, worldRecords } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
-import type { Author } from "../ground/world";
+import type { Author, World } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
 import { personNamed } from "../pay/day-people";
 import { noFigures, totalOf } from "../pay/payout";
@@ -33,25 +33,14 @@ const daysWithFirstShiftBonus = worldRecords(() => new Set<Day>());
 function exitsOn(day: Day) {
   return liveShifts(day).map(({ fields: { employee_id, employee_name, level_code } }) => ({
     ...personNamed(day.city, employee_id, employee_name),
-    wasOnlyNamed: !employee_id,
     isFirstDay: level_code === FIRST_DAY,
   }));
 }
 
-/**
- * Whose first day was this one. Also who got their card only after theirs was closed, and who has had theirs on another day
- * than the mistaken one for which it was offered.
- */
-function beginnersOn(day: Day): string[] {
-  const { world } = day.city;
-  const withdrawn = new Set(withdrawnOffersOf(world).map(({ offeredFor }) => offeredFor));
+/** Also who got their card only after that day was closed, and whose offer was withdrawn with a mistaken other day. */
+function beginnersOf(world: World): string[] {
   const closed = [...daysWithFirstShiftBonus(world)].filter(({ closedWith }) => closedWith);
-  return closed.flatMap((each) =>
-    exitsOn(each).flatMap(({ employeeId, isFirstDay, wasOnlyNamed }) => {
-      const isDue = each === day || wasOnlyNamed || withdrawn.has(`${FIRST_SHIFT}:${employeeId}`);
-      return isFirstDay && isDue ? employeeId : [];
-    }),
-  );
+  return closed.flatMap(exitsOn).flatMap(({ employeeId, isFirstDay }) => (isFirstDay ? employeeId : []));
 }
 
 function offersOn(day: Day): Offer[] {
@@ -59,7 +48,7 @@ function offersOn(day: Day): Offer[] {
   const rules = opsSettingsOf(city.world);
   const month = date.slice(0, 7);
   if (rules.traineeBonus > 0) daysWithFirstShiftBonus(city.world).add(day);
-  const beginners = beginnersOn(day).map((employeeId) => ({
+  const beginners = beginnersOf(city.world).map((employeeId) => ({
     employeeId,
     amount: rules.traineeBonus,
     reason: "Первая закрытая смена",
