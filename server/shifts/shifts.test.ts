@@ -168,16 +168,23 @@ test("the day plan takes those who confirmed, and the seed adds nobody to any se
   ]);
 });
 
-test("whoever was booked before they had a card sees the booking in their cabinet, and the day plan takes them", async () => {
-  const { server, book } = setUp();
-  const { slot } = (await book({ name: "Нина Озёрная" })).body;
-  const owner = server.api("owner");
-  const card = { city, full_name: "Нина Озёрная", level_code: "P", status: "active" };
-  const { id } = (await owner.post<{ id: string }>("/api/employees", card)).body;
-  const { mine } = (await owner.get<OpenSlotsReply>(`/api/my/open-slots?as=${id}&week=${NEXT_WEEK}`)).body;
-  expect(mine).toMatchObject([{ id: slot.id }]);
-  expect(scheduleOffers(cityByCode(server.world, city), CELL.slotDate)).toMatchObject([{ employeeId: id }]);
-});
+test.each([
+  ["they had a card", false],
+  ["they came back on a new card", true],
+])(
+  "whoever was booked before %s sees the booking in their cabinet, and the day plan takes them",
+  async (_when, hasLeft) => {
+    const { server, book } = setUp();
+    const owner = server.api("owner");
+    const card = { city, full_name: "Нина Озёрная", level_code: "P", status: "active" };
+    if (hasLeft) await owner.post("/api/employees", { ...card, status: "fired" });
+    const { slot } = (await book({ name: card.full_name })).body;
+    const { id } = (await owner.post<{ id: string }>("/api/employees", card)).body;
+    const { mine } = (await owner.get<OpenSlotsReply>(`/api/my/open-slots?as=${id}&week=${NEXT_WEEK}`)).body;
+    expect(mine).toMatchObject([{ id: slot.id }]);
+    expect(scheduleOffers(cityByCode(server.world, city), CELL.slotDate)).toMatchObject([{ employeeId: id }]);
+  },
+);
 
 test("Home counts the free places and the open calls of today and tomorrow", async () => {
   const { manager, book } = setUp();

@@ -7,7 +7,7 @@ import { personNamed } from "../pay/day-people";
 import { divideSharedPayouts } from "../payroll/namesakes";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
-import { knownSlots } from "../shifts/records";
+import { bookedEmployee, knownSlots } from "../shifts/records";
 import { daysOpened } from "../workday/days";
 import type { Day } from "../workday/records";
 import { storeShiftFields } from "../workday/shift-fields";
@@ -48,7 +48,8 @@ function signRecords(city: City, id: string, fullName: string): void {
     if (isTheirs(payout.employeeId, payout.name)) Object.assign(payout, { employeeId: id, name: fullName });
   }
   for (const slot of knownSlots(city)) {
-    if (isTheirs(slot.employeeId, slot.name)) Object.assign(slot, { employeeId: id, name: fullName });
+    // Not for a card that was left: the booking is for whoever comes back on a new one.
+    if (bookedEmployee(city, slot) === id) Object.assign(slot, { employeeId: id, name: fullName });
   }
   // The days that nobody has opened are made from these.
   for (const person of seededPeople(city)) if (person.id === id) person.fullName = fullName;
