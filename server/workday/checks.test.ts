@@ -71,6 +71,14 @@ test("a stuck check keeps the time at which it was taken, and is never its photo
   expect((await read()).shifts.find(({ employee_name }) => employee_name === employeeName)?.last_check_time).toBe(time);
 });
 
+test("a check that is entered the next morning heads the list of its day", async () => {
+  const { server, post, checks, shiftOf } = openWorkday();
+  const { id, employee_id } = await shiftOf("Анна Ветрова");
+  server.switches.setClock(server.world.now() + 15 * 3_600_000);
+  await post("/api/checks/manual", { shift_id: id, employee_id, amount: 711 });
+  expect((await checks()).items[0]).toMatchObject({ amount: 711, time: "09:42" });
+});
+
 test("who has no level on their card is paid for a first day, which is what the shift's card shows", async () => {
   const { server, read } = openWorkday();
   const employee = server.world.cities[0]?.employees.find(({ fullName }) => fullName === "Егор Лапин");

@@ -132,7 +132,7 @@ function checksReply(day: Day): DayChecksReply {
     ok: true,
     city: day.city.code,
     date: day.date,
-    items: latestFirst(day.checks).map(checkItem),
+    items: latestFirst(day, day.checks).map(checkItem),
     total: sumOf(active, ({ amount }) => amount),
     count: active.length,
     voidedCount: day.checks.length - active.length,

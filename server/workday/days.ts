@@ -125,9 +125,17 @@ export function businessMinute(time: string): number {
   return ((hours - BUSINESS_DAY_START_HOUR + 24) % 24) * 60 + minutes;
 }
 
-/** One that has waited on a phone or for a manager comes late, and stands at its own time. */
-export function latestFirst(checks: readonly Check[]): Check[] {
-  return checks.toReversed().sort((one, other) => businessMinute(other.time) - businessMinute(one.time));
+/**
+ * One that has waited on a phone or for a manager comes late, and stands at its own time. One that is entered after the day
+ * has only the time of its entry, and stands where it is looked for: on top.
+ */
+export function latestFirst({ city, date }: Day, checks: readonly Check[]): Check[] {
+  const dayEnd = momentOn(city, addDaysIso(date, 1), "08:00");
+  function minuteOf({ time, storedAt = 0 }: Check): number {
+    const isTimeOfEntry = storedAt >= dayEnd && time === cityWallClock(city.timezone, new Date(storedAt)).time;
+    return isTimeOfEntry ? 24 * 60 : businessMinute(time);
+  }
+  return checks.toReversed().sort((one, other) => minuteOf(other) - minuteOf(one));
 }
 
 /** An end may be entered in advance, and the shift runs until then. */

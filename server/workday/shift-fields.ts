@@ -130,6 +130,6 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     referral_bonus_minor: shiftPay(day, shift).referral * 100,
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
-    last_check_time: latestFirst(checks)[0]?.time ?? "",
+    last_check_time: latestFirst(day, checks)[0]?.time ?? "",
   };
 }
