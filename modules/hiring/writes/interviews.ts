@@ -45,9 +45,10 @@ export function asksForSms({ smsEnabledOverride, smsConsentConfirmed }: SmsChoic
   return Boolean(smsEnabledOverride || smsConsentConfirmed);
 }
 
-/** A corrected name or number still means the same person. */
+/** A corrected name still means the same person. Namesakes are told apart by their numbers. */
 function isSamePerson(booked: InterviewRecord, { name, phone }: InterviewFields): boolean {
-  return booked.name === name || (waPhone(phone) !== "" && waPhone(booked.phone) === waPhone(phone));
+  const [before, now] = [waPhone(booked.phone), waPhone(phone)];
+  return before && now ? before === now : booked.name === name;
 }
 
 export function createInterviewWrites({ host, send, direct, command, create, correct }: Roads) {
@@ -65,16 +66,17 @@ export function createInterviewWrites({ host, send, direct, command, create, cor
   }
 
   /** For a choice of SMS that the server does not take from the outbox. */
-  async function createInterviewOnline({ city, fields, attribution }: NewInterview, key: string): Promise<Outcome> {
+  async function createInterviewOnline(interview: NewInterview, key: string): Promise<Outcome> {
+    const { city, fields, attribution } = interview;
     if (!navigator.onLine) return refusal("Оффлайн-собеседование сохраняется без SMS: снимите обе галочки SMS");
     const body = { city, ...fields, ...attribution, ...queuedAttribution(attribution), attributionVersion: 1 };
-    const write = { path: "/api/interviews", body };
-    const outcome = await send({ ...write, key });
+    const outcome = await send({ path: "/api/interviews", body, key });
     if (outcome.kind !== "accepted" || !outcome.reply.idempotent) return outcome;
     const booked = parseInterview(outcome.reply.interview);
     if (!booked.id) return outcome;
-    // The next candidate was typed over the draft that came back.
-    return isSamePerson(booked, fields) ? asAsked(outcome, booked, fields) : send(write);
+    if (isSamePerson(booked, fields)) return asAsked(outcome, booked, fields);
+    // The next candidate was typed over the draft that came back. This answer may be lost, too, so the key follows from it.
+    return createInterviewOnline(interview, `${key}:next`);
   }
 
   /** One whose first answer was lost comes back as it was booked then, and its draft may name another time by now. */

@@ -239,25 +239,32 @@ test("a booking that had arrived without an answer moves to the day which its dr
   expect(booked).toMatchObject([{ scheduledDate: "2026-07-17", status: "planned" }]);
 });
 
-test("a candidate typed over the draft of a booking that had arrived is booked too, and moves nobody", async () => {
-  const { server, writes, code, city } = await openDesk(2);
-  const sms = { smsEnabledOverride: true, smsConsentConfirmed: true };
-  const book = (contacts: object, scheduledDate: string) => {
-    const fields = { ...ZOYA, ...contacts, ...sms, age: null, scheduledDate, time: "18:00" };
-    return writes.createInterviewOnline({ city: code, fields, attribution: SOURCE }, "meeting-0003");
-  };
-  const first = await book({}, TEST_DATE);
-  const known = "reply" in first ? first.reply : {};
-  const path = "/api/interviews";
-  server.switches.refuse({ method: "POST", path, times: 1 }, 200, { ...known, idempotent: true });
-  expect(await book({ name: "Лев Орлов", phone: "+7 900 555-44-33" }, "2026-07-17")).toMatchObject({
-    kind: "accepted",
-  });
-  expect(interviewsOf(city).slice(-2)).toMatchObject([
-    { name: ZOYA.name, scheduledDate: TEST_DATE },
-    { name: "Лев Орлов", scheduledDate: "2026-07-17" },
-  ]);
-});
+test.each(["Лев Орлов", ZOYA.name])(
+  "%s, typed over the draft of a booking that had arrived, is booked once, too, and moves nobody",
+  async (name) => {
+    const { server, code, city, ...desk } = await openDesk(2);
+    const sms = { smsEnabledOverride: true, smsConsentConfirmed: true };
+    const book = (writes: HiringWrites, contacts: object, scheduledDate: string) => {
+      const fields = { ...ZOYA, ...contacts, ...sms, age: null, scheduledDate, time: "18:00" };
+      return writes.createInterviewOnline({ city: code, fields, attribution: SOURCE }, "meeting-0003");
+    };
+    const first = await book(desk.writes, {}, TEST_DATE);
+    const known = "reply" in first ? first.reply : {};
+    const creation = { method: "POST", path: "/api/interviews" };
+    for (const nth of [1, 3]) server.switches.refuse({ ...creation, nth }, 200, { ...known, idempotent: true });
+    server.switches.dropReply({ ...creation, nth: 2 });
+    const next = { name, phone: "+7 900 555-44-33" };
+    expect(await book(desk.writes, next, "2026-07-17")).toMatchObject({ kind: "unanswered" });
+    // A phone that ends the page ends its session as well.
+    sessionStorage.clear();
+    const { writes } = await openDesk(2, "owner", server);
+    expect(await book(writes, next, "2026-07-17")).toMatchObject({ kind: "accepted" });
+    expect(interviewsOf(city).slice(-2)).toMatchObject([
+      { phone: ZOYA.phone, scheduledDate: TEST_DATE },
+      { ...next, scheduledDate: "2026-07-17" },
+    ]);
+  },
+);
 
 test.each([0, 1])("an interview's contacts are corrected on the device, in city %i", async (place) => {
   const { interview, stored } = await openDesk(place);
