@@ -113,6 +113,21 @@ test("when not even the uploaded files could be attached, that is told last", as
   expect(toasts).toEqual(["Задача уже закрыта"]);
 });
 
+test("files for a task that has left the list meanwhile do not vanish without a word", async () => {
+  const { server, tasks, only, toasts } = await manage();
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  const { id } = only("new");
+  const upload = server.switches.hold({ method: "POST", path: "/api/tasks/photo" });
+  const attached = tasks.files.tskAttachFilesToTask(id, [new File(["1"], "смета.csv")]);
+  await upload.hit;
+  await server.api("owner").send("DELETE", `/api/tasks/${id}`);
+  await tasks.list.refresh();
+  expect(tasks.find(id)).toBeUndefined();
+  upload.off();
+  expect([await attached, toasts]).toEqual([false, [expect.stringMatching(/\S/)]]);
+});
+
 test("only an exact link to a chat message of this site is a task's source", () => {
   const link = (query: string, start = `${location.origin}/`) => `Текст\nИсточник: ${start}?${query}#chats`;
   const good = "chatRoom=r:1&chatMessage=7";

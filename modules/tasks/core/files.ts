@@ -60,6 +60,7 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
   async function tskAttachFilesToTask(id: string | number, files: readonly File[]): Promise<boolean> {
     const ids: string[] = [];
     const problems: string[] = [];
+    const opened = find(id);
     for (const file of files.slice(0, MOST_FILES)) {
       try {
         ids.push(await upload(file, find(id)));
@@ -67,7 +68,8 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
         problems.push(errorMessage(error, `Не удалось загрузить «${file.name}»`));
       }
     }
-    const task = find(id);
+    // One that has left the list meanwhile: the server says what has become of it.
+    const task = find(id) ?? opened;
     const hasFiles = ids.length > 0 && task !== undefined;
     const success = ids.length > 1 ? `Прикреплено файлов: ${ids.length}` : "Файл прикреплён";
     // What refuses the action holds for every file.
