@@ -1,5 +1,5 @@
 // Several people share a device. Whatever one of them typed must not be saved as another's.
-import type { Page } from "@playwright/test";
+import type { Page, Route } from "@playwright/test";
 import { openSession } from "../server/ground/sessions";
 import { type App, expect, test } from "./support/app";
 import { cardOf, storedShift } from "./support/business-day";
@@ -120,6 +120,28 @@ test("a tab that is busy while the account changes writes for its own person, no
   await expect(page.getByText("Привет, Анна!")).toBeVisible();
   await report;
   expect(app.switches.requests({ path: "/api/my/bug-report" }).map(({ login }) => login)).toEqual(["manager"]);
+});
+
+test("a tab that is still starting when the account changes writes for nobody, and leaves the device to the next person", async ({
+  app,
+}) => {
+  // What it reads while it starts is answered by the photographer's rights.
+  app.expectError(/403 .*\/api\//);
+  const page = await openBeside(app, "manager", "photographer");
+  const second = await page.context().newPage();
+  const script = new Promise<Route>((resolve) => second.route("**/page.js*", resolve));
+  const profile = second.waitForResponse("**/api/me");
+  await second.goto("/#home", { waitUntil: "commit" });
+  await (await profile).finished();
+  await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
+  await expect(page.getByText("Привет, Анна!")).toBeVisible();
+  const savedPerson = async () => (await TarkelPWA?.pwaHiringSnapshot("identity"))?.actorRef;
+  await expect.poll(() => page.evaluate(savedPerson)).toMatch(/^emp:/);
+  await (await script).continue();
+  await app.booted(second);
+  await expect(notice(second)).toBeVisible();
+  expect(await savePrefs(second)).toBe(503);
+  expect(await second.evaluate(savedPerson)).toMatch(/^emp:/);
 });
 
 test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {

@@ -3,6 +3,8 @@ import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { prepareDurable } from "../../lib/durable-storage";
+// Notes, before the first read leaves, whose sign-in answers it.
+import "../../lib/net/account-change";
 import { CITIES_PATH, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
 import { asRecord, asRecords, asText, parseJson } from "../../lib/parse";

@@ -1,6 +1,6 @@
 import { warnOnFailure } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
-import { ACCOUNT_CHANGING } from "../../../lib/net/account-change";
+import { ACCOUNT_CHANGING, isAccountChanging } from "../../../lib/net/account-change";
 import { latePage } from "../../../lib/net/late-page";
 import { FLUSH_OUTBOX } from "../../../lib/net/shell-cache";
 import { asRecord, errorMessage } from "../../../lib/parse";
@@ -53,6 +53,8 @@ function pauseWithTheAccount(): void {
 export function pwaInit(): void {
   if (PWA.initialized) return;
   PWA.initialized = true;
+  // While the page was starting. What the device knows of its person is the next one's by now, and stays.
+  if (isAccountChanging()) pwaPause();
   void pwaStorageInspect();
   pwaInitInstall();
   pwaHiringRememberIdentity().catch((error) => PWA.paused || host().showToast(errorMessage(error), "error"));
