@@ -59,6 +59,9 @@ test("the lead of a no-show is not to be called while its person is expected aga
   const lead = await after("no_show");
   expect((await after("planned"))?.status).toBe("scheduled");
   expect((await after("no_show"))?.status).toBe("new");
+  expect((await after("cancelled"))?.status).toBe("new");
+  expect((await after("planned"))?.status).toBe("scheduled");
+  expect((await after("no_show"))?.status).toBe("new");
   await api.post(`/api/leads/${lead?.id}/status`, { status: "no_answer" });
   expect((await after("planned"))?.status).toBe("no_answer");
 });

@@ -59,7 +59,7 @@ export function changeInterview(author: Author, found: InCity<Interview>, change
   if (!isCanonicallyEqual({ ...next, attribution: record.attribution }, record)) next.version += 1;
   if (!isCanonicallyEqual(workflowOf(next), workflowOf(record))) next.workflowRevision += 1;
   if (next.status === "no_show") next.noShowLeadId ||= leadOfNoShow(author, { city, record: next });
-  if ((next.status === "no_show") !== (record.status === "no_show")) moveNoShowLead(author, city, next);
+  if (next.status !== record.status) moveNoShowLead(author, city, next);
   const isMoved = next.scheduledDate !== record.scheduledDate || next.time !== record.time;
   const hasChanged = interviewTrail.changed(author, found, note, () => Object.assign(record, next));
   if (isMoved || !isOpen(record)) settleNotice(author.world, interviewKey(record));
