@@ -156,10 +156,13 @@ function check(call: RequestCall, found: Marked): RevisionCheckReply {
   const now = cityStamp(city, world.now());
   const at = now === line.checkedAt ? cityStamp(city, world.now() + 1000) : now;
   const countedAt = utcTime(sentAt(call));
-  const bookedAtMark = bookedAt(world, found, countedAt);
+  const isSameCount = mark.verdict === line.verdict && mark.actual === line.actual;
+  // Another reason is no new count: what has moved since the first is still not in it.
+  const isReasonOnly = isSameCount && comment !== line.comment;
+  const count = !isReasonOnly && { countedAt, bookedAtMark: bookedAt(world, found, countedAt) };
   lineTrail.changed(call, found, { action: "inventory.audit_done", reason: comment }, () =>
     Object.assign(line, mark, {
-      ...{ comment, countedAt, bookedAtMark },
+      ...{ comment, ...count },
       ...(mark.verdict ? { checkedBy: account.fullName, checkedAt: at } : { checkedBy: "", checkedAt: null }),
     }),
   );

@@ -124,6 +124,23 @@ test("what is bought between the count and its late arrival is not lost by the f
   expect((await item((each) => each.name === name)).qty).toBe(qty - 2 + 3);
 });
 
+test("a reason that is added after a purchase is no new count: the purchase stays, and is no loss", async () => {
+  const opened = openStock();
+  const { api, item } = opened;
+  const name = "Повербанк 20 000 мАч";
+  const audit = await begin(opened);
+  const { id, qty } = await item((each) => each.name === name);
+  const counted = { verdict: "diff", qty_actual: qty - 1 };
+  const mark = async (current: InventoryRevision, fields: object) =>
+    api.post("/api/inventory/audit/check", markOf(current, lineNamed(current, name), { ...counted, ...fields }));
+  await mark(audit, { comment: "Один" });
+  await api.post("/api/inventory", { city: HOME, id, qty: qty + 3 });
+  expect((await mark(await markRest(opened), { comment: "Один не вернули" })).status).toBe(200);
+  const finished = await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)));
+  expect(finished.body).toMatchObject({ audit: { losses_minor: 1900 * 100 } });
+  expect((await item((each) => each.id === id)).qty).toBe(qty - 1 + 3);
+});
+
 test("a mistake in the books that is undone after the count does not come on top of it", async () => {
   const opened = openStock();
   const { server, api, item } = opened;
