@@ -83,7 +83,7 @@ test("a move that has just arrived counts once, whether the lists are still read
     const arriving = server.switches.holdReply({ method: "POST", path: "/api/inventory/move", times: 1 });
     setOnline(true);
     await arriving.hit;
-    before();
+    await before();
     arriving.off();
   }
 
@@ -93,12 +93,23 @@ test("a move that has just arrived counts once, whether the lists are still read
   server.switches.heal();
   await reload();
 
-  await moveOne(() => server.switches.refuse({ method: "GET", path: "/api/inventory" }, 422));
-  await expect.poll(() => textOf("[data-inv-notice=stock]")).toContain("показаны прежние данные");
+  const refuseStock = () => server.switches.refuse({ method: "GET", path: "/api/inventory" }, 422);
+  const isOutdated = () => expect.poll(() => textOf("[data-inv-notice=stock]")).toContain("показаны прежние данные");
+  await moveOne(async () => {
+    await reload();
+    refuseStock();
+  });
+  await isOutdated();
   expect(shown()).toBe(String(item.qty - 2));
+  server.switches.heal();
+  await reload();
+
+  await moveOne(refuseStock);
+  await isOutdated();
+  expect(shown()).toBe(String(item.qty - 3));
   click(`${card} [data-inv-action=qty-inc]`);
   server.switches.heal();
-  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty - 1);
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty - 2);
 });
 
 test("a row of three bodies becomes a group whose serials are checked for doubles", async () => {

@@ -2,6 +2,7 @@
 
 import type { Host } from "../../../contracts/host";
 import type { InventoryItem } from "../../../contracts/inventory";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import type { StockRow } from "../context";
@@ -39,6 +40,12 @@ function changedBy({ body }: FollowedWrite, item: InventoryItem): Partial<Invent
   return Object.fromEntries(names.map((name) => [name, name === "qty" ? asNumber(body.qty) : body[name]]));
 }
 
+/** A read may meet a change on the server before its reply is here. What went as a whole has left the row as it was. */
+function isInRead(write: FollowedWrite, { _offlineCurrent: read }: InventoryItem): boolean {
+  const isAsLeft = write.state === "confirmed" && isCanonicallyEqual(write.baseline, read);
+  return isAsLeft && !isCanonicallyEqual(write.body.expectedCurrent, read);
+}
+
 function newRow(write: FollowedWrite): StockRow {
   const blank = { name: "", category: "other", qty: 1, status: "working", comment: "", price: null } as const;
   return {
@@ -70,7 +77,7 @@ export function createWaiting(host: Host, heard: { changed(): void; settled(): P
 
   function rowOf(item: InventoryItem, ofCity: readonly FollowedWrite[]): StockRow {
     const own = ofCity.filter((write) => itemIdOf(write) === item.id);
-    const waiting = own.filter(counts);
+    const waiting = own.slice(own.findLastIndex((write) => isInRead(write, item)) + 1).filter(counts);
     const refused = own.findLast(({ state }) => state === "refused");
     const edit = edits.get(item.id);
     const shown = { ...item };
