@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { cityByCode } from "../ground/rights";
+import { interviewsOf } from "../hiring/records";
 import { planAt } from "./plan.fixture";
 import { planOf } from "./plans";
 import { type Offer, takeOffers } from "./sources";
@@ -36,4 +37,22 @@ test("a first day shows what the person has learnt, once they have a card", asyn
     null,
     expect.objectContaining({ available: true, lessonsRead }),
   ]);
+});
+
+test("a newcomer whose card was deleted and made anew stands in the plan once, with the new card", async () => {
+  const { server, read, send } = planAt({ date, login: "owner" });
+  const owner = server.api("owner");
+  const interview = interviewsOf(cityByCode(server.world, "severogorsk")).find(({ employeeId }) => !employeeId);
+  const card = { city: "severogorsk", full_name: "Яна Новая", status: "active", hired_at: date };
+  const hire = async () => {
+    const { id } = (await owner.post<{ id: string }>("/api/employees", { ...card, interviewId: interview?.id })).body;
+    await send("prepare_workflow");
+    return id;
+  };
+  await owner.send("DELETE", `/api/employees/${await hire()}`);
+  const employeeId = await hire();
+  const booking = { slot_date: date, slot_time: "11:00", status: "confirmed" };
+  await owner.post("/api/shift-slots", { city: "severogorsk", name: card.full_name, ...booking });
+  await send("prepare_workflow");
+  expect((await read()).roster).toMatchObject([{ person: { employeeId, candidateId: interview?.id } }]);
 });

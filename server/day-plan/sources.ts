@@ -1,5 +1,5 @@
 // People whom other domains send out on a date. `prepare_workflow` takes them into the plan.
-import type { City } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import { firstDaysOn } from "../hiring/hire";
 import { scheduleOffers } from "../shifts/places";
 import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
@@ -33,7 +33,7 @@ function sourceOf({ kind, start, end, locationName }: Offer): NonNullable<Row["s
 }
 
 /** False when the source says what it said before. A field that somebody has corrected stays as it is. */
-function followSource(row: Row, offer: Offer | undefined): boolean {
+function followSource({ city }: Plan, row: Row, offer: Offer | undefined): boolean {
   const { source } = row;
   if (!source || row.outcome) return false;
   if (!offer) {
@@ -42,12 +42,14 @@ function followSource(row: Row, offer: Offer | undefined): boolean {
     row.review = { label: WITHDRAWN[source.kind], targetDate: "" };
     return true;
   }
-  const gainsCard = !row.employeeId && Boolean(offer.employeeId);
+  const { employeeId = "" } = offer;
+  // Also in place of one that was deleted.
+  const gainsCard = employeeId !== "" && employeeId !== row.employeeId && !cardOfPerson(city, row.employeeId);
   const moved = OUTING_FIELDS.filter((field) => offer[field] !== source[field]);
   if (!moved.length && !source.isWithdrawn && !gainsCard) return false;
   for (const field of moved) if (row[field] === source[field]) row[field] = offer[field];
   if (source.isWithdrawn) row.review = undefined;
-  row.employeeId ||= offer.employeeId ?? "";
+  if (gainsCard) row.employeeId = employeeId;
   row.source = sourceOf(offer);
   return true;
 }
@@ -57,7 +59,7 @@ export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
   let hasChanged = false;
   for (const row of plan.rows) {
     const offer = offers.find((each) => each.kind === row.source?.kind && isSamePerson(row, each));
-    if (!followSource(row, offer)) continue;
+    if (!followSource(plan, row, offer)) continue;
     row.revision += 1;
     hasChanged = true;
   }
