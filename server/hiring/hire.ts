@@ -5,7 +5,7 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { findInCities } from "../ground/records";
 import { demandCity } from "../ground/rights";
-import { type Author, type City, calendarDateOf, type Employee } from "../ground/world";
+import { type Author, type City, calendarDateOf, cardOfPerson, type Employee } from "../ground/world";
 import { type InCity, type Interview, interviewsOf } from "./records";
 import { changeInterview } from "./workflow";
 
@@ -33,7 +33,9 @@ export function unlinkHire(call: Call, { id }: Employee): void {
 
 export function firstDaysOn(city: City, date: string): Offer[] {
   return interviewsOf(city)
-    .filter(({ firstExitDate, firstExitAttendance }) => firstExitDate === date && firstExitAttendance !== "no_show")
+    .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
+    .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
+    .filter(({ employeeId }) => cardOfPerson(city, employeeId)?.status !== "fired")
     .map(({ id, name, employeeId }) => ({
       kind: "hiring",
       candidateId: id,

@@ -99,6 +99,19 @@ test("a hire links its interview once, and the first day goes to the plan", asyn
   expect(firstDaysOn(cityByCode(server.world, city), TEST_DATE)).toMatchObject([{ employeeId: body.id }]);
 });
 
+test("a newcomer's first day stays planned after a mark that was put right, and not after they have left", async () => {
+  const { server, api, interview, patch } = await desk();
+  const card = { city, full_name: interview.name, status: "active", hired_at: "2026-07-20" };
+  const { id } = (await api.post("/api/employees", { ...card, interviewId: interview.id })).body;
+  const planned = () => firstDaysOn(cityByCode(server.world, city), card.hired_at).length;
+  await patch({ status: "planned" });
+  expect(planned()).toBe(0);
+  await patch({ status: "completed" });
+  expect(planned()).toBe(1);
+  await api.post("/api/employees", { ...card, id, status: "fired" });
+  expect(planned()).toBe(0);
+});
+
 test("a recruiter deletes nothing and has no say in SMS", async () => {
   const { api, lead, interview, patch } = await desk("recruiter");
   const refused = [

@@ -17,13 +17,16 @@ function workflowOf({ status, scheduledDate, time, firstExitAttendance }: Interv
   return { status, scheduledDate, time, firstExitAttendance };
 }
 
-/** A moved meeting is planned anew, and only somebody who came can have had a first day. */
+/**
+ * A moved meeting is planned anew, and only somebody who came can have had a first day. That of a hired person is kept for
+ * when a mark made by mistake is put right.
+ */
 function withConsequences(before: Interview, change: Change): Interview {
   const next = { ...before, ...change };
   if (next.scheduledDate !== before.scheduledDate || next.time !== before.time) next.status = "planned";
   if (next.status !== "completed") {
     if (change.firstExitAttendance) throw new Refusal(422, "Выход отмечают только после проведённого собеседования");
-    return { ...next, firstExitAttendance: "", firstExitDate: "" };
+    next.firstExitAttendance = "";
   }
   if (next.firstExitAttendance === "attended") next.firstExitDate ||= next.scheduledDate;
   else if (!next.employeeId) next.firstExitDate = "";
