@@ -124,7 +124,9 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       pin: brPin.checked,
       mentionAll: brMentionAll.checked,
     };
-    return { text: text.value, mode, scope, cities, people, media, ...boxes };
+    // A city that was archived or taken from this person since it was chosen has no chip to take it off by.
+    const chosen = citiesInUse(host.state.cities).flatMap(({ code }) => (cities.has(code) ? code : []));
+    return { text: text.value, mode, scope, cities: new Set(chosen), people, media, ...boxes };
   }
 
   const draftKey = () => `tarkel:broadcast-draft:${globalThis.TarkelPWA?.pwaActorRef() ?? ""}`;

@@ -102,6 +102,39 @@ test("a message outlives a reload with the people it is for; with its reply lost
   expect(await sent()).toBe(1);
 });
 
+test("a message that waited while one of its cities was archived goes only to the others, once its writer agrees", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("team", "owner", { server });
+  await globals.openBroadcastDialog();
+  const send = async () => {
+    find("#brSendBtn").click();
+    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+    find("#confirmOkBtn").click();
+  };
+  find("[data-br-scope=cities]").click();
+  const chips = [...document.querySelectorAll<HTMLElement>("[data-br-city]")].slice(0, 2);
+  const [closed, other] = chips.map((chip) => chip.dataset.brCity);
+  for (const chip of chips) chip.click();
+  await userEvent.fill(find("#brText"), "Завтра в десять");
+  setOnline(false);
+  await send();
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
+  for (const city of server.world.cities) if (city.code === closed) city.isArchived = true;
+  setOnline(true);
+  await expect.poll(() => find("#brUnsent").textContent).toContain("Город в архиве");
+  await mountScreen("team", "owner", { server });
+  await globals.openBroadcastDialog();
+  await expect.poll(() => document.querySelector("[data-br-take]")).not.toBeNull();
+  find("[data-br-take]").click();
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("Завтра в десять");
+  await send();
+  const scopes = async () =>
+    (await server.api("owner").get<BroadcastsReply>("/api/broadcasts")).body.items
+      .filter(({ text }) => text === "Завтра в десять")
+      .map(({ scope }) => scope);
+  await expect.poll(scopes).toEqual([{ kind: "cities", cities: [other] }]);
+});
+
 test("a message whose page was killed as it entered the queue comes back, and sent again goes out once", async () => {
   const server = startInProcess();
   await mountScreen("team", "manager", { server });

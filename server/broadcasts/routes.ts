@@ -13,7 +13,7 @@ import { MEGABYTE, PICTURE_TYPES, readUpload, type StoredFile, storeFile } from 
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { newId } from "../ground/records";
-import { isManagement, noCity, ownCity, visibleCities } from "../ground/rights";
+import { demandInUse, isManagement, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { type Recipient, recipientsIn } from "./recipients";
@@ -57,6 +57,8 @@ function reachOf(call: Call): Reach {
       return { scope: { kind: "all" }, cities: own, people: everybody };
     case "cities": {
       const chosen = texts(cities).map((code) => ownCity(call, code));
+      // It may have been archived while the message waited.
+      for (const city of chosen) demandInUse(city);
       const codes = chosen.map(({ code }) => code);
       return { scope: { kind: "cities", cities: codes }, cities: chosen, people: chosen.flatMap(recipientsIn) };
     }
