@@ -152,6 +152,23 @@ test("the first shift's bonus is for no day that was closed before its rule was 
   expect(offered()).toEqual([]);
 });
 
+test("a first shift's bonus outlives the correction of its day after the rule was switched off", async () => {
+  const { owner, city, post } = openBonuses();
+  await owner.post("/api/ops-settings", { traineeBonus: 700 });
+  const date = `${MONTH}-16`;
+  const newcomer = { full_name: "Новичок Первый", level_code: "N", status: "active" };
+  const { id } = (await post("/api/employees", newcomer)).body;
+  const first = { employee_id: id, employee_name: newcomer.full_name, level_code: "P", revenue: 4000 };
+  await post("/api/work-day/shift", { date, ...first, client_key: "first" });
+  expect((await post("/api/work-day/commit", { date, plan: 50_000, status: "closed" })).status).toBe(200);
+  await owner.post("/api/ops-settings", { traineeBonus: 0 });
+  await post("/api/work-day/reopen", { date, reason: "проверка" });
+  expect((await post("/api/work-day/commit", { date, status: "closed" })).status).toBe(200);
+  expect(bonusesOf(city).filter(({ offeredFor }) => offeredFor === `first-shift:${id}`)).toMatchObject([
+    { amount: 700 },
+  ]);
+});
+
 test("what was earned in the new city stays offered when a mistaken shift in the old one is deleted", async () => {
   const { server, owner, post } = openBonuses();
   await owner.post("/api/ops-settings", { traineeBonus: 700, sborBonusRub: 1_000_000, sborBonusAmount: 900 });

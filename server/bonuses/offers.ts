@@ -26,8 +26,8 @@ interface Offer {
   occasion: string;
 }
 
-/** Closed while the first shift had a bonus: whoever began before that was promised none. */
-const daysWithFirstShiftBonus = worldRecords(() => new Set<Day>());
+/** By the days that were closed with one. Whoever began on another was promised none, and whoever has earned it keeps it. */
+const firstShiftBonuses = worldRecords(() => new Map<Day, number>());
 
 /** A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is. */
 function exitsOn(day: Day) {
@@ -38,19 +38,20 @@ function exitsOn(day: Day) {
 }
 
 /** Also who got their card only after that day was closed, and whose offer was withdrawn with a mistaken other day. */
-function beginnersOf(world: World): string[] {
-  const closed = [...daysWithFirstShiftBonus(world)].filter(({ closedWith }) => closedWith);
-  return closed.flatMap(exitsOn).flatMap(({ employeeId, isFirstDay }) => (isFirstDay ? employeeId : []));
+function beginnersOf(world: World): Pick<Offer, "employeeId" | "amount">[] {
+  const closed = [...firstShiftBonuses(world)].filter(([{ closedWith }]) => closedWith);
+  return closed.flatMap(([day, amount]) =>
+    exitsOn(day).flatMap(({ employeeId, isFirstDay }) => (isFirstDay ? { employeeId, amount } : [])),
+  );
 }
 
 function offersOn(day: Day): Offer[] {
   const { city, date } = day;
   const rules = opsSettingsOf(city.world);
   const month = date.slice(0, 7);
-  if (rules.traineeBonus > 0) daysWithFirstShiftBonus(city.world).add(day);
-  const beginners = beginnersOf(city.world).map((employeeId) => ({
-    employeeId,
-    amount: rules.traineeBonus,
+  if (rules.traineeBonus > 0) firstShiftBonuses(city.world).set(day, rules.traineeBonus);
+  const beginners = beginnersOf(city.world).map((beginner) => ({
+    ...beginner,
     reason: "Первая закрытая смена",
     occasion: FIRST_SHIFT,
   }));
