@@ -4,7 +4,8 @@ import { nameKey } from "../../lib/domain/checks";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import type { Author, City, Employee } from "../ground/world";
-import { everySlot, type Slot, slotsOn, slotTrail, weekOf } from "./records";
+import { holdsPlace, isAhead } from "./places";
+import { bookedEmployee, everySlot, type Slot, slotsOn, slotTrail, weekOf } from "./records";
 
 export type SlotFields = Omit<Slot, "id" | "revision">;
 
@@ -47,6 +48,11 @@ export function addSlot(author: Author, city: City, fields: SlotFields, action: 
 
 export function changeSlot(author: Author, city: City, slot: Slot, fields: SlotFields): void {
   demandNoTwin(city, fields, slot);
+  // What is agreed on while somebody is away stands.
+  updateSlot(author, city, slot, { ...fields, statusBefore: undefined });
+}
+
+function updateSlot(author: Author, city: City, slot: Slot, fields: Partial<SlotFields>): void {
   const note = { action: "shift_slot.update" };
   if (!slotTrail.changed(author, { city, slot }, note, () => Object.assign(slot, fields))) return;
   slot.revision += 1;
@@ -69,5 +75,25 @@ export function moveSlots(city: City, from: Employee, to: Employee): void {
     Object.assign(slot, { employeeId: to.id, name: to.fullName });
     const day = slotsOn(city, slot.date);
     if (twinOf(city, slot, slot)) day.splice(day.indexOf(slot), 1);
+  }
+}
+
+const DISMISSED = "quit";
+/** They may only be lent and come all the same, so it takes a call. */
+const MOVED = "prearrange";
+
+/**
+ * For somebody who is about to move, to be dismissed (without a `home`) or to come back: nobody counts on a booking that
+ * is still ahead in a city that they have left, and back home it is what it was.
+ */
+export function followPerson(author: Author, employeeId: string, home?: City): void {
+  for (const city of author.world.cities) {
+    for (const slot of everySlot(city)) {
+      if (bookedEmployee(city, slot) !== employeeId || !isAhead(city, slot.date, slot.time)) continue;
+      const statusBefore = slot.statusBefore ?? slot.status;
+      if (city === home) updateSlot(author, city, slot, { status: statusBefore, statusBefore: undefined });
+      else if (holdsPlace({ status: statusBefore }))
+        updateSlot(author, city, slot, { employeeId, status: home ? MOVED : DISMISSED, statusBefore });
+    }
   }
 }

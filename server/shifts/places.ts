@@ -5,19 +5,19 @@ import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { COMING_STATUSES } from "../../lib/domain/shift-board";
 import type { Offer } from "../day-plan/sources";
-import type { City } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import { bookedEmployee, inBoardOrder, type Slot, slotsOn, weekOf } from "./records";
 
 const GIVEN_UP = ["rescheduled", "quit", "no_show"];
 
 const wallClockOf = ({ timezone, world }: City) => cityWallClock(timezone, new Date(world.now()));
 
-function isAhead(city: City, date: string, time: string): boolean {
+export function isAhead(city: City, date: string, time: string): boolean {
   const now = wallClockOf(city);
   return `${date} ${time}` > `${now.date} ${now.time}`;
 }
 
-export const holdsPlace = ({ status }: Slot) => !GIVEN_UP.includes(status);
+export const holdsPlace = ({ status }: Pick<Slot, "status">) => !GIVEN_UP.includes(status);
 
 /** The cells of a day that are still ahead in the city, and whose norm exceeds the places held. */
 export function openCellsOn(city: City, date: string): (OpenSlot & { free: number })[] {
@@ -51,13 +51,14 @@ export function uncalledCount(city: City): number {
   return slots.filter((slot) => isUncalled(slot) && isAhead(city, slot.date, slot.time)).length;
 }
 
-/** For the day plan: everybody of the roster who has confirmed, with their first arrival of the day. */
+/** For the day plan: everybody with a card who has confirmed, with their first arrival of the day. */
 export function scheduleOffers(city: City, date: string): Offer[] {
   const coming = inBoardOrder(slotsOn(city, date))
     .filter(({ status }) => COMING_STATUSES.includes(status))
     .map((slot) => ({ time: slot.time, employeeId: bookedEmployee(city, slot) }));
-  return city.employees.flatMap(({ id, status }): Offer[] => {
-    const first = status === "fired" ? undefined : coming.find(({ employeeId }) => employeeId === id);
-    return first ? [{ kind: "schedule", employeeId: id, start: first.time, end: "", locationName: "" }] : [];
-  });
+  // Whoever left the city or the work today may have come before that.
+  return coming
+    .filter((each, index) => coming.findIndex(({ employeeId }) => employeeId === each.employeeId) === index)
+    .filter(({ employeeId }) => cardOfPerson(city, employeeId))
+    .map(({ employeeId, time }) => ({ kind: "schedule", employeeId, start: time, end: "", locationName: "" }));
 }

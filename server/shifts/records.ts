@@ -18,6 +18,8 @@ export interface Slot {
   phone: string;
   status: string;
   employeeId: string;
+  /** What it said before its person left the city or the work, for the case that they come back. */
+  statusBefore?: string;
   revision: number;
 }
 
@@ -96,7 +98,7 @@ export function slotRow({ id, date, time, name, phone, status, employeeId }: Slo
 export const slotTrail = auditTrail<{ city: City; slot: Slot }>({
   entity: "shift_slot",
   right: isManagement,
-  describe({ city, slot: { id, revision, ...fields } }) {
+  describe({ city, slot: { id, revision, statusBefore, ...fields } }) {
     const { date: businessDate, employeeId, name: employeeName } = fields;
     return { id, city, fields, target: { route: "shifts", businessDate, employeeId, employeeName } };
   },

@@ -186,6 +186,37 @@ test.each([
   },
 );
 
+test.each([
+  { left: { status: "fired" }, status: "quit", isFree: true },
+  { left: { city: "primorsk" }, status: "prearrange", isFree: false },
+])("nobody counts on the bookings ahead of somebody with $left, until they are back", async (expected) => {
+  const { server, book, save, week, other } = setUp();
+  const owner = server.api("owner");
+  const { slot } = (await book()).body;
+  const card = { id: "101", city, full_name: ANNA, status: "active" };
+  const isOffered = (date: string) =>
+    scheduleOffers(cityByCode(server.world, city), date).some(({ employeeId }) => employeeId === card.id);
+  const seen = async () => {
+    const { openSlots } = (await other.get<OpenSlotsReply>(`/api/my/open-slots?week=${NEXT_WEEK}`)).body;
+    const isFree = openSlots.some(({ slotDate, slotTime }) => slotDate === CELL.slotDate && slotTime === CELL.slotTime);
+    return { status: (await week()).slots.find(({ id }) => id === slot.id)?.status, isFree };
+  };
+  const { left, ...whileAway } = expected;
+
+  expect((await owner.post("/api/employees", { ...card, ...left })).status).toBe(200);
+  expect(await seen()).toEqual(whileAway);
+  // Today's has begun.
+  expect([isOffered(CELL.slotDate), isOffered(TEST_DATE)]).toEqual([false, true]);
+
+  expect((await owner.post("/api/employees", card)).status).toBe(200);
+  expect(await seen()).toEqual({ status: "confirmed", isFree: false });
+
+  await owner.post("/api/employees", { ...card, ...left });
+  await save({ id: slot.id, status: "rescheduled" });
+  await owner.post("/api/employees", card);
+  expect((await seen()).status).toBe("rescheduled");
+});
+
 test("Home counts the free places and the open calls of today and tomorrow", async () => {
   const { manager, book } = setUp();
   async function counts() {

@@ -17,6 +17,7 @@ import { awardsOf } from "../pay/awards";
 import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
+import { followPerson } from "../shifts/bookings";
 import { daysOpened } from "../workday/days";
 import { accountsOf, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
@@ -90,6 +91,9 @@ function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Ca
   // Whoever is still in an archived city can be moved on or let go, and nothing else.
   if (city !== card.city || next.status === "active") demandInUse(city);
   demandBonusesCanFollow(card, city);
+  const isDismissed = next.status === "fired";
+  if (city !== card.city || isDismissed !== (employee.status === "fired"))
+    followPerson(call, employee.id, isDismissed ? undefined : city);
   employeeTrail.changed(call, card, { action: city === card.city ? "employee.update" : "employee.move" }, () => {
     rename(card, next.fullName);
     if (city !== card.city) move(card, city);
