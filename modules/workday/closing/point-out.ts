@@ -1,3 +1,4 @@
+import { nextPaint } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
 import { renderBetaView } from "../view/board";
@@ -7,7 +8,7 @@ const ROW_MARK = "row-incomplete";
 const ROW_MARK_MS = 4500;
 const PLAN_MARK = "field-required-zaror";
 const PLAN_MARK_MS = 3200;
-const TO_THE_MIDDLE: ScrollIntoViewOptions = { behavior: "smooth", block: "center" };
+const SCROLL_STEPS = 5;
 
 let rowMarkTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -24,12 +25,20 @@ function unfold(rows: readonly { id: string }[]): void {
   renderBetaView();
 }
 
+/** A card has a guessed height until it is near the window. Each that grows then pushes the field away again. */
+async function bringToMiddle(field: Element | null | undefined): Promise<void> {
+  for (let step = 0; step < SCROLL_STEPS; step++) {
+    field?.scrollIntoView({ behavior: "instant", block: "center" });
+    await nextPaint();
+  }
+}
+
 export function focusInvalidAmount(amount: InvalidAmount): void {
   unfold([amount]);
   const selector = `[data-row-id="${CSS.escape(amount.id)}"] [data-field="${amount.field}"]`;
   const field = document.querySelector<HTMLElement>(selector);
   field?.focus({ preventScroll: true });
-  field?.scrollIntoView(TO_THE_MIDDLE);
+  void bringToMiddle(field);
 }
 
 export function highlightIncompleteRows(problems: readonly IncompleteRow[]): void {
@@ -45,7 +54,7 @@ export function highlightIncompleteRows(problems: readonly IncompleteRow[]): voi
   // On a phone an unfolded card is taller than the screen, and its middle shows none of these fields.
   const card = document.querySelector(`.${ROW_MARK}`);
   const fields = REQUIRED_SHIFT_FIELDS.map(([name]) => card?.querySelector<HTMLInputElement>(`[data-field="${name}"]`));
-  (fields.find((field) => field?.value.trim() === "") ?? card)?.scrollIntoView(TO_THE_MIDDLE);
+  void bringToMiddle(fields.find((field) => field?.value.trim() === "") ?? card);
   rowMarkTimer = setTimeout(clearRowMarks, ROW_MARK_MS);
 }
 
@@ -54,6 +63,6 @@ export function highlightPlanField(): void {
   if (!field) return;
   field.classList.add(PLAN_MARK);
   field.focus({ preventScroll: true });
-  field.scrollIntoView(TO_THE_MIDDLE);
+  field.scrollIntoView({ behavior: "smooth", block: "center" });
   setTimeout(() => field.classList.remove(PLAN_MARK), PLAN_MARK_MS);
 }
