@@ -1,5 +1,4 @@
 import { isRendered } from "../../../lib/dom/dom";
-import { isBooting } from "../../../lib/dom/first-frame";
 import { html } from "../../../lib/dom/html";
 
 export interface DateFieldParts {
@@ -74,14 +73,12 @@ function copyIndent(native: HTMLElement, text: HTMLElement): void {
   if (Number.isFinite(indent)) text.style.setProperty("--rudate-indent", `${indent}px`);
 }
 
-/** The observer is told after the field's first layout and before its paint, when measuring costs nothing. */
-function copyIndentOnceLaidOut(native: HTMLElement, text: HTMLElement): void {
-  const observer = new ResizeObserver(() => {
-    if (!isRendered(native)) return;
-    observer.disconnect();
-    copyIndent(native, text);
-  });
-  observer.observe(native);
+/**
+ * The workday's date has another padding in the bar of another screen. The observer is told after a layout and before
+ * its paint, when measuring costs nothing.
+ */
+function followIndent(native: HTMLElement, text: HTMLElement): void {
+  new ResizeObserver(() => isRendered(native) && copyIndent(native, text)).observe(native);
 }
 
 /** Puts the native field into a wrapper, under the text field that people see and type in. */
@@ -111,8 +108,7 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
   host?.classList.add("rudate-host");
   host?.closest(".dp-date-tabs")?.classList.add("rudate-tabs");
 
-  if (isBooting()) copyIndentOnceLaidOut(native, text);
-  else copyIndent(native, text);
+  followIndent(native, text);
   if (hadFocus) text.focus({ preventScroll: true });
   return { native, wrapper, text, message, calendarButton };
 }

@@ -28,6 +28,16 @@ async function dateForm(attributes = "") {
   return { form, native, text, heard, shown: () => (message.hidden ? "" : message.textContent) };
 }
 
+test("the date stands where the field's own text would, also after the field came into another bar", async () => {
+  const { native, text } = await dateForm(
+    'style="box-sizing: border-box; width: 150px; border: 1px solid; padding-left: 0"',
+  );
+  const indent = () => text.style.getPropertyValue("--rudate-indent");
+  await expect.poll(indent).toBe("1px");
+  native.style.paddingLeft = "12px";
+  await expect.poll(indent).toBe("13px");
+});
+
 test.each([
   [" 14.07.2026 ", "2026-07-14"],
   ["29.02.2028", "2028-02-29"],
