@@ -311,9 +311,12 @@ test("a city taken or given by hand is no longer the team's to give or to end", 
 });
 
 test.each([
-  ["in the days before it is due is not asked for any more", 1, "2026-07-28", "2026-07-29", "01.08", false],
-  ["late in the next month is not taken for that month's", 25, "2026-08-03", "2026-08-21", "25.08", true],
-] as const)("rent that is paid %s", async (_how, day, paidOn, today, due, isAsked) => {
+  ["in the days before it is due is not asked for any more", 1, "2026-07-28", "2026-07-29", "01.08", {}, false],
+  ["late in the next month is not taken for that month's", 25, "2026-08-03", "2026-08-21", "25.08", {}, true],
+  ["by a rejected expense is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { approval: "rejected" }, true],
+  ["back, as a deposit, is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amount: -40_000 }, true],
+])("rent that is paid %s", async (_how, day, paidOn, today, due, payment, isAsked) => {
+  const { amount = 40_000, approval = "pending" } = payment;
   const { server, owner, rowOf } = setUp();
   const { id, rent_revision: revision } = await rowOf("severogorsk");
   const rent = { enabled: true, day, amount: 40_000, address: "", deposit: 0, revision };
@@ -323,8 +326,10 @@ test.each([
     return JSON.stringify(items).split(due).length - 1;
   };
   server.switches.setClock(Date.parse(`${paidOn}T12:00:00Z`));
-  const paid = { city: "severogorsk", date: paidOn, category: "Аренда", amount: 40_000, comment: "Офис" };
-  expect((await owner.post("/api/expenses", paid)).status).toBe(200);
+  const paid = { city: "severogorsk", date: paidOn, category: "Аренда", amount, comment: "Офис" };
+  const { status, body } = await owner.post<{ item: { id: string } }>("/api/expenses", paid);
+  expect(status).toBe(200);
+  await owner.post(`/api/expenses/${body.item.id}/approval`, { approval });
   const asked = await reminders();
   server.switches.setClock(Date.parse(`${today}T12:00:00Z`));
   expect((await reminders()) > asked).toBe(isAsked);

@@ -4,7 +4,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { asRecord } from "../../lib/parse";
-import { expensesOf } from "../expenses/records";
+import { listedExpenses } from "../expenses/records";
 import type { DueWork } from "../ground/due-work";
 import { readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -67,8 +67,10 @@ function remind(city: City): { date: string; amount: number } | undefined {
   if (today < addDaysIso(date, -DAYS_OF_REMINDING)) return undefined;
   // Rent due on the 1st is paid in the last days of the month before, and the former month's may be late.
   const paidFrom = addDaysIso(date, -HALF_A_MONTH);
-  const isPaid = expensesOf(city).some(
-    ({ category, deleted, date: paidOn }) => category === RENT_CATEGORY && !deleted && paidOn >= paidFrom,
+  // A rejected expense is not in the books, and a refund, such as a deposit's, pays for nothing.
+  const isPaid = listedExpenses(city).some(
+    ({ category, approval, amount: paid, date: paidOn }) =>
+      category === RENT_CATEGORY && approval !== "rejected" && paid > 0 && paidOn >= paidFrom,
   );
   return isPaid ? undefined : { date, amount };
 }
