@@ -19,7 +19,7 @@ import { sha256Hex } from "../../lib/canonical-json";
 import { shownEvents } from "../../lib/domain/audit/merge";
 import { type ApiClient, startInProcess } from "../in-process";
 import { academyOf, moveLearner } from "./academy";
-import { readLesson } from "./progress";
+import { readLesson, recordAttempt } from "./progress";
 import { readAnswer, reviewOf } from "./scoring";
 
 const NEWCOMER = "photographer2";
@@ -325,4 +325,14 @@ test("two cards of one person become one learner, and what both have learnt coun
   expect([profile.points, certificates.length]).toEqual([lessonXp + 10 + 20, 1]);
   expect((await get<LearningProfile>("learning-profile")).streak.current).toBe(3);
   expect(academy.learners.has("duplicate")).toBe(false);
+});
+
+test("a step whose modules were finished on two cards is behind the person once the cards are merged", async () => {
+  const { world, academy, get, lessonsOf, testOf, finish } = start();
+  await finish("service");
+  for (const { id } of lessonsOf("light")) readLesson(academy, "duplicate", id, "2026-07-14");
+  const passed = { testId: testOf("light"), pointsAward: 20, scorePercent: 100, passed: true };
+  recordAttempt(academy, "duplicate", passed, "2026-07-14");
+  moveLearner(world, "duplicate", "102");
+  expect((await get<AcademyOverview>("overview")).profile.rank).toBe(2);
 });

@@ -3,7 +3,7 @@ import type { DayPlanAcademyReadiness } from "../../contracts/day-plan";
 import type { RosterEmployee } from "../../contracts/team";
 import { worldRecords } from "../ground/records";
 import { type City, calendarDateOf, type World } from "../ground/world";
-import { contentOf, figuresOf, hasPassed, hasRead, isOpen, joinLearners, pointsOf, totalsOf } from "./progress";
+import { contentOf, figuresOf, hasPassed, hasRead, isOpen, joinLearners, pointsOf, settle, totalsOf } from "./progress";
 import { type Academy, learnerOf } from "./records";
 import { seedAcademy } from "./seed/academy";
 
@@ -26,8 +26,11 @@ export function moveLearner(world: World, fromId: string, toId: string): void {
   const academy = academyOf(world);
   const from = academy.learners.get(fromId);
   if (!from) return;
-  academy.learners.set(toId, joinLearners(from, learnerOf(academy, toId)));
+  const joined = joinLearners(from, learnerOf(academy, toId));
+  academy.learners.set(toId, joined);
   academy.learners.delete(fromId);
+  // What neither card had finished alone may be finished now, and nothing would be left to do for its reward.
+  settle(academy, joined, joined.studiedOn.at(-1) ?? "");
 }
 
 /** What a newcomer should know on the first day: the modules that are open from the beginning. */

@@ -113,7 +113,7 @@ function stepAfter(academy: Academy, learner: Learner): number {
 }
 
 /** Gives what the finished modules bring: certificate, badge and step. None of it is ever taken away. */
-function settle(academy: Academy, learner: Learner, date: string) {
+export function settle(academy: Academy, learner: Learner, date: string) {
   const [step, badgeCount] = [learner.step, learner.badges.length];
   const hasCertificate = ({ id, code }: Module) =>
     learner.certificates.some(({ moduleId, scope }) => moduleId === id || scope === code);
