@@ -58,3 +58,13 @@ test("nobody writes beyond their cities, and others' broadcasts are not listed",
   const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
   expect(items.map(({ text }) => text)).not.toContain("Всем городам");
 });
+
+test("what colleagues have sent stays in the history after one of its cities was archived", async () => {
+  const { server } = setUp();
+  const shown = async () =>
+    (await server.api("owner").get<BroadcastsReply>("/api/broadcasts")).body.items.map(({ text }) => text);
+  const before = await shown();
+  expect(before).toHaveLength(2);
+  for (const city of server.world.cities.slice(0, 1)) city.isArchived = true;
+  expect(await shown()).toEqual(before);
+});

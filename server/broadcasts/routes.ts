@@ -13,7 +13,7 @@ import { MEGABYTE, PICTURE_TYPES, readUpload, type StoredFile, storeFile } from 
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { newId } from "../ground/records";
-import { demandInUse, isManagement, noCity, ownCity, visibleCities } from "../ground/rights";
+import { demandInUse, isManagement, noCity, ownCity, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { type Recipient, recipientsIn } from "./recipients";
@@ -25,9 +25,9 @@ const MEDIA_RULES = {
   only: { types: PICTURE_TYPES, refusal: "Можно прикрепить JPG, PNG или WebP" },
 };
 
-/** Whom somebody reaches has read it or not: others' cities stay out of sight. */
+/** Whom somebody reaches has read it or not: others' cities stay out of sight. Archived ones hide nothing. */
 function visibleTo({ world, account }: Call, { recipients, deliveries, author }: Broadcast): boolean {
-  const own = new Set(visibleCities(world, account).map(({ code }) => code));
+  const own = new Set(world.cities.filter((city) => seesCity(account, city)).map(({ code }) => code));
   return author.id === account.id || [...recipients, ...deliveries].every(({ city }) => own.has(city));
 }
 
