@@ -316,7 +316,7 @@ test.each([
   ["by a rejected expense is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { approval: "rejected" }, true],
   ["back, as a deposit, is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amount: -40_000 }, true],
 ])("rent that is paid %s", async (_how, day, paidOn, today, due, payment, isAsked) => {
-  const { amount = 40_000, approval = "pending" } = payment;
+  const { amount = 40_000, approval = "pending" }: { amount?: number; approval?: string } = payment;
   const { server, owner, rowOf } = setUp();
   const { id, rent_revision: revision } = await rowOf("severogorsk");
   const rent = { enabled: true, day, amount: 40_000, address: "", deposit: 0, revision };
