@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { cityByCode } from "../ground/rights";
 import { interviewsOf } from "../hiring/records";
+import { TEST_DATE } from "../in-process";
 import { planAt } from "./plan.fixture";
 import { planOf } from "./plans";
 import { type Offer, takeOffers } from "./sources";
@@ -55,4 +56,21 @@ test("a newcomer whose card was deleted and made anew stands in the plan once, w
   await owner.post("/api/shift-slots", { city: "severogorsk", name: card.full_name, ...booking });
   await send("prepare_workflow");
   expect((await read()).roster).toMatchObject([{ person: { employeeId, candidateId: interview?.id } }]);
+});
+
+test("a newcomer who is dismissed after their first shift stays in the plan without a question", async () => {
+  const { server, read, send } = planAt({ login: "owner" });
+  const api = server.api("owner");
+  const interview = interviewsOf(cityByCode(server.world, "severogorsk")).find(({ employeeId }) => !employeeId);
+  const card = { city: "severogorsk", full_name: "Яна Новая", status: "active", hired_at: TEST_DATE };
+  const { id } = (await api.post<{ id: string }>("/api/employees", { ...card, interviewId: interview?.id })).body;
+  await send("prepare_workflow");
+  server.switches.deliverCheck({ employee: card.full_name, amount: 700 });
+  await api.post("/api/employees", { ...card, id, status: "fired" });
+  await send("prepare_workflow");
+  expect((await read()).roster.at(-1)).toMatchObject({
+    person: { employeeId: id },
+    actual: { started: true },
+    sourceState: { needsReview: false },
+  });
 });

@@ -1,11 +1,14 @@
 // A held interview becomes an employee's card, and its first day a row of the day plan.
 import { asText } from "../../lib/parse";
+import { employeeIdOf } from "../day-plan/actual";
 import type { Offer } from "../day-plan/sources";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { findInCities } from "../ground/records";
 import { demandCity } from "../ground/rights";
 import { type Author, type City, calendarDateOf, cardOfPerson, type Employee } from "../ground/world";
+import { peekDay } from "../workday/days";
+import { liveShifts } from "../workday/records";
 import { type InCity, type Interview, interviewsOf } from "./records";
 import { changeInterview } from "./workflow";
 
@@ -31,11 +34,17 @@ export function unlinkHire(call: Call, { id }: Employee): void {
   }
 }
 
+/** Somebody who was dismissed may have come before that. */
+function hasLeftBefore(city: City, date: string, employeeId: string): boolean {
+  if (cardOfPerson(city, employeeId)?.status !== "fired") return false;
+  return !liveShifts(peekDay(city, date)).some(({ fields }) => employeeIdOf(city, fields) === employeeId);
+}
+
 export function firstDaysOn(city: City, date: string): Offer[] {
   return interviewsOf(city)
     .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
     .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
-    .filter(({ employeeId }) => cardOfPerson(city, employeeId)?.status !== "fired")
+    .filter(({ employeeId }) => !hasLeftBefore(city, date, employeeId))
     .map(({ id, name, employeeId }) => ({
       kind: "hiring",
       candidateId: id,
