@@ -62,7 +62,9 @@ test("new pay rates and a person's new city are told field by field", async () =
   const { employees } = (await owner.get("/api/employees?city=severogorsk")).body as { employees?: { id: string }[] };
   await owner.post("/api/rates", { city: "severogorsk", tiers: { Ш: [36, 41.5, 45] } });
   await owner.post("/api/employees", { ...employees?.find(({ id }) => id === "103"), city: "primorsk" });
-  const rows = (await feed()).events.map(({ presentation }) =>
+  // The person's bookings change with the move.
+  const events = (await feed()).events.filter(({ action }) => action !== "shift_slot.update");
+  const rows = events.map(({ presentation }) =>
     presentation?.diff?.map(({ label, beforeText, afterText }) => [label, beforeText, afterText]),
   );
   expect(rows).toEqual([
