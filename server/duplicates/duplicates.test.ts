@@ -10,6 +10,7 @@ import { startInProcess, TEST_DATE } from "../in-process";
 import { awardsOf } from "../pay/awards";
 import { totalsByPerson } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
+import { slotsOn } from "../shifts/records";
 import { sumsBetween } from "../summary/periods";
 import { dayOf } from "../workday/days";
 import { addShift, blankShiftFields } from "../workday/records";
@@ -112,6 +113,19 @@ test.each(["active", "intern"] as const)(
     expect(main).toMatchObject({ id: "201", status });
   },
 );
+
+test.each(["201", "291"])("the bookings ahead stand again once the dismissed card %s is merged", async (id) => {
+  const { api, city, preview, merge } = start();
+  const names = new Map(city.employees.map((card) => [card.id, card.fullName]));
+  const booking = { city: city.code, name: names.get(id), slot_date: "2026-07-26", slot_time: "17:00" };
+  expect((await api.post("/api/shift-slots", booking)).status).toBe(200);
+  const card = { city: city.code, id, full_name: names.get(id), status: "fired" };
+  expect((await api.post("/api/employees", card)).status).toBe(200);
+  const booked = () => slotsOn(city, "2026-07-26").find(({ time, employeeId }) => time === "17:00" && employeeId);
+  expect(booked()).toMatchObject({ employeeId: id, status: "quit" });
+  expect((await merge(await preview())).status).toBe(200);
+  expect(booked()).toMatchObject({ employeeId: "201", status: "confirmed" });
+});
 
 test("an intern's sign-in outlives the merge", async () => {
   const { server, city, preview, merge } = start();

@@ -6,6 +6,7 @@ import { sha256Of } from "../ground/bytes";
 import type { Call } from "../ground/call";
 import { removeWhere } from "../ground/records";
 import { divideSharedPayouts } from "../payroll/namesakes";
+import { followPerson } from "../shifts/bookings";
 import { setAccess } from "../team/access";
 import { aliasesOf } from "../team/aliases";
 import { BELONGINGS, type Handover, handoverOf } from "../team/belongings";
@@ -77,6 +78,7 @@ export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void
     if (nameKey(employee.fullName) !== nameKey(main.fullName))
       for (const anywhere of world.cities) divideSharedPayouts(anywhere, employee.fullName);
     const handover = handoverOf(world, employee, main);
+    const hadLeft = [main, employee].some(({ status }) => status === "fired");
     employeeTrail.changed(call, keep, { action: "employee.update" }, () => {
       for (const belonging of BELONGINGS) belonging.move?.(handover);
       for (const field of FILLED)
@@ -87,6 +89,8 @@ export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void
         main.status = employee.status;
       if (main.status !== "active" && main.status !== "intern") setAccess(keep, "closed");
     });
+    // Whoever left on one card and works on the other is booked as before.
+    if (hadLeft) followPerson(call, main.id, main.status === "fired" ? undefined : keep.city);
     employeeTrail.removed(call, drop, { action: "employee.merge", reason: `→ ${main.fullName} (${main.id})` });
     removeWhere(city.employees, (card) => card === employee);
     aliasesOf(world).set(employee.id, { card: employee, mainId: main.id });

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import type { NotificationsReply, RegistrationDecisionReply, RegistrationsReply } from "../../contracts/notifications";
+import type { ShiftSlot } from "../../contracts/shifts";
 import { startInProcess } from "../in-process";
+import { slotsOn } from "../shifts/records";
+import { registrationsOf } from "./records";
 
 function start() {
   const server = startInProcess();
@@ -37,6 +40,21 @@ test("a known phone, however it is written, leads to the card that has it", asyn
   const { body } = await decide("manager", "702");
   const card = team().find(({ id }) => id === body.registration.employeeId);
   expect([body.reused, card?.fullName, team().length]).toEqual([true, body.registration.fullName, before]);
+});
+
+test("whoever is taken back by an approval is booked as before they were dismissed", async () => {
+  const { api, world, team, decide } = start();
+  const [home] = world.cities;
+  const request = home && registrationsOf(home).find(({ id }) => id === "702");
+  const { id, fullName: name } = team().find(({ fullName }) => fullName === request?.fullName) ?? {};
+  const cell = { city: home?.code, slot_date: "2026-07-26", slot_time: "17:00" };
+  const { slot } = (await api("admin").post<{ slot: ShiftSlot }>("/api/shift-slots", { ...cell, name })).body;
+  const status = () => home && slotsOn(home, cell.slot_date).find((each) => each.id === slot.id)?.status;
+  const card = { city: home?.code, id, full_name: name, phone: request?.phone, status: "fired" };
+  expect((await api("admin").post("/api/employees", card)).status).toBe(200);
+  expect(status()).toBe("quit");
+  expect((await decide("manager", "702")).body.reused).toBe(true);
+  expect(status()).toBe("confirmed");
 });
 
 test("another city's managers neither see nor decide a request, and an observer only sees it", async () => {

@@ -8,6 +8,7 @@ import { recordById } from "../ground/records";
 import { isManagement, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Account, type Author, type Employee, utcTime } from "../ground/world";
+import { followPerson } from "../shifts/bookings";
 import { setAccess } from "../team/access";
 import { readCardFields } from "../team/card-fields";
 import { employeeTrail } from "../team/cards";
@@ -47,6 +48,7 @@ function cardWithPhone({ city, record }: FoundRegistration): Employee | undefine
 
 /** Somebody who had left, or was only a candidate, works again. Whose access was closed gets it back. */
 function takeBack(author: Author, { city, record }: FoundRegistration, employee: Employee): void {
+  if (employee.status === "fired") followPerson(author, employee.id, city);
   employeeTrail.changed(author, { city, employee }, { action: "employee.update" }, () => {
     employee.telegram ||= record.telegram;
     if (employee.status !== "intern") employee.status = "active";
