@@ -89,11 +89,14 @@ const MOVED = "prearrange";
 export function followPerson(author: Author, employeeId: string, home?: City): void {
   for (const city of author.world.cities) {
     for (const slot of everySlot(city)) {
-      if (bookedEmployee(city, slot) !== employeeId || !isAhead(city, slot.date, slot.time)) continue;
+      if (bookedEmployee(city, slot) !== employeeId) continue;
+      // Only typed, it would be nobody's once its person is gone.
+      slot.employeeId = employeeId;
+      if (!isAhead(city, slot.date, slot.time)) continue;
       const statusBefore = slot.statusBefore ?? slot.status;
       if (city === home) updateSlot(author, city, slot, { status: statusBefore, statusBefore: undefined });
       else if (holdsPlace({ status: statusBefore }))
-        updateSlot(author, city, slot, { employeeId, status: home ? MOVED : DISMISSED, statusBefore });
+        updateSlot(author, city, slot, { status: home ? MOVED : DISMISSED, statusBefore });
     }
   }
 }

@@ -5,7 +5,7 @@ import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { COMING_STATUSES } from "../../lib/domain/shift-board";
 import type { Offer } from "../day-plan/sources";
-import { type City, cardOfPerson } from "../ground/world";
+import type { City } from "../ground/world";
 import { bookedEmployee, inBoardOrder, type Slot, slotsOn, weekOf } from "./records";
 
 const GIVEN_UP = ["rescheduled", "quit", "no_show"];
@@ -59,6 +59,6 @@ export function scheduleOffers(city: City, date: string): Offer[] {
   // Whoever left the city or the work today may have come before that.
   return coming
     .filter((each, index) => coming.findIndex(({ employeeId }) => employeeId === each.employeeId) === index)
-    .filter(({ employeeId }) => cardOfPerson(city, employeeId))
+    .filter(({ employeeId }) => employeeId)
     .map(({ employeeId, time }) => ({ kind: "schedule", employeeId, start: time, end: "", locationName: "" }));
 }

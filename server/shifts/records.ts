@@ -7,7 +7,7 @@ import { auditTrail } from "../ground/audit";
 import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
-import type { City } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import { seededDates, seedNorm, seedSlots, seedTemplates } from "./seed";
 
 export interface Slot {
@@ -81,9 +81,9 @@ export function employeeNamed(city: City, name: string, phone: string): string {
   return only && !second ? only.id : "";
 }
 
-/** A newcomer is often booked before they have a card. */
+/** A newcomer is often booked before they have a card, or on one that was deleted and made anew. */
 export function bookedEmployee(city: City, { employeeId, name, phone }: Slot): string {
-  return employeeId || employeeNamed(city, name, phone);
+  return cardOfPerson(city, employeeId)?.id ?? employeeNamed(city, name, phone);
 }
 
 /** Any day names its week. */

@@ -217,6 +217,23 @@ test.each([
   expect((await seen()).status).toBe("rescheduled");
 });
 
+test("a typed booking is its person's also when they leave after it began, or their card is deleted and made anew", async () => {
+  const { server, book } = setUp();
+  const owner = server.api("owner");
+  const card = { city, full_name: "Нина Озёрная", level_code: "P", status: "active" };
+  const hire = async () => (await owner.post<{ id: string }>("/api/employees", card)).body.id;
+  const offered = (date: string) =>
+    scheduleOffers(cityByCode(server.world, city), date).map(({ employeeId }) => employeeId);
+  await book({ name: card.full_name, slot_date: TEST_DATE, slot_time: "11:00" });
+  const first = await hire();
+  await book({ name: card.full_name });
+  expect((await owner.send("DELETE", `/api/employees/${first}`)).status).toBe(200);
+  const second = await hire();
+  expect(offered(CELL.slotDate)).toEqual([second]);
+  expect((await owner.post("/api/employees", { ...card, id: second, status: "fired" })).status).toBe(200);
+  expect(offered(TEST_DATE)).toContain(second);
+});
+
 test("Home counts the free places and the open calls of today and tomorrow", async () => {
   const { manager, book } = setUp();
   async function counts() {
