@@ -122,26 +122,50 @@ test("a tab that is busy while the account changes writes for its own person, no
   expect(app.switches.requests({ path: "/api/my/bug-report" }).map(({ login }) => login)).toEqual(["manager"]);
 });
 
-test("a tab that is still starting when the account changes writes for nobody, and leaves the device to the next person", async ({
-  app,
-}) => {
-  // What it reads while it starts is answered by the photographer's rights.
-  app.expectError(/403 .*\/api\//);
-  const page = await openBeside(app, "manager", "photographer");
+const savedPerson = async () => (await TarkelPWA?.pwaHiringSnapshot("identity"))?.actorRef;
+
+/**
+ * A second tab has read whose it is, and its script comes when the first has become the photographer's. Its clock is
+ * ahead by `aheadMs`, however slow the test is.
+ */
+async function startDuringSwitch(page: Page, aheadMs: number): Promise<Page> {
   const second = await page.context().newPage();
+  await second.addInitScript((ahead) => {
+    const now = performance.now.bind(performance);
+    performance.now = () => now() + ahead;
+  }, aheadMs);
   const script = new Promise<Route>((resolve) => second.route("**/page.js*", resolve));
   const profile = second.waitForResponse("**/api/me");
   await second.goto("/#home", { waitUntil: "commit" });
   await (await profile).finished();
   await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
   await expect(page.getByText("Привет, Анна!")).toBeVisible();
-  const savedPerson = async () => (await TarkelPWA?.pwaHiringSnapshot("identity"))?.actorRef;
   await expect.poll(() => page.evaluate(savedPerson)).toMatch(/^emp:/);
   await (await script).continue();
+  return second;
+}
+
+test("a tab that is still starting when the account changes writes for nobody, and leaves the device to the next person", async ({
+  app,
+}) => {
+  // What it reads while it starts is answered by the photographer's rights.
+  app.expectError(/403 .*\/api\//);
+  const page = await openBeside(app, "manager", "photographer");
+  const second = await startDuringSwitch(page, -60_000);
   await app.booted(second);
   await expect(notice(second)).toBeVisible();
   expect(await savePrefs(second)).toBe(503);
   expect(await second.evaluate(savedPerson)).toMatch(/^emp:/);
+});
+
+test("a tab whose script was so long in coming that it asks again who is signed in works for that person", async ({
+  app,
+}) => {
+  const page = await openBeside(app, "manager", "photographer");
+  const second = await startDuringSwitch(page, 10_000);
+  await expect(second.getByText("Привет, Анна!")).toBeVisible();
+  expect(await savePrefs(second)).toBe(200);
+  await expect(notice(second)).toBeHidden();
 });
 
 test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {

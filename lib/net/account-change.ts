@@ -9,6 +9,11 @@ export const ACCOUNT_CHANGING = "tarkel:account-changing";
 /** The first script that asks notes it before the page's first request. */
 globalThis.TarkelAccountStamp ??= readStored(ACCOUNT_CHANGING) ?? "";
 
+/** For a page that is only about to ask who is signed in: that person's it will be. */
+export function noteAccountAnew(): void {
+  globalThis.TarkelAccountStamp = readStored(ACCOUNT_CHANGING) ?? "";
+}
+
 /** Asked at the moment of a write: the storage event of another tab may still be on its way. */
 export function isAccountChanging(): boolean {
   const stamp = readStored(ACCOUNT_CHANGING);

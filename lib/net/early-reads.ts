@@ -1,5 +1,6 @@
 // The start-up's reads leave with the page's first script. Their answers wait at the very bottom of the request chain,
 // so every guard above sees them as it sees any other.
+import { isAccountChanging, noteAccountAnew } from "./account-change";
 import { peekText } from "./reply-text";
 import { describeRequest } from "./request";
 
@@ -20,6 +21,15 @@ export function isDayOnItsWay(): boolean {
 
 /** When the scripts were longer in coming, somebody else may have signed in since. */
 const TRUSTED_MS = 10_000;
+
+/** Called before the page's own first request. Without an early profile to trust, it starts for whoever is signed in now. */
+export function followNewAccount(): void {
+  const reads = globalThis.TarkelEarlyReads;
+  const hasProfile = reads?.has(PROFILE_PATH) && performance.now() < TRUSTED_MS;
+  if (hasProfile || !isAccountChanging()) return;
+  reads?.clear();
+  noteAccountAnew();
+}
 
 export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Promise<Response> | undefined {
   const reads = globalThis.TarkelEarlyReads;

@@ -2,7 +2,7 @@
 // reserve hosts that can carry less; this module makes up for the difference.
 import { warnOnFailure } from "../../../lib/async";
 import { holdWhileWriting } from "../../../lib/net/account-change";
-import { takeEarlyRead } from "../../../lib/net/early-reads";
+import { followNewAccount, takeEarlyRead } from "../../../lib/net/early-reads";
 import { later } from "../../../lib/net/later";
 import { publish } from "../../../lib/publish";
 import { HOSTS } from "../../../lib/settings";
@@ -20,6 +20,7 @@ const route = RESERVE_ROUTES[location.hostname.toLowerCase()] ?? "primary";
 const isFallback = route !== "primary";
 const kind = isFallback ? "yandex" : "primary";
 
+followNewAccount();
 const platformFetch = fetch.bind(globalThis);
 const liveFetch = createLiveReads(platformFetch);
 globalThis.fetch = createEdgeFetch(route, (...request) => takeEarlyRead(...request) ?? liveFetch(...request));
