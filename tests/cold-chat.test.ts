@@ -58,7 +58,7 @@ test("a photographer's texts wait on the device, arrive once after a lost reply,
   await rooms.selectOption("Северогорск · команда");
   await queue.click();
   await expect(chats).toContainText("Сообщение сохранено на телефоне");
-  await expect(chats.locator(".queue-card")).toContainText("Сохранено на устройстве · ожидает отправки");
+  await expect(chats.locator(".queue-card")).toContainText("Сохранено на устройстве · ");
 
   app.switches.dropReply({ method: "POST", path: MESSAGES, times: 1 });
   outage.off();

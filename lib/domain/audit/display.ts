@@ -6,6 +6,7 @@ import { cityFacts, resolveAuditCityCode } from "../city";
 import { parseTimestamp } from "../dates";
 import { levelOfCode, STATUS_CODES } from "../levels";
 import { formatAmount } from "../money";
+import { SHIFT_STATUS_MAP } from "../shift-board";
 import { EMP_STATUS_MAP } from "../staff-tables";
 import { EQUIP_KIND_MAP, EQUIP_STATUS_MAP, INV_CATEGORY_MAP, INV_STATUS_MAP } from "../stock-tables";
 import { cleanText, isFilled, isSet } from "./values";
@@ -74,7 +75,8 @@ const CODES: Readonly<Record<string, { label(code: string): string | undefined; 
       INV_STATUS_MAP[code]?.label ??
       EQUIP_STATUS_MAP[code]?.label ??
       labelIn(STATUS_LABELS, code) ??
-      EMP_STATUS_MAP[code]?.label,
+      EMP_STATUS_MAP[code]?.label ??
+      SHIFT_STATUS_MAP[code]?.label,
     unknown: "статус изменён",
   },
   kind: { label: (code) => labelIn({ ...KIND_LABELS, ...EQUIP_KIND_MAP }, code), unknown: "тип изменён" },
