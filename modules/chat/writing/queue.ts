@@ -106,9 +106,14 @@ export function createQueue(chat: ChatParts): Queue {
       ...(batchKey && { batchKey }),
     }));
     const isStored = added.every(put) && (!batchKey || writeDurable(batchKey, COMMITTED).stored);
-    if (isStored) void flush();
-    else for (const entry of added) remove(entry);
-    return isStored;
+    if (!isStored) {
+      for (const entry of added) remove(entry);
+      return false;
+    }
+    // What was said of the message before would now be read as said of this one.
+    for (const { roomId } of messages) news.tell("said", roomId, "");
+    void flush();
+    return true;
   }
 
   /** What the server shows under the message's key has arrived, whatever became of the answer. */

@@ -276,6 +276,15 @@ test("files sent apart go as messages of their own, all of them or none", async 
   ]);
 });
 
+test("a message that waits without a network does not stand beside the word that the one before was sent", async () => {
+  const { setOnline } = await openTeamRoom();
+  await write("Раз");
+  await shown("Сообщение отправлено");
+  setOnline(false);
+  await write("Два");
+  expect([waiting().length, notice()]).toEqual([1, ""]);
+});
+
 test("whoever signs in next on the device neither sees nor sends what waits there, and its writer finds it again", async () => {
   const first = await openTeamRoom();
   first.setOnline(false);
