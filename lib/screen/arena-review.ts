@@ -10,6 +10,7 @@ import { closest, ignoreOpeningPress } from "../dom/dom";
 import { type HtmlValue, html } from "../dom/html";
 import { paint } from "../dom/paint";
 import { actorRefOf } from "../domain/identity";
+import { showQuestion } from "./kept-dialogs";
 import "./arena-review.css";
 
 type ReviewHost = Pick<Host, "state">;
@@ -59,7 +60,7 @@ export function confirmArenaTerms(host: ReviewHost, review: ArenaReview): Promis
   );
   document.body.append(dialog);
   ignoreOpeningPress(dialog);
-  dialog.showModal();
+  showQuestion(dialog);
 
   return new Promise((resolve) => {
     function answer(confirmed: boolean): void {

@@ -27,3 +27,20 @@ export function hearOfAddresses(giveWay: GiveWay): () => void {
 export async function mayChangeAddress(): Promise<boolean> {
   return (await Promise.all(answers)).every(Boolean);
 }
+
+const askedAt = new WeakMap<HTMLDialogElement, string>();
+
+/** Shows a question that belongs to the screen on display. */
+export function showQuestion(dialog: HTMLDialogElement): void {
+  askedAt.set(dialog, location.href);
+  if (!dialog.open) dialog.showModal();
+}
+
+/**
+ * To be called when the next screen opens: what was asked on the one before closes as if cancelled. Not earlier, since a
+ * screen may wait for the answer before it lets the person go.
+ */
+export function closeLeftQuestions(): void {
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]"))
+    if ((askedAt.get(dialog) ?? location.href) !== location.href) dialog.close();
+}

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { ignoreOpeningPress, onBackdropClick } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { onClosed } from "./modal";
 
 let pending: ((answer: boolean) => void) | undefined;
@@ -64,7 +65,7 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
   versionsHost?.toggleAttribute("hidden", !isConflict);
   dialog.classList.toggle("is-conflict", isConflict);
   // The focus goes to "cancel", the first of its buttons: whoever presses Enter unread pays, approves and deletes nothing.
-  dialog.showModal();
+  showQuestion(dialog);
 }
 
 /** A new question takes the dialog over; the earlier caller goes on as declined. */

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { closest, ignoreOpeningPress } from "../../../lib/dom/dom";
+import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { onClosed } from "./modal";
 
 export interface FormQuestion<Answer> {
@@ -40,7 +41,7 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
   dialog.addEventListener("submit", (event) => event.preventDefault(), { signal });
   dialog.addEventListener("click", (event) => closest(event, "[data-dialog-cancel]") && settle(null), { signal });
   onClosed(dialog, () => settle(null), signal);
-  if (!dialog.open) dialog.showModal();
+  showQuestion(dialog);
   fieldOf(dialog)?.focus();
   return { answer, settle, yieldDialog: () => finish(null), signal };
 }

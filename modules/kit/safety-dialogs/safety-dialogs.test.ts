@@ -1,5 +1,6 @@
-import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
 import { find, showPartials } from "../../../page/page.fixture";
 import { safetyDialogs } from "./index";
 
@@ -35,6 +36,21 @@ function paste(file: File, text = ""): ClipboardEvent {
 
 beforeAll(() => showPartials("confirm-dialog"));
 beforeEach(() => void showToast.mockClear());
+
+test.each([
+  ["a confirmation", () => askConfirm("Одобрить все?"), false],
+  ["a prompt", () => askPrompt(), null],
+  ["a question for the reason", () => askDangerAction(), null],
+])("the next screen closes %s of the one before as cancelled, and leaves its own", async (_kind, ask, cancelled) => {
+  const before = location.href;
+  onTestFinished(() => history.replaceState(null, "", before));
+  const answer = ask();
+  closeLeftQuestions();
+  expect(openDialog().open).toBe(true);
+  history.replaceState(null, "", "#another-screen");
+  closeLeftQuestions();
+  expect([document.querySelector("dialog[open]"), await answer]).toEqual([null, cancelled]);
+});
 
 describe("confirmation", () => {
   test.each([

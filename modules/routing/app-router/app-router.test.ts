@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { hearOfAddresses } from "../../../lib/screen/kept-dialogs";
+import { hearOfAddresses, showQuestion } from "../../../lib/screen/kept-dialogs";
 import { fakeRouterBridge, setAddress } from "../router.fixture";
 import type { RouterBridge } from "../router-bridge";
 import { appRouter } from ".";
@@ -108,6 +108,21 @@ test("a dialog whose input the person keeps holds the route back, also one that 
   expect(await go(bridge, "#tasks")).toBe(false);
   expect([shownPages(), location.hash]).toEqual([["today"], "#today"]);
   expect(await go(bridge, "#tasks")).toBe(true);
+});
+
+test("a question closes with the screen that asked it, not while that screen still waits for the answer", async () => {
+  const bridge = fakeRouterBridge();
+  const question = document.body.appendChild(document.createElement("dialog"));
+  let isOpenOnLeaving: boolean | undefined;
+  const mayLeave = async () => {
+    isOpenOnLeaving = question.open;
+    return true;
+  };
+  bridge.screenOf.mockReturnValueOnce({ open() {}, mayLeave });
+  await go(bridge, "#today");
+  showQuestion(question);
+  await go(bridge, "#tasks");
+  expect([isOpenOnLeaving, question.open]).toEqual([true, false]);
 });
 
 test("the live refresh rests until the route's first loads have ended", async () => {

@@ -1,7 +1,7 @@
 import type { RouteEntry, RouteResult } from "../../../contracts/route";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { publish } from "../../../lib/publish";
-import { mayChangeAddress } from "../../../lib/screen/kept-dialogs";
+import { closeLeftQuestions, mayChangeAddress } from "../../../lib/screen/kept-dialogs";
 import { writeStored } from "../../../lib/storage";
 import { chooseRoute, LAST_ROUTE_KEY, replaceFragment, seedRouteFromStorage } from "../route-choice";
 import { showRouteFrame, updateContextFab } from "../route-frame";
@@ -92,6 +92,7 @@ async function changeRoute(bridge: RouterBridge): Promise<RouteResult> {
 
   resume.rememberRouteScroll(bridge.state.route);
   resume.markVisited();
+  if (shownFragment) closeLeftQuestions();
   shownFragment = fragment;
   open(bridge, route, entry, timing);
   resume.applyRouteScroll(bridge, route, restoreScroll, bridge.routeRenderEpoch);
