@@ -9,6 +9,7 @@ export async function mountCabinet(tab: string, login = "photographer", options:
     portalPreviewEmployee: null,
     portalMonth: "",
     portalDecade: "",
+    myAddon: undefined,
   });
   const mounted = await mountScreen("portal", login, options);
   onTestFinished(() => document.body.classList.remove("portal-mode", "portal-preview"));

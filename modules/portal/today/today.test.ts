@@ -46,9 +46,14 @@ test("a goal is read as money, refused when it is none, removed by 0, and celebr
   expect(localStorage.getItem("tk:goal:done")).toBe("2026-07");
 });
 
+test("the day's pay holds the commission of its add-on sales", async () => {
+  await openDashboard();
+  await shown("#todayPay").toMatch(/Допродажи200 ₽/);
+});
+
 test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
   const { server, toasts } = await openDashboard("manager", { as: "105" });
-  await shown("#todayPay").toMatch(/Обычная ЗП475 ₽ Допродажи200 ₽.*ПД · 25%.*с твоего сбора · 190 ₽.*за смену675 ₽/);
+  await shown("#todayPay").toMatch(/Обычная ЗП475 ₽ УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену475 ₽/);
   press("[data-mygoal-edit]");
   press("#gearSaveBtn");
   expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна", "Кабинет открыт только для просмотра"]);
