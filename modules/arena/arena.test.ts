@@ -75,11 +75,15 @@ test("an overtaking is told once; a tick without news touches nothing, and none 
     find("[data-duels-search]"),
   ]);
 
-  const changes = new MutationObserver(() => expect.fail("the page was touched"));
+  const touched: MutationRecord[] = [];
+  const changes = new MutationObserver((records) => touched.push(...records));
   changes.observe(find("#duelsPage"), { subtree: true, childList: true, attributes: true, characterData: true });
   await reload();
-  expect([changes.takeRecords(), news().length]).toEqual([[], 1]);
+  touched.push(...changes.takeRecords());
   changes.disconnect();
+  // A photo marks itself when it has loaded or failed.
+  expect(touched.filter(({ target }) => !(target instanceof HTMLImageElement))).toEqual([]);
+  expect(news().length).toBe(1);
   await press("[data-duels-search-clear]");
   expect(cardCount()).toBe(6);
 });

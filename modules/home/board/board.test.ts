@@ -36,7 +36,8 @@ test("the hero shows the workday's figures and follows a check; an unchanged tic
   await reload();
   await new Promise(requestAnimationFrame);
   observer.disconnect();
-  expect(touches).toEqual([]);
+  // A photo marks itself when it has loaded or failed.
+  expect(touches.filter(({ target }) => !(target instanceof HTMLImageElement))).toEqual([]);
 });
 
 test("every sum wears its own currency whichever city is current, and live figures move no card", async () => {
