@@ -28,11 +28,12 @@ export async function mayChangeAddress(): Promise<boolean> {
   return (await Promise.all(answers)).every(Boolean);
 }
 
-const askedAt = new WeakMap<HTMLDialogElement, string>();
+/** With the address at which each was asked. */
+const questions = new Map<HTMLDialogElement, string>();
 
 /** Shows a question that belongs to the screen on display. */
 export function showQuestion(dialog: HTMLDialogElement): void {
-  askedAt.set(dialog, location.href);
+  questions.set(dialog, location.href);
   if (!dialog.open) dialog.showModal();
 }
 
@@ -41,6 +42,9 @@ export function showQuestion(dialog: HTMLDialogElement): void {
  * screen may wait for the answer before it lets the person go.
  */
 export function closeLeftQuestions(): void {
-  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]"))
-    if ((askedAt.get(dialog) ?? location.href) !== location.href) dialog.close();
+  for (const [dialog, address] of questions) {
+    if (dialog.open && address === location.href) continue;
+    questions.delete(dialog);
+    dialog.close();
+  }
 }

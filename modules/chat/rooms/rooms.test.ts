@@ -23,11 +23,12 @@ test("a pin holds at once, survives a reload without network, and leaves what an
   await vi.waitFor(() =>
     expect(find("[data-chat-place=status]").textContent).toContain("Настройки на этом устройстве"),
   );
-  const other = { pinned: false, muted: true, expectedRevision: 0, clientKey: "another-device-key" };
-  // Its next attempt would otherwise race the other device.
+  // Its next attempt would otherwise race the other device. One that was on its way may still arrive.
   chat.end();
   cut.off();
-  await server.api("manager").post(`${TEAM_API}/preferences`, other);
+  const expectedRevision = (await preferenceOf(server))?.revision ?? 0;
+  const other = { pinned: false, muted: true, expectedRevision, clientKey: "another-device-key" };
+  expect((await server.api("manager").post(`${TEAM_API}/preferences`, other)).status).toBe(200);
 
   const again = await openTeamRoom("manager", { server });
   expect(again.chat.preferences.isPinned(TEAM)).toBe(true);
