@@ -169,6 +169,23 @@ test("a form that is filled in for a purpose wins over the newest draft, which c
   expect(dialog()?.textContent).toContain("Аккаунт или город изменился. Поля сохранены в форме");
 });
 
+test("a draft that is chosen while the present one is still being saved opens", async () => {
+  await openForm();
+  await fillIn("Первая");
+  await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
+  const chooser = dialog()?.querySelector("select") as HTMLSelectElement;
+  await userEvent.selectOptions(chooser, "Новая задача");
+  await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe(""));
+
+  // Faster than the device can store what was typed.
+  Object.assign(fieldOf("taskTitle"), { value: "Вторая" }).dispatchEvent(new Event("input", { bubbles: true }));
+  await Promise.resolve();
+  chooser.value = [...chooser.options].find(({ text }) => text === "Первая")?.value ?? "";
+  chooser.dispatchEvent(new Event("change", { bubbles: true }));
+  await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe("Первая"));
+  expect([...chooser.options].map(({ text }) => text)).toContain("Вторая");
+});
+
 test("a saved template fills the form, and leaves its date and people", async () => {
   const { toasts } = await openForm();
   await fillIn("Открыть киоск");

@@ -63,6 +63,8 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
   let opening: Opening | undefined;
   /** A draft is never read in the middle of its write, nor cleared before it. */
   let line: Promise<unknown> = Promise.resolve();
+  /** The person's last choice. The chooser itself goes back to the present draft when that has been saved. */
+  let chosen = "";
 
   const isCurrent = (own: Opening) => own === opening && own.holds() && options.isValid(own.city);
   const say = (text: string) => paintText(status, text);
@@ -156,7 +158,8 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
   async function choose(): Promise<void> {
     const own = opening;
     if (!own || !isCurrent(own) || options.isSending()) return;
-    const [key, { edits }] = [chooser.value, own];
+    chosen = chooser.value;
+    const [key, { edits }] = [chosen, own];
     const goBack = (text: string) => {
       chooser.value = [...chooser.options].some(({ value }) => value === own.key) ? own.key : "";
       say(text);
@@ -166,7 +169,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (!key) return restore(own);
     async function bring(): Promise<void> {
       const draft = await device?.pwaHiringDraftRead(KIND, own?.city ?? "", key);
-      if (!own || !isCurrent(own) || options.isSending() || chooser.value !== key) return;
+      if (!own || !isCurrent(own) || options.isSending() || chosen !== key) return;
       if (own.edits !== edits) return goBack("Текущий ввод сохранён. Выберите черновик снова");
       if (!draft) return goBack("Черновик больше недоступен. Текущие поля сохранены");
       await restore(own, draft);
