@@ -23,12 +23,15 @@ test("a pin holds at once, survives a reload without network, and leaves what an
   await vi.waitFor(() =>
     expect(find("[data-chat-place=status]").textContent).toContain("Настройки на этом устройстве"),
   );
-  // Its next attempt would otherwise race the other device. One that was on its way may still arrive.
+  // Its next attempt would otherwise race the other device. One that was on its way may still arrive at any moment.
   chat.end();
   cut.off();
-  const expectedRevision = (await preferenceOf(server))?.revision ?? 0;
-  const other = { pinned: false, muted: true, expectedRevision, clientKey: "another-device-key" };
-  expect((await server.api("manager").post(`${TEAM_API}/preferences`, other)).status).toBe(200);
+  const other = { pinned: false, muted: true, clientKey: "another-device-key" };
+  await vi.waitFor(async () => {
+    const expectedRevision = (await preferenceOf(server))?.revision ?? 0;
+    const reply = await server.api("manager").post(`${TEAM_API}/preferences`, { ...other, expectedRevision });
+    expect(reply.status).toBe(200);
+  });
 
   const again = await openTeamRoom("manager", { server });
   expect(again.chat.preferences.isPinned(TEAM)).toBe(true);
