@@ -219,3 +219,24 @@ it("the cabinet's tabs are remembered by the account when the person leaves, not
   dispatchEvent(new Event("pagehide"));
   expect(sent.mock.lastCall?.[1]?.body).toContain("duels");
 });
+
+it("what is changed while a save is on its way goes out after it: the older one cannot arrive last and stand", async () => {
+  await start("a", {});
+  await vi.advanceTimersByTimeAsync(1000);
+  sent.mockClear();
+  let answer = (_reply: Response) => {};
+  sent.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  for (const note of ["сдать", "сдать кассу"]) {
+    writeStored(NOTE, note);
+    await vi.advanceTimersByTimeAsync(2000);
+  }
+  expect(sent).toHaveBeenCalledOnce();
+  answer(Response.json({ ok: true }));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent).toHaveBeenCalledTimes(2);
+  expect(sent.mock.lastCall?.[1]?.body).toContain("сдать кассу");
+});

@@ -4,6 +4,7 @@ import type { Bridge } from "../../contracts/bridge";
 import { principalOf } from "../../lib/domain/identity";
 import { globals } from "../../lib/globals";
 import { isAccountChanging } from "../../lib/net/account-change";
+import { withinLimit } from "../../lib/net/request";
 import { isRecord } from "../../lib/parse";
 import { PREFS_KEY } from "../../lib/prefs";
 import { publish, requireBridge } from "../../lib/publish";
@@ -28,6 +29,7 @@ const OWNER_KEY = "tarkel:prefs-owner";
 /** Behind the owner while the device lacks their whole copy, for want of an answer or of room: the rest must never replace that. */
 const HALF = ":half";
 const QUIET_MS = 800;
+const SAVE_LIMIT_MS = 20_000;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
 const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
 
@@ -37,6 +39,7 @@ let savingEnabled = false;
 /** From the first load on, whatever came of it, a change is the present person's own and must outlive the next one. */
 let notingEnabled = false;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
+let savesUnderWay = 0;
 
 function bind(next: PrefsBridge): void {
   if (!bridge) watchStorage();
@@ -80,26 +83,39 @@ function mirroredKeys(): string[] {
 function scheduleUserPrefsSave(): void {
   if (!maySave()) return;
   clearTimeout(saveTimer);
-  saveTimer = setTimeout(saveUserPrefs, QUIET_MS);
+  saveTimer = setTimeout(saveInTurn, QUIET_MS);
+}
+
+/** Of two on their way at once the older could arrive last, and would stand. */
+function saveInTurn(): void {
+  if (savesUnderWay) scheduleUserPrefsSave();
+  else void saveUserPrefs();
 }
 
 async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   clearTimeout(saveTimer);
   if (isObserving()) return;
+  savesUnderWay++;
   try {
     const prefs = Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)]));
     noteSending(prefs);
-    const response = await fetch("/api/user-prefs", {
-      method: "POST",
-      headers: { "Content-Type": "application/json" },
-      body: JSON.stringify({ prefs }),
-      keepalive,
+    const hasArrived = await withinLimit(SAVE_LIMIT_MS, undefined, async (signal) => {
+      const response = await fetch("/api/user-prefs", {
+        method: "POST",
+        headers: { "Content-Type": "application/json" },
+        body: JSON.stringify({ prefs }),
+        keepalive,
+        signal,
+      });
+      // The browser holds a request open until its body has been read.
+      await response.text();
+      return response.ok;
     });
-    // The browser holds a request open until its body has been read.
-    await response.text();
-    if (response.ok && !isAccountChanging()) noteArrived(prefs);
+    if (hasArrived && !isAccountChanging()) noteArrived(prefs);
   } catch {
     // The next change, or the next start, sends the whole set again.
+  } finally {
+    savesUnderWay--;
   }
 }
 
