@@ -68,6 +68,8 @@ for (const event of ["focus", "pageshow", "online", "pointerdown"]) {
 
 test("rights that changed during a long absence reload the page, unchanged ones do not", async ({ app }) => {
   const page = await app.open("manager", { route: "today" });
+  // The first screen stands before its last picture has come.
+  await page.waitForLoadState();
   let loads = 0;
   page.on("load", () => loads++);
   const profileReads = () => app.switches.requests({ path: "/api/me" }).length;
