@@ -51,8 +51,8 @@ test("each room keeps its draft; a text that the device refused keeps its key, a
   await vi.waitFor(async () => {
     const texts = (await messagesOf(server)).map(({ body }) => body);
     expect(texts.filter((text) => text === "Иду к фонтану")).toHaveLength(1);
-  }, 20_000);
-}, 40_000);
+  });
+});
 
 test("what another tab has typed for the room is shown, and never replaced by a field that nobody touched here", async () => {
   await openOffline();

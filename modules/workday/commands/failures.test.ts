@@ -292,7 +292,6 @@ test.each(Object.entries(FAILURES).flatMap(([name, fail]) => TURNS.map((nth) => 
   async ({ fail, nth }) => {
     expect((await editThroughFailure(2, (server) => [fail(server, { nth })])).hits).toEqual([1]);
   },
-  20_000,
 );
 
 test("200 queued edits get through all of these failures together", { timeout: 300_000 }, async () => {
