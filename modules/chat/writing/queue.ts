@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatSentReply } from "../../../contracts/chat";
-import { isPauseOver, waitAtMost } from "../../../lib/async";
+import { isPauseOver, sleep, waitAtMost } from "../../../lib/async";
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
@@ -19,6 +19,8 @@ import {
 const RETRY_MS = 3000;
 const LONGEST_PAUSE_MS = 60_000;
 const COMMITTED = "committed";
+/** How often and how far apart a pass over the queue is waited out. */
+const [PASS_LOOKS, PASS_LOOK_MS] = [10, 50];
 
 export interface Queue {
   /** What of a room waits on this device, oldest first: of its main feed, or of the thread under that message. */
@@ -223,6 +225,15 @@ export function createQueue(chat: ChatParts): Queue {
     }
   }
 
+  /** Every poll goes over the queue, and is done at once where nothing is due. Only one that sends turns work away. */
+  async function whileIdle(work: () => unknown): Promise<boolean> {
+    for (let look = 0; look < PASS_LOOKS && !signal.aborted; look++) {
+      if (!isBusy && (await withLock(work))) return true;
+      await sleep(PASS_LOOK_MS);
+    }
+    return false;
+  }
+
   async function restore(): Promise<void> {
     isBusy = true;
     await waitAtMost(restoreDurable(prefix), RETRY_MS);
@@ -265,6 +276,6 @@ export function createQueue(chat: ChatParts): Queue {
     flush,
     put,
     remove,
-    whileIdle: async (work) => !isBusy && withLock(work),
+    whileIdle,
   };
 }

@@ -67,7 +67,7 @@ test.each<[status: number, before: boolean, after: Pick<QueuedMessage, "blocked"
 });
 
 test("a message whose fate is unknown stays in the queue; one that was refused returns to the draft", async () => {
-  const { server } = await openTeamRoom();
+  const { server, chat } = await openTeamRoom();
   const held = server.switches.hold(EVENTS);
   server.switches.dropReply({ ...SEND, times: 1 });
   await write("Дошло ли?");
@@ -83,6 +83,8 @@ test("a message whose fate is unknown stays in the queue; one that was refused r
   await write("Второе");
   await shown("Не принято");
   await userEvent.fill(field(), "Уже пишу дальше");
+  // As after every poll. Nothing is due, so it holds nobody up.
+  void chat.queue.flush();
   find("[data-chat-take-back]").click();
   await vi.waitFor(() => expect(field().value).toBe("Уже пишу дальше\n\nВторое"));
   expect(waiting()).toHaveLength(0);
