@@ -337,7 +337,9 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   async function send(): Promise<void> {
     const message = draft();
-    if (isSending || !(await host.confirm(question(message), { okLabel: "Отправить" }))) return;
+    // Its only city may have been archived since the button was painted.
+    paintComposer();
+    if (elements.brSendBtn.disabled || !(await host.confirm(question(message), { okLabel: "Отправить" }))) return;
     isSending = true;
     paintReach();
     try {

@@ -135,6 +135,22 @@ test("a message that waited while one of its cities was archived goes only to th
   await expect.poll(scopes).toEqual([{ kind: "cities", cities: [other] }]);
 });
 
+test("a message whose only city was archived while it was being written is not sent to nobody", async () => {
+  await mountScreen("team", "owner");
+  await globals.openBroadcastDialog();
+  find("[data-br-scope=cities]").click();
+  const closed = find("[data-br-city]").dataset.brCity;
+  find("[data-br-city]").click();
+  await userEvent.fill(find("#brText"), "Завтра в десять");
+  await expect.poll(() => find<HTMLButtonElement>("#brSendBtn").disabled).toBe(false);
+  const { state } = globals;
+  state.cities = state.cities.map((city) => (city.code === closed ? { ...city, is_active: false } : city));
+  find("#brSendBtn").click();
+  await expect.poll(() => find("#brReach").textContent).toContain("Выбери города");
+  expect(find<HTMLDialogElement>("#confirmDialog").open).toBe(false);
+  expect(find<HTMLTextAreaElement>("#brText").value).toBe("Завтра в десять");
+});
+
 test("a message whose page was killed as it entered the queue comes back, and sent again goes out once", async () => {
   const server = startInProcess();
   await mountScreen("team", "manager", { server });
