@@ -5,7 +5,7 @@ import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import type { Author, City, Employee } from "../ground/world";
 import { holdsPlace, isAhead } from "./places";
-import { bookedEmployee, everySlot, type Slot, slotsOn, slotTrail, weekOf } from "./records";
+import { bookedEmployee, everySlot, knownSlots, type Slot, slotsOn, slotTrail, weekOf } from "./records";
 
 export type SlotFields = Omit<Slot, "id" | "revision">;
 
@@ -69,12 +69,18 @@ export function removeSlots(author: Author, city: City, slots: readonly Slot[], 
   return slots.length;
 }
 
-/** For a merge of two cards. Where both are booked at one time, the main card's booking stays. */
+/** For a card that was deleted and made anew: its person can take a request back, and does not ask for the place twice. */
+export function adoptBookings(city: City, { id }: Employee): void {
+  for (const slot of knownSlots(city)) if (slot.employeeId && bookedEmployee(city, slot) === id) slot.employeeId = id;
+}
+
+/** For a merge of two cards. Of two bookings at one time the main card's stays, unless only the other holds a place. */
 export function moveSlots(city: City, from: Employee, to: Employee): void {
   for (const slot of everySlot(city).filter(({ employeeId }) => employeeId === from.id)) {
     Object.assign(slot, { employeeId: to.id, name: to.fullName });
     const day = slotsOn(city, slot.date);
-    if (twinOf(city, slot, slot)) day.splice(day.indexOf(slot), 1);
+    const twin = twinOf(city, slot, slot);
+    if (twin) day.splice(day.indexOf(holdsPlace(slot) && !holdsPlace(twin) ? twin : slot), 1);
   }
 }
 
@@ -84,15 +90,17 @@ const MOVED = "prearrange";
 
 /**
  * For somebody who is about to move, to be dismissed (without a `home`) or to come back: nobody counts on a booking that
- * is still ahead in a city that they have left, and back home it is what it was.
+ * is still ahead in a city that they have left, and back home it is what it was. Whoever comes back without a move
+ * leaves no city by it: what was agreed on elsewhere stands.
  */
 export function followPerson(author: Author, employeeId: string, home?: City): void {
+  const isAtHome = home?.employees.some(({ id }) => id === employeeId);
   for (const city of author.world.cities) {
     for (const slot of everySlot(city)) {
       if (bookedEmployee(city, slot) !== employeeId) continue;
       // Only typed, it would be nobody's once its person is gone.
       slot.employeeId = employeeId;
-      if (!isAhead(city, slot.date, slot.time)) continue;
+      if (!isAhead(city, slot.date, slot.time) || (isAtHome && !slot.statusBefore)) continue;
       const statusBefore = slot.statusBefore ?? slot.status;
       if (city === home) updateSlot(author, city, slot, { status: statusBefore, statusBefore: undefined });
       else if (holdsPlace({ status: statusBefore }))

@@ -234,6 +234,24 @@ test("a typed booking is its person's also when they leave after it began, or th
   expect(offered(TEST_DATE)).toContain(second);
 });
 
+test("a request can be taken back, and is not made twice, after its card was deleted and made anew", async () => {
+  const { server } = setUp();
+  const owner = server.api("owner");
+  const cell = { ...CELL, slotTime: "13:00" };
+  async function hire() {
+    const card = { city, full_name: "Нина Озёрная", level_code: "P", status: "active" };
+    const { id } = (await owner.post<{ id: string }>("/api/employees", card)).body;
+    Object.assign(server.account("photographer"), { employeeId: id, isClosed: false });
+    return { id, own: server.api("photographer") };
+  }
+  const first = await hire();
+  const { slot } = (await first.own.post<{ slot: ShiftSlot }>("/api/my/enroll", cell)).body;
+  expect((await owner.send("DELETE", `/api/employees/${first.id}`)).status).toBe(200);
+  const { own } = await hire();
+  expect((await own.post("/api/my/enroll", cell)).body).toMatchObject({ dedup: true, slot: { id: slot.id } });
+  expect((await own.send("DELETE", `/api/my/enroll/${slot.id}`)).status).toBe(200);
+});
+
 test("Home counts the free places and the open calls of today and tomorrow", async () => {
   const { manager, book } = setUp();
   async function counts() {

@@ -17,7 +17,7 @@ import { awardsOf } from "../pay/awards";
 import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
-import { followPerson } from "../shifts/bookings";
+import { adoptBookings, followPerson } from "../shifts/bookings";
 import { daysOpened } from "../workday/days";
 import { accountsOf, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
@@ -62,6 +62,7 @@ export function addEmployee(
   const employee = { ...fields, id: newId(author.world), camera: "", photo };
   bindTypedName(city, employee.fullName);
   city.employees.push(employee);
+  adoptBookings(city, employee);
   employeeTrail.created(author, { city, employee }, { action: "employee.create" });
   return { city, employee };
 }
