@@ -2,7 +2,7 @@ import type { Locator, Page } from "@playwright/test";
 import { expensesOf } from "../server/expenses/records";
 import { expense } from "../server/summary/summary.fixture";
 import { type App, expect, test } from "./support/app";
-import { cardOf, fieldOf, storedDay } from "./support/business-day";
+import { cardOf, fieldOf, storedDay, untilLatePartsAreHere } from "./support/business-day";
 import { untilSettled } from "./support/late-parts";
 
 const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
@@ -113,6 +113,9 @@ test("a check that raises the takings under the caret is not undone by leaving t
 test("cancelling a reduction puts the takings back, although the caret is in the field", async ({ app }) => {
   const page = await openDay(app);
   const takings = fieldOf(page, "Анна Ветрова", "revenue");
+  await untilLatePartsAreHere(page);
+  // A slow phone answers the question before it has drawn what was typed.
+  await page.clock.pauseAt(app.world.now() + 60_000);
   await takings.fill("3000");
   await page.evaluate("void flushWorkdayPending()");
   await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();

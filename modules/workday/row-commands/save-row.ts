@@ -127,6 +127,8 @@ export function createRowSaver(context: WorkdayContext) {
     if (isBeingTyped()) return "held";
     const asked = rowFingerprint(row);
     const askedRevenue = row.revenue;
+    // A quick «Отмена» would find the card as it was before the typing, and leave the typed sum in the field.
+    context.render({ persistDraft: false });
     const decision = await bridge.askDangerAction({
       title: "Уменьшить сбор выхода?",
       detail: `${bridge.formatMoney(from)} → ${bridge.formatMoney(to)}. Причина сохранится в истории.`,
