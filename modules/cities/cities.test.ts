@@ -59,8 +59,9 @@ test("of two windows that change one rent the second is told and keeps its value
   const { server, toasts, stored } = await openCities();
   const { rent_revision: revision } = await stored(2);
   const office_rent = { enabled: true, day: 3, amount: 50_000, address: "", deposit: 0, revision };
-  await userEvent.fill(row(2, ".city-rent-amount"), "61000");
+  // First, since the field saves itself soon after a key.
   await server.api("admin").send("PATCH", "/api/cities/2", { office_rent });
+  await userEvent.fill(row(2, ".city-rent-amount"), "61000");
   await expect.poll(() => toasts.join()).toContain("Данные изменились в другой вкладке");
   await globals.loadAdminCities();
   expect(row(2, ".city-rent-amount").value).toBe("61000");
