@@ -167,7 +167,7 @@ test("the regional manager's choice: refused when overtaken, held when unanswere
     await button("Сохранить").click();
   }
   await tab("Команда и доступы").click();
-  expect(holder()).toBe("Не назначен · Северогорск · Контроль ещё не включён");
+  await expect.poll(holder).toBe("Не назначен · Северогорск · Контроль ещё не включён");
 
   await assign("recruiter", 0, "owner");
   await choose();
@@ -178,9 +178,9 @@ test("the regional manager's choice: refused when overtaken, held when unanswere
   await choose();
   await button("Обновить").click();
   await tab("Профиль").click();
-  expect(toasts.at(-1)).toBe("Сначала завершите или проверьте текущий запрос найма.");
+  await expect.poll(() => toasts.at(-1)).toBe("Сначала завершите или проверьте текущий запрос найма.");
   await button("Повторить ту же отправку").click();
   await expect.element(button("Изменить")).toBeEnabled();
-  expect(holder()).toBe("Ольга Громова · Северогорск");
+  await expect.poll(holder).toBe("Ольга Громова · Северогорск");
   expect((await assign("manager", 2)).status).toBe(200);
 });
