@@ -23,8 +23,7 @@ export function textOf(selector = ""): string {
 
 export const isOpen = () => find<HTMLDialogElement>("").open;
 export const press = (mark: string) => userEvent.click(find(`[data-dp-${mark}]`));
-export const shows = (selector: string, text: string) =>
-  expect.poll(() => textOf(selector), { timeout: 15_000 }).toContain(text);
+export const shows = (selector: string, text: string) => expect.poll(() => textOf(selector)).toContain(text);
 export const saysStatus = (text: string) => shows("[data-dp-status]", text);
 export const waitingEntries = async () => (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
 

@@ -46,7 +46,8 @@ test.each(["cut", "dropReply", "garbleReply"] as const)(
     const struck = server.switches[fault]({ ...UPLOAD, times: 1 });
     drop(text("<img src=x>.txt"), text("второй.txt"));
     await struck.hit;
-    await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toMatchObject([{ attempts: 1 }]));
+    // A press on one that is being tried again by itself would stop it.
+    await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toMatchObject([{ attempts: 1, isBusy: false }]));
     find("[data-act^=upload-toggle]").click();
     await isReady();
     expect(rows()).toEqual(["<img src=x>.txt", "второй.txt"]);
