@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
@@ -12,6 +12,9 @@ const HOUR_MS = 3_600_000;
 const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5 });
 const modesRead = (server: InProcessServer) =>
   server.switches.requests(HOME).map(({ query }) => query.replace("?mode=", ""));
+
+// The tests tick themselves. On a slow machine the cabinet's own tick, every 15 s, would come between theirs.
+beforeEach(() => void vi.stubGlobal("setInterval", vi.fn()));
 
 async function openBoard(server?: InProcessServer) {
   const mounted = await mountCabinet("today", "photographer", { server });

@@ -18,11 +18,12 @@ test("a request is acknowledged, stands among the own entries, and can be withdr
   const { server } = await mountCabinet("slots");
   await click(ASK);
   await shows("#portalMine", "на подтверждении");
-  expect(at("#portalShiftActions")?.textContent).toContain("Заявка принята сервером");
+  await shows("#portalShiftActions", "Заявка принята сервером");
   expect([at(ASK), sunday(server)]).toMatchObject([null, [{ status: "requested", employeeId: "101" }]]);
   await click("[data-withdraw-id]");
   await until(() => at(ASK));
-  expect(at("#portalShiftActions")?.textContent).toContain("Отзыв принят сервером");
+  // A read that was on its way may bring the free place before the withdrawal has its answer.
+  await shows("#portalShiftActions", "Отзыв принят сервером");
   expect(sunday(server)).toEqual([]);
 });
 
