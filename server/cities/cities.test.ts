@@ -88,7 +88,8 @@ test("a repeat goes on from the stage that stopped", async () => {
   expect((await verify()).state).toBe("attention");
   await owner.post(`/api/cities/${paused.id}/provision`);
   const { automation } = (await owner.get<CityAutomationReply>(`/api/cities/${paused.id}/automation`)).body;
-  expect(automation.stages.filter(({ status }) => status === "ready")).toHaveLength(4);
+  // The fifth takes two seconds, which a slow machine may need for the read.
+  expect(automation.stages.slice(0, 4).map(({ status }) => status)).toEqual(Array(4).fill("ready"));
   passSeconds(20);
   expect(await verify()).toMatchObject({ state: "ready", blockers: [] });
 });

@@ -196,7 +196,7 @@ test("a reminder goes out once an hour", async () => {
   const { server, act, manager, told } = await startWithTask();
   const remind = async () => (await act(manager, "nudge")).body.throttled;
   expect([await remind(), await remind()]).toEqual([false, true]);
-  server.switches.setClock(TEST_NOW + HOUR + 1000);
+  server.switches.setClock(server.world.now() + HOUR);
   expect(await remind()).toBe(false);
   expect(told("photographer").filter((template) => template === "task_reminder")).toHaveLength(2);
 });
