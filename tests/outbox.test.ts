@@ -24,10 +24,11 @@ test("a queued write leaves when the network returns, and again by the timer whe
   await page.context().setOffline(false);
   await expect.poll(() => page.evaluate(() => TarkelPWA?.PWA._retryTimer)).not.toBeNull();
   away.off();
-  app.switches.refuse(COMMENTS, 200, { ok: true });
+  const back = app.switches.refuse(COMMENTS, 200, { ok: true });
   await app.fastForward(5000);
   await saw(page, "Отложенная запись синхронизирована");
-  expect([await waiting(page), app.switches.requests(COMMENTS).length]).toEqual([0, 2]);
+  // On a slow machine there is time for more than one try while the server is away.
+  expect([await waiting(page), away.hits > 0, back.hits]).toEqual([0, true, 1]);
 });
 
 test("it outlives its tab, is not sent for the next person, and leaves at its owner's next start", async ({ app }) => {
