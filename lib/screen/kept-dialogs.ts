@@ -31,9 +31,10 @@ export async function mayChangeAddress(): Promise<boolean> {
 /** With the address at which each was asked. */
 const questions = new Map<HTMLDialogElement, string>();
 
-/** Shows a question that belongs to the screen on display. */
-export function showQuestion(dialog: HTMLDialogElement): void {
-  questions.set(dialog, location.href);
+/** Shows a question that belongs to the screen on display. A notice outlives that: it has to be read. */
+export function showQuestion(dialog: HTMLDialogElement, isNotice = false): void {
+  if (isNotice) questions.delete(dialog);
+  else questions.set(dialog, location.href);
   if (!dialog.open) dialog.showModal();
 }
 

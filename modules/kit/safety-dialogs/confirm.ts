@@ -7,6 +7,8 @@ import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { onClosed } from "./modal";
 
 let pending: ((answer: boolean) => void) | undefined;
+/** The answer to the notice on display. */
+let reading: Promise<boolean> | undefined;
 let wired: HTMLDialogElement | undefined;
 
 function findDialog(): HTMLDialogElement | undefined {
@@ -65,17 +67,20 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
   versionsHost?.toggleAttribute("hidden", !isConflict);
   dialog.classList.toggle("is-conflict", isConflict);
   // The focus goes to "cancel", the first of its buttons: whoever presses Enter unread pays, approves and deletes nothing.
-  showQuestion(dialog);
+  showQuestion(dialog, notice);
 }
 
-/** A new question takes the dialog over; the earlier caller goes on as declined. */
+/** A new question takes the dialog over; the earlier caller goes on as declined. Only behind a notice it waits. */
 export function askConfirm(message?: string, options: ConfirmOptions = {}): Promise<boolean> {
   const dialog = findDialog();
   if (!dialog) return Promise.resolve(false);
+  if (reading && dialog.open) return reading.then(() => askConfirm(message, options));
   bindConfirmDialog();
   answer(false);
-  return new Promise((resolve) => {
+  const answered = new Promise<boolean>((resolve) => {
     pending = resolve;
     show(dialog, message || "Подтвердить действие?", options);
   });
+  reading = options.notice ? answered : undefined;
+  return answered;
 }

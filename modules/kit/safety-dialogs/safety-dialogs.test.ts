@@ -83,6 +83,21 @@ describe("confirmation", () => {
     expect(await second).toBe(true);
   });
 
+  test("neither the next screen nor the next question takes a notice away unread", async () => {
+    const before = location.href;
+    onTestFinished(() => history.replaceState(null, "", before));
+    const notice = askConfirm("Выход удалили", { notice: true });
+    const question = askConfirm("Закрыть смену?");
+    history.replaceState(null, "", "#another-screen");
+    closeLeftQuestions();
+    expect(find("dialog[open] #confirmTitle").textContent).toBe("Выход удалили");
+    find("#confirmOkBtn").click();
+    await notice;
+    expect(find("dialog[open] #confirmTitle").textContent).toBe("Закрыть смену?");
+    find("#confirmOkBtn").click();
+    expect(await question).toBe(true);
+  });
+
   test("Enter pays and deletes nothing; whoever means it goes on to the other button", async () => {
     const payment = askConfirm("Отметить выплату 5 000 ₽?", { okLabel: "Выплатить" });
     await userEvent.keyboard("{Enter}");
