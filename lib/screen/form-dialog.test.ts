@@ -6,7 +6,7 @@ import { createCommand } from "./command";
 import { createFormDialog, type FormDialogOptions } from "./form-dialog";
 import { fieldOf } from "./form-fields";
 import { heldHost, mountForTest } from "./ground.fixture";
-import { mayChangeAddress } from "./kept-dialogs";
+import { mayChangeAddress, showQuestion } from "./kept-dialogs";
 import { moneyField } from "./money-field";
 
 const MARKUP = html`<dialog><form novalidate>
@@ -145,6 +145,23 @@ test("neither another address nor a reload takes typed input away without a ques
   host.confirm.mockResolvedValue(true);
   location.hash = crypto.randomUUID();
   await expect.poll(() => [...answers, dialog.isOpen()]).toEqual([false, true, false]);
+});
+
+test("Back under a question that holds the write up takes nothing away unasked either", async () => {
+  const question = document.body.appendChild(document.createElement("dialog"));
+  onTestFinished(() => {
+    question.close();
+    question.remove();
+  });
+  function send(): Promise<undefined> {
+    showQuestion(question);
+    return new Promise((resolve) => question.addEventListener("close", () => resolve(undefined)));
+  }
+  const { dialog, amount, host } = setUp({ send });
+  await userEvent.type(amount, "500{Enter}");
+  location.hash = crypto.randomUUID();
+  await expect.poll(() => host.confirm.mock.calls.length).toBe(1);
+  expect([dialog.isOpen(), amount.value]).toEqual([true, "500"]);
 });
 
 test.each([

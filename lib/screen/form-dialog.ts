@@ -15,6 +15,7 @@
  */
 import { createForm, type Form, type FormHost, type FormOptions } from "./form";
 import type { Fields } from "./form-fields";
+import { isAsking } from "./kept-dialogs";
 import { keepTexts } from "./kept-texts";
 import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
 import type { Accepted, Outcome, Queued } from "./outcome";
@@ -85,12 +86,13 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
   });
 
-  const isLocked = () => form.isSending() && !options.closesWhileSending;
+  /** While the write waits for an answer nothing has left yet: closing the form would lose what is typed. */
+  const isLeaving = () => form.isSending() && !isAsking();
+  const isLocked = () => isLeaving() && !options.closesWhileSending;
   const modal = createModal(host, dialog, {
     ...options,
     isLocked,
-    isDirty: () =>
-      guard !== false && !form.isSending() && !options.isKept?.() && (form.isDirty() || Boolean(guard?.())),
+    isDirty: () => guard !== false && !isLeaving() && !options.isKept?.() && (form.isDirty() || Boolean(guard?.())),
     closed() {
       shown = undefined;
       form.begin();

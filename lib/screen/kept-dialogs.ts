@@ -49,3 +49,7 @@ export function closeLeftQuestions(): void {
     dialog.close();
   }
 }
+
+export function isAsking(): boolean {
+  return [...questions.keys()].some((dialog) => dialog.open);
+}
