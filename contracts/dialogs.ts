@@ -12,6 +12,8 @@ export interface ConfirmOptions {
   danger?: boolean;
   /** News that must not vanish unread as a toast would: the first line is the title, and there is nothing to cancel. */
   notice?: boolean;
+  /** For a question whose "no" does something, too: called for the button alone, not when it is closed unanswered. */
+  declined?(): void;
   /** Shown side by side for the person to choose from. */
   versions?: readonly ConflictVersion[];
 }

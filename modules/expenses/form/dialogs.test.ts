@@ -285,6 +285,46 @@ test.each([[[]], [["ещё.pdf"]]])(
   },
 );
 
+/** With a real key: without one since the form was opened, Escape would close the form together with the question. */
+async function pressEnter(): Promise<void> {
+  field("amount").focus();
+  await userEvent.keyboard("{Enter}");
+}
+
+const pressEscape = () => userEvent.keyboard("{Escape}");
+
+async function goBack(): Promise<void> {
+  location.hash = crypto.randomUUID();
+  await answer("Закрыть без сохранения?", "#confirmCancelBtn");
+}
+
+test.each([
+  ["Escape", pressEscape],
+  ["Back", goBack],
+])("%s does not say which expense is meant: nothing is written, and it is asked again", async (_way, close) => {
+  const { added, switches } = await mountDialogs();
+  await loseClosed(switches, "700");
+  await globals.openExpenseDialog();
+  type({ amount: "900" });
+  drop([pdf("новый.pdf")]);
+  await pressEnter();
+  await expect.poll(() => isOpen("confirmDialog")).toBe(true);
+  await close();
+  await answered();
+  expect([isOpen(), field("amount").value, stagedCount(), added().length]).toEqual([true, "900", 2, 1]);
+  press();
+  await answer("уже сохранён", "#confirmCancelBtn");
+  await answered();
+  const receipts = async () => {
+    await globalThis.TarkelPWA?.pwaFlushQueue();
+    return added().map(({ amount, files }) => [amount, ...files]);
+  };
+  await expect.poll(receipts).toEqual([
+    [700, "1.pdf"],
+    [900, "новый.pdf"],
+  ]);
+});
+
 /** The browser lets go of a page's locks a moment after it. */
 async function untilFormIsGone(): Promise<void> {
   const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));
@@ -377,6 +417,31 @@ test("a new expense like a rejected one may correct that instead, and a receipt 
   await answer("Уже есть отклонённый расход");
   await expect.poll(() => isOpen()).toBe(false);
   expect([added(), rejected.approval, rejected.files.at(-1)?.name]).toEqual([[], "pending", "новый.pdf"]);
+});
+
+test("Escape is no answer to whether a rejected expense is meant, whether its form is still open or not", async () => {
+  const { rejected, added, toasts, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  const amount = String(rejected.amount);
+  type({ amount, date: rejected.date });
+  drop(pdfs(1));
+  await pressEnter();
+  await expect.poll(() => isOpen("confirmDialog")).toBe(true);
+  await pressEscape();
+  await answered();
+  expect([isOpen(), stagedCount(), problem()]).toEqual([true, 1, expect.stringContaining("выбери")]);
+
+  const book = switches.holdReply({ method: "GET", path: "/api/expenses" });
+  press();
+  await book.hit;
+  find("#cancelExpenseButton").click();
+  book.off();
+  await expect.poll(() => isOpen("confirmDialog")).toBe(true);
+  await pressEscape();
+  await expect.poll(() => toasts.join()).toMatch(/Расход на .* не сохранён/);
+  expect([added(), rejected.approval]).toEqual([[], "rejected"]);
+  await globals.openExpenseDialog();
+  expect([field("amount").value, stagedCount()]).toEqual([amount, 1]);
 });
 
 test("advertising for hiring names its source, and other advertising sends none", async () => {

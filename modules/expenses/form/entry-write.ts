@@ -73,13 +73,27 @@ export function createEntryWriter(host: Host) {
     return undefined;
   }
 
+  /** Either answer writes something, so whoever merely closes the question has to be asked again. */
+  async function meansEarlier(question: string): Promise<boolean> {
+    let meansNew = false;
+    const declined = () => {
+      meansNew = true;
+    };
+    const labels = { okLabel: "Исправить прежний", cancelLabel: "Записать новый" };
+    const isEarlier = await host.confirm(question, { ...labels, declined });
+    if (isEarlier || meansNew) return isEarlier;
+    throw new Error("Сохрани ещё раз и выбери: исправить прежний расход или записать новый");
+  }
+
   /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
   async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields, { parting }: Press): Promise<void> {
     const question = `Расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже сохранён. Исправить его вместо создания второй записи?`;
-    if (await host.confirm(question, { okLabel: "Исправить прежний", cancelLabel: "Записать новый" })) return;
+    const { editId } = draft;
+    // Without an answer, the next press begins where this one did.
+    Object.assign(draft, { editId: "", hasWritten: false });
+    if (await meansEarlier(question)) return void Object.assign(draft, { editId, hasWritten: true });
     await parting();
-    const anew = { clientKey: newClientKey(), editId: "", restored: undefined, unanswered: [], hasWritten: false };
-    Object.assign(draft, anew);
+    Object.assign(draft, { clientKey: newClientKey(), restored: undefined, unanswered: [] });
   }
 
   async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, { isCurrent, leaving }: Press) {
@@ -112,7 +126,7 @@ export function createEntryWriter(host: Host) {
 
   function wantsTwin({ amount, date }: ExpenseRecord): Promise<boolean> {
     const question = `Уже есть отклонённый расход на ${globals.formatMoney(amount)} за ${dottedDate(date)}? Исправить его и отправить повторно вместо создания второй записи.`;
-    return host.confirm(question, { okLabel: "Исправить прежний" });
+    return meansEarlier(question);
   }
 
   return async function writeEntry(draft: Draft, values: ExpenseFields, press: Press): Promise<EntryResult> {

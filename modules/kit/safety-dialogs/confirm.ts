@@ -6,7 +6,7 @@ import { paint } from "../../../lib/dom/paint";
 import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { onClosed } from "./modal";
 
-let pending: ((answer: boolean) => void) | undefined;
+let pending: { resolve(answer: boolean): void; declined?(): void } | undefined;
 /** The answer to the notice on display. */
 let reading: Promise<boolean> | undefined;
 let wired: HTMLDialogElement | undefined;
@@ -17,11 +17,11 @@ function findDialog(): HTMLDialogElement | undefined {
 }
 
 function answer(yes: boolean): void {
-  const resolve = pending;
-  if (!resolve) return;
+  const asked = pending;
+  if (!asked) return;
   pending = undefined;
   findDialog()?.close();
-  resolve(yes);
+  asked.resolve(yes);
 }
 
 export function bindConfirmDialog(): void {
@@ -30,7 +30,10 @@ export function bindConfirmDialog(): void {
   wired = dialog;
   const decline = () => answer(false);
   dialog.querySelector("#confirmOkBtn")?.addEventListener("click", () => answer(true));
-  dialog.querySelector("#confirmCancelBtn")?.addEventListener("click", decline);
+  dialog.querySelector("#confirmCancelBtn")?.addEventListener("click", () => {
+    pending?.declined?.();
+    decline();
+  });
   ignoreOpeningPress(dialog);
   onBackdropClick(dialog, decline);
   onClosed(dialog, decline);
@@ -78,7 +81,7 @@ export function askConfirm(message?: string, options: ConfirmOptions = {}): Prom
   bindConfirmDialog();
   answer(false);
   const answered = new Promise<boolean>((resolve) => {
-    pending = resolve;
+    pending = { resolve, declined: options.declined };
     show(dialog, message || "Подтвердить действие?", options);
   });
   reading = options.notice ? answered : undefined;
