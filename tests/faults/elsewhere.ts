@@ -53,11 +53,11 @@ const proposals = (kind: string) => async (server: InProcessServer) => {
 
 /** Answers a selector for the block with the form of this title. */
 async function openForm(title: string): Promise<string> {
-  const summary = await vi.waitUntil(
-    () =>
-      [...document.querySelectorAll("#offlineWorkspace summary")].find((each) => each.textContent?.startsWith(title)),
-    PATIENTLY,
-  );
+  const titled = () =>
+    [...document.querySelectorAll("#offlineWorkspace summary")].find((each) => each.textContent?.startsWith(title));
+  const summary = await vi.waitUntil(titled, PATIENTLY).catch(() => {
+    throw new Error(`No form is «${title}» in: ${document.querySelector("#offlineWorkspace")?.textContent}`);
+  });
   summary.parentElement?.setAttribute("data-tried", "");
   (summary as HTMLElement).click();
   return "#offlineWorkspace [data-tried]";

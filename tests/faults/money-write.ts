@@ -70,12 +70,18 @@ function saidBy({ toasts }: Mounted): string {
 
 /** Lets every pause between tries pass, in steps shorter than the minute in which a check may be corrected. */
 async function settle(): Promise<void> {
-  await vi.waitUntil(async () => {
+  const hasLeft = async () => {
     vi.setSystemTime(Date.now() + 2000);
     await globalThis.TarkelPWA?.pwaFlushQueue();
     if (globals.hasPendingWorkdayWrites?.()) await globals.flushWorkdayPending();
     return !(await isOnDevice());
-  }, PATIENTLY);
+  };
+  await vi.waitUntil(hasLeft, PATIENTLY).catch(async (cause) => {
+    const entries = (await globalThis.TarkelPWA?.pwaQueueRecords()) ?? [];
+    const waiting = entries.map(({ status, attempts, lastError }) => ({ status, attempts, lastError }));
+    const isPaused = globalThis.TarkelPWA?.PWA.paused;
+    throw new Error(`Still on the device, paused: ${isPaused}, ${JSON.stringify(waiting)}`, { cause });
+  });
 }
 
 /** What the history tells twice of one record, though it has changed once. */
