@@ -35,7 +35,9 @@ const questions = new Map<HTMLDialogElement, string>();
 export function showQuestion(dialog: HTMLDialogElement, isNotice = false): void {
   if (isNotice) questions.delete(dialog);
   else questions.set(dialog, location.href);
-  if (!dialog.open) dialog.showModal();
+  // One that is open may lie out of reach, under a form that has opened since.
+  dialog.close();
+  dialog.showModal();
 }
 
 /**

@@ -77,7 +77,10 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
 export function askConfirm(message?: string, options: ConfirmOptions = {}): Promise<boolean> {
   const dialog = findDialog();
   if (!dialog) return Promise.resolve(false);
-  if (reading && dialog.open) return reading.then(() => askConfirm(message, options));
+  if (reading && dialog.open) {
+    showQuestion(dialog, true);
+    return reading.then(() => askConfirm(message, options));
+  }
   bindConfirmDialog();
   answer(false);
   const answered = new Promise<boolean>((resolve) => {

@@ -98,6 +98,19 @@ describe("confirmation", () => {
     expect(await question).toBe(true);
   });
 
+  test("a form that has opened over a notice can still ask: the notice comes to the top first", async () => {
+    const notice = askConfirm("Остались неотправленные правки", { notice: true });
+    const form = document.body.appendChild(document.createElement("dialog"));
+    onTestFinished(() => form.remove());
+    form.showModal();
+    const question = askConfirm("Закрыть без сохранения?");
+    // With real clicks: what lies under a modal dialog takes none.
+    await userEvent.click(find("#confirmOkBtn"));
+    await notice;
+    await userEvent.click(find("#confirmOkBtn"));
+    expect(await question).toBe(true);
+  });
+
   test("Enter pays and deletes nothing; whoever means it goes on to the other button", async () => {
     const payment = askConfirm("Отметить выплату 5 000 ₽?", { okLabel: "Выплатить" });
     await userEvent.keyboard("{Enter}");
