@@ -325,6 +325,72 @@ test.each([
   ]);
 });
 
+const closeForm = () => find("#cancelExpenseButton").click();
+
+/** 700 ₽ with its receipt has got in unanswered, and 900 ₽ with another stands typed over it. */
+async function typeOver(switches: InProcessServer["switches"]): Promise<void> {
+  await loseClosed(switches, "700");
+  await globals.openExpenseDialog();
+  type({ amount: "900" });
+  drop([pdf("новый.pdf")]);
+}
+
+test.each([
+  ["nobody says which is meant", () => {}],
+  ["no answer comes", (switches: InProcessServer["switches"]) => void switches.dropReply({ ...CREATE, times: 1 })],
+])("the next expense is given up after %s: its receipt does not go to the earlier one", async (_when, prepare) => {
+  const { added, switches } = await mountDialogs();
+  await typeOver(switches);
+  prepare(switches);
+  await pressEnter();
+  await expect.poll(() => isOpen("confirmDialog") || problem()).toBeTruthy();
+  if (isOpen("confirmDialog")) await pressEscape();
+  await answered();
+  closeForm();
+  await answer("Закрыть без сохранения?");
+  const waiting = async () => {
+    await globalThis.TarkelPWA?.pwaFlushQueue();
+    return (await globalThis.TarkelPWA?.pwaQueueAll())?.length;
+  };
+  await expect.poll(waiting).toBe(0);
+  expect(added().map(({ amount, files }) => [amount, ...files])).toEqual([[700, "1.pdf"]]);
+});
+
+test.each(["form", "page"])(
+  "the %s is gone before anybody says which expense is meant: the next one comes back with its own receipt",
+  async (gone) => {
+    const { added, server, switches } = await mountDialogs();
+    await typeOver(switches);
+    const next = switches.hold({ ...CREATE, times: 1 });
+    await pressEnter();
+    await next.hit;
+    if (gone === "form") closeForm();
+    next.off();
+    await expect.poll(() => isOpen("confirmDialog")).toBe(true);
+    if (gone === "form") {
+      await pressEscape();
+      await answered();
+    } else {
+      await mountScreen("expenses.dialogs", "manager", { server });
+      await untilFormIsGone();
+    }
+    await globals.openExpenseDialog();
+    await expect.poll(() => find("#expenseStaged").textContent).toContain("новый.pdf");
+    press();
+    await answer("уже сохранён", "#confirmCancelBtn");
+    await answered();
+    const receipts = async () => {
+      vi.setSystemTime(Date.now() + 5000);
+      await globalThis.TarkelPWA?.pwaFlushQueue();
+      return added().map(({ amount, files }) => [amount, ...files]);
+    };
+    await expect.poll(receipts).toEqual([
+      [700, "1.pdf"],
+      [900, "новый.pdf"],
+    ]);
+  },
+);
+
 /** The browser lets go of a page's locks a moment after it. */
 async function untilFormIsGone(): Promise<void> {
   const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));

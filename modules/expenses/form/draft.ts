@@ -12,8 +12,8 @@ export interface Draft {
   clientKey: string;
   /** What an earlier form has left unsaved, where this one begins with it. */
   restored?: ExpenseFields;
-  /** The receipts with which it begins are that one's. */
-  readonly restoredFiles: readonly File[];
+  /** The receipts that are surely that one's. Those of an expense that is typed over it are not. */
+  restoredFiles: readonly File[];
   /** The record that it corrects, or that it has made. Empty while there is none. */
   editId: string;
   /** As the form showed the record when it was opened. */
@@ -48,6 +48,16 @@ export function readExpenseFields(fields: Fields, { kind }: Draft): ExpenseField
     hiringSourceCode: isHiring ? fields.text("hiringSourceCode") : "",
     hiringCampaign: isHiring ? fields.text("hiringCampaign") : "",
   };
+}
+
+/**
+ * Those that surely belong to what has left under the draft's key. Where the person may have typed the next expense over
+ * it, only they can tell whose the others are.
+ */
+export function filesOfCreation(draft: Draft, values: ExpenseFields): readonly File[] {
+  const { files, restored, restoredFiles, editId, unanswered } = draft;
+  const isInDoubt = restored && !editId && unanswered.some((sent) => differs(sent, values));
+  return isInDoubt ? files.filter((file) => restoredFiles.includes(file)) : files;
 }
 
 const FIELDS = ["amount", "date", "comment", "category", "hiringSourceCode", "hiringCampaign"] as const;

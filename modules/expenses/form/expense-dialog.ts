@@ -116,7 +116,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return {
       isShown,
       isUnchanged: () => isShown() && typed() === pressed && draft.files === files,
-      handedOver: () => keptFiles.handOver(files),
+      handedOver: keptFiles.handOver,
       adopt: () => isShown() && dialog.adopt(draft),
       showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
       showFiles(left) {
@@ -216,7 +216,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       restored: lost?.values,
       unanswered: lost?.unanswered ?? [],
       files: lost?.files ?? [],
-      restoredFiles: lost?.files ?? [],
+      restoredFiles: lost?.restoredFiles ?? [],
       stagedIds: new Map(),
     };
     submitLabel = item ? "Отправить повторно" : "Сохранить";

@@ -5,11 +5,13 @@ import type { Host } from "../../../contracts/host";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
-import type { Draft } from "./draft";
+import { type Draft, filesOfCreation } from "./draft";
 
 const KEPT_AS = "tarkel:expense-creation";
 
-interface LostCreation extends Pick<Draft, "clientKey" | "files" | "unanswered"> {
+type LostFiles = Pick<Draft, "files" | "restoredFiles">;
+
+interface LostCreation extends LostFiles, Pick<Draft, "clientKey" | "unanswered"> {
   values: ExpenseFields;
 }
 
@@ -33,7 +35,7 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
   /** From the page before this one. What is under way here is nobody else's to send. */
   let lost: Record<string, unknown> = stored();
   /** Only this page still has them. */
-  let lostFiles: readonly File[] = [];
+  let lostFiles: LostFiles = { files: [], restoredFiles: [] };
 
   function keep(draft: Draft, values: ExpenseFields, unanswered: readonly ExpenseFields[]) {
     const creation = { place: placeOf(draft), clientKey: draft.clientKey, values, unanswered };
@@ -51,7 +53,7 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
 
     offerAgain(draft: Draft, values: ExpenseFields): void {
       lost = keep(draft, values, draft.unanswered);
-      lostFiles = draft.files;
+      lostFiles = { files: draft.files, restoredFiles: filesOfCreation(draft, values) };
     },
 
     takeLost(of: Pick<Draft, "city" | "kind">): LostCreation | undefined {
@@ -59,10 +61,10 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
       if (place !== placeOf(of)) return undefined;
       const files = lostFiles;
       lost = {};
-      lostFiles = [];
+      lostFiles = { files: [], restoredFiles: [] };
       return {
         clientKey: asText(clientKey),
-        files,
+        ...files,
         values: parseFields(asRecord(values)),
         unanswered: asRecords(unanswered).map(parseFields),
       };

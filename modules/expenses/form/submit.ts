@@ -9,7 +9,7 @@ import { pluralize } from "../../../lib/text";
 import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import { shareDeleteStaged } from "../inbox/staged";
-import { type Draft, mayHaveArrived } from "./draft";
+import { type Draft, filesOfCreation, mayHaveArrived } from "./draft";
 import { createEntryWriter } from "./entry-write";
 import type { SentCreations } from "./sent-creation";
 
@@ -18,8 +18,8 @@ export interface SubmitView {
   isShown(): boolean;
   /** Shown, and its fields and files are those of the press. */
   isUnchanged(): boolean;
-  /** The outbox has the files of the press. */
-  handedOver(): void;
+  /** The outbox has these. */
+  handedOver(files: readonly File[]): void;
   /** From now on what the form holds is the saved record's. */
   adopt(): void;
   showUploading(): void;
@@ -55,12 +55,11 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
   }
 
   async function finish(draft: Draft, values: ExpenseFields, files: readonly File[], view: SubmitView): Promise<void> {
+    // Those that the form still has go with the expense, should the page go now.
+    const wanted = files.filter((file) => draft.files.includes(file));
+    await uploader.hold(draft.editId, wanted);
+    view.handedOver(wanted);
     if (view.isShown() && !view.isUnchanged()) {
-      // Those that the form still has go with the expense, should the page go now.
-      await uploader.hold(
-        draft.editId,
-        files.filter((file) => draft.files.includes(file)),
-      );
       return host.toast("Расход сохранён; изменённый черновик и файлы оставлены", "info");
     }
     const { queued, failed, problems, uncertain } = await attachFiles(draft, files, view);
@@ -94,8 +93,9 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     const isCurrent = () => !view.isShown() || view.isUnchanged();
     async function holdFiles(): Promise<boolean> {
       if (!draft.editId) creations.leaving(draft, values);
-      await uploader.hold(draft.editId || `local-${draft.clientKey}`, files);
-      view.handedOver();
+      draft.restoredFiles = filesOfCreation(draft, values);
+      await uploader.hold(draft.editId || `local-${draft.clientKey}`, draft.restoredFiles);
+      view.handedOver(draft.restoredFiles);
       return isCurrent();
     }
     /** The earlier expense keeps its receipts: the outbox sends them to it. */
