@@ -209,6 +209,25 @@ test.each([
   ]);
 });
 
+test.each([
+  ["before the expense has left", { method: "GET", path: "/api/expenses" }],
+  ["during the create", CREATE],
+  ["during the upload", UPLOAD],
+])("a receipt that is added %s still follows it when the form is closed", async (_when, request) => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop([pdf("1.pdf")]);
+  const held = switches.holdReply({ ...request, times: 1 });
+  press();
+  await held.hit;
+  drop([pdf("2.pdf")]);
+  find("#cancelExpenseButton").click();
+  held.off();
+  await answered();
+  await expect.poll(added).toMatchObject([{ amount: 700, files: ["1.pdf", "2.pdf"] }]);
+});
+
 /** Its form is closed while it is being saved, and then no answer comes. It has got in. */
 async function loseClosed(switches: InProcessServer["switches"], amount: string): Promise<void> {
   await globals.openExpenseDialog();

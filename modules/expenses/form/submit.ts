@@ -64,7 +64,11 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     }
     const { queued, failed, problems, uncertain } = await attachFiles(draft, files, view);
     if (!view.isShown()) {
-      const text = queued.length ? waitingText(queued.length) : "Расход сохранён; текущий черновик не изменён";
+      // Closing asked nothing, so what was added during the save goes with the expense as well.
+      const late = draft.files.filter((file) => !files.includes(file));
+      await uploader.hold(draft.editId, late);
+      const count = queued.length + late.length;
+      const text = count ? waitingText(count) : "Расход сохранён; текущий черновик не изменён";
       return host.toast(...withProblems([text, "info"], problems));
     }
     if (uncertain) return host.toast("Расход сохранён; подтверждение файла не получено — файлы оставлены", "info");
