@@ -217,7 +217,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       unanswered: lost?.unanswered ?? [],
       files: lost?.files ?? [],
       restoredFiles: lost?.restoredFiles ?? [],
-      stagedIds: new Map(),
+      stagedIds: lost?.stagedIds ?? new Map(),
     };
     submitLabel = item ? "Отправить повторно" : "Сохранить";
     leave(opened);

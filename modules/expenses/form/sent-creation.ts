@@ -9,13 +9,15 @@ import { type Draft, filesOfCreation } from "./draft";
 
 const KEPT_AS = "tarkel:expense-creation";
 
-type LostFiles = Pick<Draft, "files" | "restoredFiles">;
+type LostFiles = Pick<Draft, "files" | "restoredFiles" | "stagedIds">;
 
 interface LostCreation extends LostFiles, Pick<Draft, "clientKey" | "unanswered"> {
   values: ExpenseFields;
 }
 
 export type SentCreations = ReturnType<typeof createSentCreations>;
+
+const noFiles = (): LostFiles => ({ files: [], restoredFiles: [], stagedIds: new Map() });
 
 function parseFields(fields: Record<string, unknown>): ExpenseFields {
   return {
@@ -35,7 +37,7 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
   /** From the page before this one. What is under way here is nobody else's to send. */
   let lost: Record<string, unknown> = stored();
   /** Only this page still has them. */
-  let lostFiles: LostFiles = { files: [], restoredFiles: [] };
+  let lostFiles = noFiles();
 
   function keep(draft: Draft, values: ExpenseFields, unanswered: readonly ExpenseFields[]) {
     const creation = { place: placeOf(draft), clientKey: draft.clientKey, values, unanswered };
@@ -53,7 +55,8 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
 
     offerAgain(draft: Draft, values: ExpenseFields): void {
       lost = keep(draft, values, draft.unanswered);
-      lostFiles = { files: draft.files, restoredFiles: filesOfCreation(draft, values) };
+      const { files, stagedIds } = draft;
+      lostFiles = { files, stagedIds, restoredFiles: filesOfCreation(draft, values) };
     },
 
     takeLost(of: Pick<Draft, "city" | "kind">): LostCreation | undefined {
@@ -61,7 +64,7 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
       if (place !== placeOf(of)) return undefined;
       const files = lostFiles;
       lost = {};
-      lostFiles = { files: [], restoredFiles: [] };
+      lostFiles = noFiles();
       return {
         clientKey: asText(clientKey),
         ...files,

@@ -3,7 +3,7 @@ import type { DocumentsSearchReply } from "../../../contracts/documents";
 import type { SharedStagedReply } from "../../../contracts/expense-files";
 import { globals } from "../../../lib/globals";
 import type { InProcessServer } from "../../../server/in-process";
-import { find, isOpen, mountDialogs, pdfs, save, type } from "../form/dialogs.fixture";
+import { CREATE, find, isOpen, mountDialogs, pdfs, press, save, type } from "../form/dialogs.fixture";
 
 async function share(server: InProcessServer, files: readonly File[]): Promise<void> {
   const body = new FormData();
@@ -26,6 +26,26 @@ test("ten of twelve shared files go into an expense, and only the saved ones lea
   await save();
   expect(added().map(({ kind, files }) => [kind, files.length])).toEqual([["ad", 9]]);
   await expect.poll(async () => (await staged(server)).map(({ name }) => name)).toEqual(["1.pdf", "11.pdf", "12.pdf"]);
+});
+
+test("a shared file whose expense is saved only from the next form is not offered again either", async () => {
+  const { server, added, switches } = await mountDialogs();
+  await share(server, pdfs(1));
+  await globals.offerSharedFiles();
+  find("[data-share-target=expense]").click();
+  await expect.poll(() => isOpen()).toBe(true);
+  type({ amount: "900" });
+  const held = switches.hold({ ...CREATE, times: 1 });
+  switches.refuse({ ...CREATE, times: 1 });
+  press();
+  await held.hit;
+  find("#cancelExpenseButton").click();
+  held.off();
+  await expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+  await globals.openExpenseDialog();
+  await save();
+  expect(added()).toMatchObject([{ amount: 900, files: ["1.pdf"] }]);
+  await expect.poll(() => staged(server)).toEqual([]);
 });
 
 test("shared files go into the documents as they are, all of them, and are not offered again", async () => {
