@@ -55,7 +55,7 @@ test("shared files go into the documents as they are, all of them, and are not o
   find("[data-share-target=docs]").click();
   await expect.poll(() => staged(server)).toEqual([]);
   const found = () => server.api("owner").get<DocumentsSearchReply>("/api/documents/search?q=12.pdf");
-  await expect.poll(async () => (await found()).body.results.length).toBe(1);
+  await expect.poll(async () => (await found()).body.results.map(({ name }) => name)).toContain("12.pdf");
 });
 
 test("the chooser stays when nothing can be fetched", async () => {
