@@ -160,13 +160,19 @@ export function createUploader(host: Host) {
     }
   }
 
-  /** "drop": their expense was refused. "handOver": it may exist, and the form is gone. */
-  async function letGo(files: readonly File[], end: "drop" | "handOver"): Promise<void> {
+  /**
+   * "drop": their expense was refused. "handOver": it may exist, and the form is gone. Answers those that the device has
+   * not stored.
+   */
+  async function letGo(files: readonly File[], end: "drop" | "handOver"): Promise<File[]> {
+    const unkept: File[] = [];
     for (const file of files) {
       const kept = held.get(file)?.kept;
       held.delete(file);
-      await kept?.[end]();
+      if (kept) await kept[end]();
+      else unkept.push(file);
     }
+    return unkept;
   }
 
   return {

@@ -410,6 +410,55 @@ test.each(["form", "page"])(
   },
 );
 
+test("the earlier expense is meant, but its correction fails after the form is closed: it still gets the receipt", async () => {
+  const { added, switches } = await mountDialogs();
+  await typeOver(switches);
+  const next = switches.hold({ ...CREATE, times: 1 });
+  press();
+  await next.hit;
+  closeForm();
+  next.off();
+  await expect.poll(() => isOpen("confirmDialog")).toBe(true);
+  switches.refuse({ method: "GET", path: "/api/expenses" });
+  await answer("уже сохранён");
+  await answered();
+  await expect.poll(added).toMatchObject([{ amount: 700, files: ["1.pdf", "новый.pdf"] }]);
+});
+
+function fillDevice(): void {
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+}
+
+test("on a full device the earlier expense still gets its receipt when the next one is recorded", async () => {
+  const { added, switches } = await mountDialogs();
+  fillDevice();
+  await typeOver(switches);
+  press();
+  await answer("уже сохранён", "#confirmCancelBtn");
+  await answered();
+  expect(added().map(({ amount, files }) => [amount, ...files])).toEqual([
+    [700, "1.pdf"],
+    [900, "новый.pdf"],
+  ]);
+});
+
+test("on a full device a receipt that is added during the save follows it when the form is closed", async () => {
+  const { added, switches } = await mountDialogs();
+  fillDevice();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  const held = switches.holdReply({ ...CREATE, times: 1 });
+  press();
+  await held.hit;
+  drop(pdfs(1));
+  closeForm();
+  held.off();
+  await answered();
+  expect(added()).toMatchObject([{ amount: 700, files: ["1.pdf"] }]);
+});
+
 /** The browser lets go of a page's locks a moment after it. */
 async function untilFormIsGone(): Promise<void> {
   const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));

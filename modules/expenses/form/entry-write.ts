@@ -23,7 +23,7 @@ interface Press {
   /** The last step before the expense leaves. Answers whether it still may. */
   leaving(): Promise<boolean>;
   /** What the form began with turned out to be saved, and the person has typed the next expense over it. */
-  parting(): Promise<void>;
+  parting(earlierId: string): Promise<void>;
 }
 
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
@@ -86,13 +86,18 @@ export function createEntryWriter(host: Host) {
   }
 
   /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
-  async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields, { parting }: Press): Promise<void> {
+  async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields, press: Press): Promise<void> {
     const question = `Расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже сохранён. Исправить его вместо создания второй записи?`;
     const { editId } = draft;
     // Without an answer, the next press begins where this one did.
     Object.assign(draft, { editId: "", hasWritten: false });
-    if (await meansEarlier(question)) return void Object.assign(draft, { editId, hasWritten: true });
-    await parting();
+    if (await meansEarlier(question)) {
+      Object.assign(draft, { editId, hasWritten: true });
+      // The new files are its own now, whatever becomes of the correction.
+      await press.leaving();
+      return;
+    }
+    await press.parting(editId);
     Object.assign(draft, { clientKey: newClientKey(), restored: undefined, unanswered: [] });
   }
 

@@ -65,11 +65,11 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     const { queued, failed, problems, uncertain } = await attachFiles(draft, files, view);
     if (!view.isShown()) {
       // Closing asked nothing, so what was added during the save goes with the expense as well.
-      const late = draft.files.filter((file) => !files.includes(file));
-      await uploader.hold(draft.editId, late);
-      const count = queued.length + late.length;
+      const isLate = (file: File) => !files.includes(file);
+      const late = await attachFiles(draft, draft.files.filter(isLate), view);
+      const count = queued.length + late.queued.length;
       const text = count ? waitingText(count) : "Расход сохранён; текущий черновик не изменён";
-      return host.toast(...withProblems([text, "info"], problems));
+      return host.toast(...withProblems([text, "info"], [...problems, ...late.problems]));
     }
     if (uncertain) return host.toast("Расход сохранён; подтверждение файла не получено — файлы оставлены", "info");
     if (!view.isUnchanged()) {
@@ -103,8 +103,10 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
       return isCurrent();
     }
     /** The earlier expense keeps its receipts: the outbox sends them to it. */
-    async function partFiles(): Promise<void> {
-      await uploader.letGo(draft.restoredFiles, "handOver");
+    async function partFiles(earlierId: string): Promise<void> {
+      const unkept = await uploader.letGo(draft.restoredFiles, "handOver");
+      const { problems } = await uploader.finbUploadFilesFor(earlierId, unkept);
+      if (problems.length) throw new Error(problems.join(" · "));
       const isOfNext = (file: File) => !draft.restoredFiles.includes(file);
       files = files.filter(isOfNext);
       view.showFiles(draft.files.filter(isOfNext));
