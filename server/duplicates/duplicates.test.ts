@@ -127,20 +127,20 @@ test.each(["201", "291"])("the bookings ahead stand again once the dismissed car
   expect(booked()).toMatchObject({ employeeId: "201", status: "confirmed" });
 });
 
-test("a merge keeps what was confirmed on the new card, and what another city has agreed on", async () => {
+test.each(["confirmed", "rescheduled"])("a merge keeps what the new card and another city say: %s", async (status) => {
   const { server, city, preview, merge } = start();
   const [lender] = server.world.cities;
   if (!lender) throw new Error("no first city");
   Object.assign(city.employees.find(({ id }) => id === "201") ?? {}, { status: "fired" });
   const cell = { date: "2026-07-26", time: "17:00", name: "", phone: "", revision: 1 };
   const given = { ...cell, id: "old", employeeId: "201", status: "quit", statusBefore: "callback" };
-  const confirmed = { ...cell, id: "new", employeeId: "291", status: "confirmed" };
+  const said = { ...cell, id: "new", employeeId: "291", status };
   const lent = { ...cell, id: "lent", time: "11:00", employeeId: "201", status: "confirmed" };
-  slotsOn(city, cell.date).push(given, confirmed);
+  slotsOn(city, cell.date).push(given, said);
   slotsOn(lender, cell.date).push(lent);
   expect((await merge(await preview())).status).toBe(200);
   const kept = slotsOn(city, cell.date).filter(({ id }) => ["old", "new"].includes(id));
-  expect(kept).toMatchObject([{ id: "new", employeeId: "201", status: "confirmed" }]);
+  expect(kept).toMatchObject([{ id: "new", employeeId: "201", status }]);
   expect(lent.status).toBe("confirmed");
 });
 

@@ -80,7 +80,10 @@ export function moveSlots(city: City, from: Employee, to: Employee): void {
     Object.assign(slot, { employeeId: to.id, name: to.fullName });
     const day = slotsOn(city, slot.date);
     const twin = twinOf(city, slot, slot);
-    if (twin) day.splice(day.indexOf(holdsPlace(slot) && !holdsPlace(twin) ? twin : slot), 1);
+    if (!twin) continue;
+    // What was agreed on before its person left gives way to what was said since.
+    const isOutdated = twin.statusBefore ? !slot.statusBefore : holdsPlace(slot) && !holdsPlace(twin);
+    day.splice(day.indexOf(isOutdated ? twin : slot), 1);
   }
 }
 

@@ -234,20 +234,21 @@ test("a typed booking is its person's also when they leave after it began, or th
   expect(offered(TEST_DATE)).toContain(second);
 });
 
-test("a request can be taken back, and is not made twice, after its card was deleted and made anew", async () => {
+test.each(["Озёрная", "Озерная"])("a request stays its person's on a card made anew as %s", async (surname) => {
   const { server } = setUp();
   const owner = server.api("owner");
   const cell = { ...CELL, slotTime: "13:00" };
-  async function hire() {
-    const card = { city, full_name: "Нина Озёрная", level_code: "P", status: "active" };
-    const { id } = (await owner.post<{ id: string }>("/api/employees", card)).body;
+  const card = { city, full_name: "Нина Озёрная", level_code: "P", status: "active" };
+  async function hire(full_name = card.full_name) {
+    const { id } = (await owner.post<{ id: string }>("/api/employees", { ...card, full_name })).body;
     Object.assign(server.account("photographer"), { employeeId: id, isClosed: false });
     return { id, own: server.api("photographer") };
   }
   const first = await hire();
   const { slot } = (await first.own.post<{ slot: ShiftSlot }>("/api/my/enroll", cell)).body;
   expect((await owner.send("DELETE", `/api/employees/${first.id}`)).status).toBe(200);
-  const { own } = await hire();
+  const { id, own } = await hire(`Нина ${surname}`);
+  expect((await owner.post("/api/employees", { ...card, id })).status).toBe(200);
   expect((await own.post("/api/my/enroll", cell)).body).toMatchObject({ dedup: true, slot: { id: slot.id } });
   expect((await own.send("DELETE", `/api/my/enroll/${slot.id}`)).status).toBe(200);
 });

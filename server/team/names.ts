@@ -7,6 +7,7 @@ import { personNamed } from "../pay/day-people";
 import { divideSharedPayouts } from "../payroll/namesakes";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
+import { adoptBookings } from "../shifts/bookings";
 import { bookedEmployee, knownSlots } from "../shifts/records";
 import { daysOpened } from "../workday/days";
 import type { Day } from "../workday/records";
@@ -70,5 +71,6 @@ export function rename(card: Card, fullName: string): void {
     signRecords(anywhere, employee.id, fullName);
   }
   employee.fullName = fullName;
+  adoptBookings(city, employee);
   for (const account of accountsOf(card)) account.fullName = fullName;
 }
