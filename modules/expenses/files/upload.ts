@@ -52,9 +52,11 @@ export function createUploader(host: Host) {
   const parcels = new WeakMap<File, Promise<Parcel>>();
   /** Those that wait for their expense, or for the next press in its form. */
   const held = new WeakMap<File, Parcel>();
+  /** Where the outbox sends those that it got from a form. Under another path the same key would be refused. */
+  const handedTo = new WeakMap<File, string>();
 
   async function makeParcel(expenseId: string, source: File): Promise<Parcel> {
-    const path = filesPath(expenseId);
+    const path = handedTo.get(source) ?? filesPath(expenseId);
     const waiting = held.get(source);
     if (waiting?.kept) {
       // Where the device's storage fails, it stays under the creation's key, by which the server finds the expense as well.
@@ -167,8 +169,9 @@ export function createUploader(host: Host) {
   async function letGo(files: readonly File[], end: "drop" | "handOver"): Promise<File[]> {
     const unkept: File[] = [];
     for (const file of files) {
-      const kept = held.get(file)?.kept;
+      const { kept, path = "" } = held.get(file) ?? {};
       held.delete(file);
+      if (kept && end === "handOver") handedTo.set(file, path);
       if (kept) await kept[end]();
       else unkept.push(file);
     }

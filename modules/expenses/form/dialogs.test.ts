@@ -228,6 +228,8 @@ test.each([
   await expect.poll(added).toMatchObject([{ amount: 700, files: ["1.pdf", "2.pdf"] }]);
 });
 
+const closeForm = () => find("#cancelExpenseButton").click();
+
 /** Its form is closed while it is being saved, and then no answer comes. It has got in. */
 async function loseClosed(switches: InProcessServer["switches"], amount: string): Promise<void> {
   await globals.openExpenseDialog();
@@ -251,6 +253,64 @@ test("an expense that fails after its form was closed is named, and stands in th
   expect([field("amount").value, stagedCount()]).toEqual(["3400", 1]);
   await save();
   expect(added()).toMatchObject([{ amount: 3400, files: ["1.pdf"] }]);
+});
+
+test("an unconfirmed expense can be saved again after the outbox has attached its receipt", async () => {
+  const { added, switches } = await mountDialogs();
+  await loseClosed(switches, "700");
+  await expect.poll(added).toMatchObject([{ files: ["1.pdf"] }]);
+  await globals.openExpenseDialog();
+  await save();
+  expect([isOpen(), added()]).toMatchObject([false, [{ amount: 700, files: ["1.pdf"] }]]);
+});
+
+const BOOK = { method: "GET", path: "/api/expenses" };
+
+test.each([
+  ["cannot be checked", BOOK, 503],
+  ["is refused", { method: "PATCH" }, 422],
+])(
+  "a correction that %s after its form was closed stands in its next form with the receipts",
+  async (_why, request, status) => {
+    const { rejected, city, toasts, switches } = await mountDialogs();
+    const before = rejected.files.length;
+    await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+    type({ comment: "Чек приложен" });
+    drop([pdf("новый.pdf")]);
+    const book = switches.hold({ ...BOOK, times: 1 });
+    const refused = switches.refuse(request, status);
+    press();
+    await book.hit;
+    drop([pdf("ещё.pdf")]);
+    closeForm();
+    book.off();
+    await answered();
+    refused.off();
+    await expect.poll(() => toasts.join()).toMatch(/Расход на .* не сохранён/);
+    await globalThis.TarkelPWA?.pwaFlushQueue();
+    await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+    expect([rejected.files.length, stagedCount(), field("comment").value]).toEqual([before, 2, "Чек приложен"]);
+    await save();
+    const names = rejected.files.slice(before).map(({ name }) => name);
+    expect([rejected.comment, names]).toEqual(["Чек приложен", ["новый.pdf", "ещё.pdf"]]);
+  },
+);
+
+test("a rejected twin's correction that is refused after the form was closed comes back as a new expense", async () => {
+  const { rejected, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: String(rejected.amount), date: rejected.date, comment: "Чек приложен" });
+  drop(pdfs(1));
+  switches.refuse({ method: "PATCH" }, 422);
+  const book = switches.hold({ ...BOOK, times: 1 });
+  press();
+  await book.hit;
+  closeForm();
+  book.off();
+  await answer("Уже есть отклонённый расход");
+  await answered();
+  await globals.openExpenseDialog();
+  expect([stagedCount(), field("comment").value]).toEqual([1, "Чек приложен"]);
 });
 
 test.each([
@@ -343,8 +403,6 @@ test.each([
     [900, "новый.pdf"],
   ]);
 });
-
-const closeForm = () => find("#cancelExpenseButton").click();
 
 /** 700 ₽ with its receipt has got in unanswered, and 900 ₽ with another stands typed over it. */
 async function typeOver(switches: InProcessServer["switches"]): Promise<void> {

@@ -22,7 +22,7 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, fieldsOf, readExpenseFields } from "./draft";
+import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields } from "./draft";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
 import { createSentCreations } from "./sent-creation";
@@ -60,6 +60,8 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const keptFiles = createKeptFiles(host);
   const submitExpense = createSubmit(host, uploader, creations);
   const preparedCopies = new WeakMap<File, File>();
+  /** By record, the corrections that failed after their form was closed. Its next form begins with them. */
+  const lostCorrections = new Map<string, Draft>();
   let submitLabel = "";
   let submitsUnderWay = 0;
   let opened: Draft | undefined;
@@ -68,6 +70,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     fill,
     read: readExpenseFields,
     async send(values, draft: Draft) {
+      const { editId } = draft;
       submitsUnderWay++;
       draft.isSending = true;
       const outcome = await submitExpense(draft, values, viewOf(draft)).catch((error) =>
@@ -80,10 +83,15 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
         return outcome;
       }
       leave(draft);
-      if (!outcome || !isFailed(outcome) || draft.editId) return outcome;
+      if (!outcome || !isFailed(outcome) || (draft.editId && mayHaveArrived(draft))) return outcome;
       // Its form was closed in good faith, and a mere «Нет сети» would name nothing that is missing now.
-      creations.offerAgain(draft, values);
-      keepFiles(draft);
+      if (editId) lostCorrections.set(editId, { ...draft, restored: values });
+      else {
+        // A rejected twin that was to be corrected instead is asked about again.
+        draft.editId = "";
+        creations.offerAgain(draft, values);
+        keepFiles(draft);
+      }
       const sum = globals.formatCityMoney(values.amount, draft.city);
       return { ...outcome, message: `Расход на ${sum} не сохранён. ${outcome.message}` };
     },
@@ -176,12 +184,12 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   }
 
   function fill(draft: Draft): void {
-    const { editId, restored, shown = restored } = draft;
-    fieldOf(form, "amount").value = shown ? String(shown.amount) : "";
-    fieldOf(form, "date").value = shown?.date ?? host.city.businessDate();
-    fieldOf(form, "comment").value = shown?.comment ?? "";
-    hiringFields.fill(draft.city, shown?.hiringSourceCode ?? "", shown?.hiringCampaign ?? "");
-    offerCategories(draft, shown?.category ?? offeredCategory("Прочее") ?? "");
+    const { editId, shown, restored: first = shown } = draft;
+    fieldOf(form, "amount").value = first ? String(first.amount) : "";
+    fieldOf(form, "date").value = first?.date ?? host.city.businessDate();
+    fieldOf(form, "comment").value = first?.comment ?? "";
+    hiringFields.fill(draft.city, first?.hiringSourceCode ?? "", first?.hiringCampaign ?? "");
+    offerCategories(draft, first?.category ?? offeredCategory("Прочее") ?? "");
     paintText(elements.expenseCurrency, currencySign(host.city.currency()));
     paintText(elements.expenseDialogKind, EYEBROWS[draft.kind][editId ? "corrected" : "added"]);
     paintText(elements.expenseDialogTitle, editId ? "Исправить и отправить повторно" : TITLES[draft.kind]);
@@ -208,7 +216,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
     const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
     const lost = item ? undefined : creations.takeLost(book);
-    const draft: Draft = {
+    const draft: Draft = lostCorrections.get(item?.id ?? "") ?? {
       ...book,
       clientKey: lost?.clientKey ?? newClientKey(),
       editId: item?.id ?? "",
@@ -219,11 +227,12 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       restoredFiles: lost?.restoredFiles ?? [],
       stagedIds: lost?.stagedIds ?? new Map(),
     };
+    lostCorrections.delete(draft.editId);
     submitLabel = item ? "Отправить повторно" : "Сохранить";
     leave(opened);
     opened = draft;
     dialog.open(draft);
-    if (lost) host.toast(UNCONFIRMED, "warn");
+    if (draft.restored) host.toast(UNCONFIRMED, "warn");
     void renewCategories(draft);
     if (!item) void keptFiles.recall(draft, (files) => takeRecalled(draft, files));
     return draft;

@@ -115,7 +115,7 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     if (draft.hasWritten || !draft.unanswered.length) creations.settle(draft);
     if (draft.hasWritten) view.adopt();
     if (written !== "unchanged" && written?.kind !== "accepted") {
-      if (!mayHaveArrived(draft)) await uploader.letGo(files, "drop");
+      if (!mayHaveArrived(draft)) await uploader.letGo(draft.files, "drop");
       return written;
     }
     if (draft.hasWritten || files.length) await finish(draft, values, files, view);
