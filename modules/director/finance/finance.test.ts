@@ -86,6 +86,28 @@ test("an expense whose reply was lost is recorded once and shared out; voided, i
   expect(accrued()).toEqual([owner, zorvik]);
 });
 
+test("an expense whose reply was lost and which a colleague has voided is recorded anew, with its receipt", async () => {
+  const { world, server, switches, reload, lastToast } = await openFinance();
+  await press("[data-dirb-direxp-add]");
+  await type("#dirExpenseAmount", "700");
+  await choose("#dirExpenseReceipts", pdf("a.pdf"));
+  const count = directorExpensesOf(world).length;
+  switches.dropReply({ ...NEW_EXPENSE, times: 1 });
+  await press("#dirExpenseSubmit");
+  await until(() => directorExpensesOf(world)).toHaveLength(count + 1);
+  const id = directorExpensesOf(world).at(-1)?.id;
+  await server.api("director").send("DELETE", `/api/dir-expenses/${id}`, { reason: "Уже внесено" });
+  await reload();
+  await shown(`[data-dir-expense-id="${id}"].is-reversed`);
+  await press("#dirExpenseSubmit");
+  await until(lastToast).toBe("Дир-расход и чек сохранены");
+  const recorded = directorExpensesOf(world).slice(count);
+  expect(recorded.map(({ voided, files }) => [Boolean(voided), files.length])).toEqual([
+    [true, 0],
+    [false, 1],
+  ]);
+});
+
 test("the entry form of a page that stayed open offers the new day, but keeps a begun entry's", async () => {
   await openFinance();
   const date = () => at("#dirExpenseDate")?.value;

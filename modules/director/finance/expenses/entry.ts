@@ -1,11 +1,12 @@
 // The form for a new director expense, or with a minus for money returned to the cash desk.
+import type { Reply } from "../../../../contracts/reply";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { asRecord, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
 import { createCommand } from "../../../../lib/screen/command";
-import { isFailed } from "../../../../lib/screen/outcome";
+import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
 import { askBeforeUnload } from "../../../../lib/screen/unload";
 import { READ_ONLY } from "../access";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
@@ -16,6 +17,8 @@ import { createPendingEntry, type ExpenseEntry } from "./pending-entry";
 import type { ExpenseReceipts } from "./receipts";
 
 const KNOWN = "Такая запись уже была сохранена. Если это ещё одна, внеси её снова";
+
+const idOf = ({ item }: Reply) => asText(asRecord(item).id);
 
 function savedText(isRefund: boolean, hasReceipts: boolean): string {
   if (!isRefund) return hasReceipts ? "Дир-расход и чек сохранены" : "Дир-расход добавлен";
@@ -60,10 +63,19 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     chooseReceipts([...chosen, ...files].slice(0, MAX_RECEIPTS));
   }
 
+  /** The server answers a repeat with the first reply, but what a lost answer has left may be voided by now. */
+  async function record(entry: ExpenseEntry): Promise<Outcome> {
+    const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: pending.keyFor(entry) });
+    const isRepeat = outcome.kind === "accepted" && outcome.reply.dedup;
+    if (!isRepeat || !finance.expense(idOf(outcome.reply))?.reversed) return outcome;
+    pending.settle(entry);
+    return record(entry);
+  }
+
   async function send(entry: ExpenseEntry): Promise<void> {
     const [files, isSameActor] = [chosen, finance.captureActor()];
     const typed = [amountField, commentField].map((field) => ({ field, text: field.value }));
-    const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: pending.keyFor(entry) });
+    const outcome = await record(entry);
     if (isFailed(outcome)) {
       host.toast(outcome.message, "error");
       // It may have landed, and must show before it is entered anew in other words, which make it another expense.
@@ -71,7 +83,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       return;
     }
     if (outcome.kind !== "accepted") return;
-    const id = asText(asRecord(outcome.reply.item).id);
+    const id = idOf(outcome.reply);
     if (files.length && !id)
       return host.toast("Сервер не подтвердил ID расхода. Квитанции остались в форме — повторите сохранение", "error");
 
