@@ -47,26 +47,36 @@ function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions)
 /** A phone's photo of 12 MB would hold up the sum that it explains, and on a slow line keep it from ever arriving. */
 const shrinkReceipt = later(() => import("../../../lib/screen/files/receipt-photo"), "shrinkReceipt");
 
-/** Takes chosen and pasted files; answers the proof attached by then. A refused file leaves the earlier one. */
+/**
+ * Takes chosen and pasted files; answers the proof attached by then, or nothing when a file that was still being read turns
+ * out to be unreadable. A refused file leaves the earlier one.
+ */
 function collectProof(
   dialog: HTMLDialogElement,
   refuse: Refuse,
   signal: AbortSignal,
-): () => Promise<DangerProof | null> {
+): () => Promise<DangerProof | null | undefined> {
   const chooser = dialog.querySelector<HTMLInputElement>("input[type=file]");
   const note = dialog.querySelector(".danger-proof-name");
   let proof: DangerProof | null = null;
   let newest: File | undefined;
-  let reading: Promise<void> | undefined;
+  /** Answers whether the file could be read. */
+  let reading: Promise<boolean> | undefined;
 
-  async function read(chosen: File): Promise<void> {
+  async function read(chosen: File): Promise<boolean> {
     newest = chosen;
     const file = await shrinkReceipt(chosen).catch(() => chosen);
     const data = await readDataUrl(file).catch(() => undefined);
-    if (signal.aborted || chosen !== newest) return;
-    if (!data) return refuse("Не удалось прочитать файл");
+    if (chosen !== newest) return true;
+    reading = undefined;
+    if (signal.aborted) return true;
+    if (!data) {
+      refuse("Не удалось прочитать файл");
+      return false;
+    }
     proof = { name: file.name || "скрин.png", data };
     note?.replaceChildren(`Прикреплено: ${proof.name}`);
+    return true;
   }
 
   function take(file: File): void {
@@ -92,7 +102,8 @@ function collectProof(
     chooser.value = "";
   });
   return async () => {
-    await reading;
+    // Another file may be chosen during the wait.
+    while (reading) if (!(await reading)) return undefined;
     return proof;
   };
 }
@@ -107,7 +118,9 @@ function ask(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | n
   async function submit(): Promise<void> {
     const reason = typedText(dialog);
     if (reason.length >= SHORTEST_REASON) {
-      settle({ reason, proof: await attachedProof() });
+      const proof = await attachedProof();
+      // Sent without the photo that explains it, the change could not get one any more.
+      if (proof !== undefined) settle({ reason, proof });
     } else {
       refuse("Укажи причину изменения");
       fieldOf(dialog)?.focus();

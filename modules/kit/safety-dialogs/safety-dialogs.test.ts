@@ -209,6 +209,29 @@ describe("danger dialog", () => {
     expect([proof?.name, width]).toEqual(["камера.jpg", 2200]);
   });
 
+  test("an answer given while its photo is being read does not go without it when that fails", async () => {
+    const answer = askDangerAction();
+    // As a cloud's placeholder does whose picture cannot be fetched.
+    vi.spyOn(FileReader.prototype, "readAsDataURL").mockImplementationOnce(function (this: FileReader) {
+      this.dispatchEvent(new ProgressEvent("error"));
+    });
+    paste(new File(["x"], "cloud.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    await expect.poll(() => showToast.mock.calls).toEqual([["Не удалось прочитать файл", "error"]]);
+    expect(openDialog().open).toBe(true);
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    expect(await answer).toMatchObject({ proof: { name: "a.png" } });
+  });
+
+  test("an answer given while its photo is being read takes the one that is chosen in its place meanwhile", async () => {
+    const answer = askDangerAction();
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    paste(new File(["y"], "b.png", { type: "image/png" }));
+    expect(await answer).toMatchObject({ proof: { name: "b.png" } });
+  });
+
   test("a short reason, the backdrop and refused files leave the dialog and its proof as they were", async () => {
     const answer = askDangerAction();
     paste(new File(["x"], "", { type: "image/jpeg" }));
