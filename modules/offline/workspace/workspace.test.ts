@@ -64,6 +64,17 @@ test("what is typed survives the workspace, a bad sum is refused, and a lost rep
   await expect.element(dialog.getByLabelText("Новая сумма").first()).toHaveValue("1700.00");
 });
 
+test("a proposal still goes out when the workspace is closed right after the press", async () => {
+  const { openForm, amountOnServer } = await openWorkspace();
+  await userEvent.fill(await openForm(), "1700");
+  await status("Черновик сохранён на устройстве");
+  for (const button of ["form [type=submit]", "[data-dialog-dismiss]"]) {
+    document.querySelector<HTMLElement>(`#offlineWorkspace ${button}`)?.click();
+  }
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.poll(amountOnServer).toBe(170_000);
+});
+
 test("a refused proposal waits for the person, and begins again from the colleague's value once it is removed", async () => {
   const { server, check, openForm, amountOnServer, setOnline } = await openWorkspace();
   const field = await openForm();

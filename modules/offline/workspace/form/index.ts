@@ -5,6 +5,7 @@ import { paintText } from "../../../../lib/dom/paint";
 import { errorMessage } from "../../../../lib/parse";
 import { clearProblem, isField, showProblem } from "../../../../lib/screen/form-fields";
 import type { Desk, Section } from "../desk";
+import { captureAccess } from "../saved-dialog";
 import { fieldsHtml, fileFieldHtml, valuesOf } from "./controls";
 import type { FormDesign, OpenForm } from "./design";
 import { beginWith, begunAgain, type Fate, type FormDraft, nextDraft, readDraft } from "./draft";
@@ -106,16 +107,18 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     sayFiles(false);
   }
 
+  /** Whoever closes the workspace right after the press has still made the proposal. */
   async function send(): Promise<void> {
+    const mayGoOn = captureAccess();
     draft = { ...draft, clientKey: draft.clientKey ?? newKey(design.operation) };
     await writes;
     if (await isSentElsewhere()) return desk.render();
     await demandNoneBefore(desk, design, draft.current);
     await store();
     draft = { ...draft, ...(await prepare(design, draft)) };
-    if (!desk.current()) return;
+    if (!mayGoOn()) return;
     await store();
-    if (!desk.current()) return;
+    if (!mayGoOn()) return;
     const clientKey = await enqueue(design, section, draft);
     draft = { ...draft, clientKey, isPending: true };
     // The key alone already tells a later form that the proposal is in the outbox.
