@@ -296,6 +296,28 @@ test.each([
   },
 );
 
+test("a correction that comes back stands over a colleague's newer sum, and closing it asks", async () => {
+  const { rejected, city, switches } = await mountDialogs();
+  const { amount } = rejected;
+  await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+  type({ comment: "Чек приложен" });
+  switches.refuse({ method: "PATCH", times: 1 }, 422);
+  const book = switches.hold({ ...BOOK, times: 1 });
+  press();
+  await book.hit;
+  closeForm();
+  book.off();
+  await answered();
+  rejected.amount = amount - 10;
+  await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+  expect([field("amount").value, field("comment").value]).toEqual([String(amount - 10), "Чек приложен"]);
+  closeForm();
+  await answer("Закрыть без сохранения?", "#confirmCancelBtn");
+  type({ amount: String(amount) });
+  await save();
+  expect([rejected.amount, rejected.comment]).toEqual([amount, "Чек приложен"]);
+});
+
 test("a rejected twin's correction that is refused after the form was closed comes back as a new expense", async () => {
   const { rejected, switches } = await mountDialogs();
   await globals.openExpenseDialog();

@@ -79,6 +79,14 @@ export function correctionOf(values: ExpenseFields, record: ExpenseFields, shown
   return { changes: pick(values), before: pick(shown), present: pick(record) };
 }
 
+/** A correction that comes back, over the record as it is by now: a colleague may have changed what the person has not. */
+export function rebased(draft: Draft, item: ExpenseFields): Draft {
+  const record = fieldsOf(item);
+  const { shown = record, restored = record } = draft;
+  const { changes, before } = correctionOf(restored, record, shown);
+  return { ...draft, shown: { ...record, ...before }, restored: { ...record, ...changes } };
+}
+
 /** Of two such records nobody can tell which one is meant. */
 export function rejectedTwin(book: readonly ExpenseRecord[], { date, amount }: ExpenseFields) {
   const twins = book.filter((item) => item.approval === "rejected" && item.date === date && item.amount === amount);

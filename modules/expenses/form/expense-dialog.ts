@@ -22,7 +22,7 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields } from "./draft";
+import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields, rebased } from "./draft";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
 import { createSentCreations } from "./sent-creation";
@@ -37,8 +37,8 @@ const UNCONFIRMED = "Сохранение этого расхода не под�
 const RECALLED = "Вернулись чеки, которые не были отправлены. Проверь остальные поля";
 const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
 
-/** A new expense that an earlier form has left unsaved. */
-const isRestored = ({ editId, restored }: Draft) => !editId && restored !== undefined;
+/** It began with what an earlier form had left, and that is still unsaved. */
+const isRestored = ({ hasWritten, restored }: Draft) => !hasWritten && restored !== undefined;
 
 export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const elements = findElements({
@@ -216,7 +216,8 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
     const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
     const lost = item ? undefined : creations.takeLost(book);
-    const draft: Draft = lostCorrections.get(item?.id ?? "") ?? {
+    const correction = item && lostCorrections.get(item.id);
+    const fresh: Draft = {
       ...book,
       clientKey: lost?.clientKey ?? newClientKey(),
       editId: item?.id ?? "",
@@ -227,6 +228,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       restoredFiles: lost?.restoredFiles ?? [],
       stagedIds: lost?.stagedIds ?? new Map(),
     };
+    const draft = item && correction ? rebased(correction, item) : fresh;
     lostCorrections.delete(draft.editId);
     submitLabel = item ? "Отправить повторно" : "Сохранить";
     leave(opened);
