@@ -4,7 +4,7 @@ import { bodyLimit } from "hono/body-limit";
 import { type Domain, DUE_WORK, ROUTES } from "./domains";
 import { commandTunnel } from "./ground/command-tunnel";
 import { runDueWork } from "./ground/due-work";
-import { type Caller, Refusal, type Scope } from "./ground/http";
+import { type Caller, type Http, Refusal, type Scope } from "./ground/http";
 import { demandOwnPage } from "./ground/rights";
 import { demandSession } from "./ground/sessions";
 import type { World } from "./ground/world";
@@ -33,8 +33,22 @@ export interface CrmServer {
   fetch(request: Request, caller: Caller): Promise<Response>;
 }
 
-function refuseLargeBody(): never {
-  throw new Refusal(413, "Запрос слишком большой");
+const limitBody = bodyLimit({
+  maxSize: MAX_BODY_BYTES,
+  onError() {
+    throw new Refusal(413, "Запрос слишком большой");
+  },
+});
+
+/** Session and rights are judged once the whole request is here: a sender could hold it open until they are gone. */
+async function receiveBody(http: Http): Promise<void> {
+  try {
+    await limitBody(http, async () => {
+      if (http.req.raw.body) await http.req.arrayBuffer();
+    });
+  } catch (error) {
+    throw error instanceof Refusal ? error : new Refusal(400, "Запрос оборвался");
+  }
 }
 
 export function createServer({
@@ -58,11 +72,10 @@ export function createServer({
     console.error(`server: ${http.req.method} ${http.req.path} failed`, error);
     return http.json({ ok: false, error: "Ошибка сервера. Повтори позже" }, 500);
   });
-  app.use(bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }), async (http, next) => {
+  app.use(async (http, next) => {
     http.set("world", world);
     demandOwnPage(http);
-    // Session and rights are judged once the whole request is here: a sender could hold it open until they are gone.
-    if (http.req.raw.body) await http.req.arrayBuffer();
+    await receiveBody(http);
     runDueWork(world, dueWork);
     return next();
   });

@@ -19,6 +19,15 @@ export interface Listening {
   close(): Promise<void>;
 }
 
+/**
+ * The listener's requests only look like one: the platform's `Request` refuses to copy them, as the body's limit does
+ * wherever no length is told.
+ */
+function platformRequest({ method, url, headers, body, signal }: Request): Request {
+  const init: RequestInit & { duplex: "half" } = { method, headers, body, signal, duplex: "half" };
+  return new Request(url, init);
+}
+
 /** Takes no longer than gzip, and finds what repeats across a whole reply: a month's analysis shrinks to a third of it. */
 function brotli(body: Uint8Array) {
   const params = { [constants.BROTLI_PARAM_QUALITY]: 5, [constants.BROTLI_PARAM_SIZE_HINT]: body.length };
@@ -50,7 +59,7 @@ export async function listen(
   const listener = getRequestListener(
     async (request, { incoming: { socket } }) => {
       try {
-        const answer = await server.fetch(request, { address: socket.remoteAddress ?? "" });
+        const answer = await server.fetch(platformRequest(request), { address: socket.remoteAddress ?? "" });
         // In a test the server's clock is not this machine's.
         answer.headers.set("Date", tellsTime() ? new Date(server.world.now()).toUTCString() : "");
         return await compressed(request, answer);

@@ -1,0 +1,89 @@
+// What only a real connection shows: most tests call the server in their own process.
+import { type IncomingMessage, request } from "node:http";
+import { connect } from "node:net";
+import { json } from "node:stream/consumers";
+import { setTimeout } from "node:timers/promises";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { createServer } from "../create-server";
+import { isSignedIn, noCity } from "../ground/rights";
+import { write } from "../ground/route";
+import { openSession } from "../ground/sessions";
+import { listen } from "./listen";
+
+const METHODS = ["POST", "PUT", "PATCH", "DELETE"] as const;
+
+let applied: unknown[];
+let port: string;
+let headers: Record<string, string>;
+
+beforeEach(async () => {
+  applied = [];
+  const routes = METHODS.map((method) =>
+    write(`${method} /api/memos`, {
+      who: isSignedIn,
+      find: noCity,
+      apply({ body: { clientKey: _, ...body } }) {
+        applied.push(body);
+        return { ok: true, method };
+      },
+    }),
+  );
+  const server = createServer({ demoPassword: "demo", extra: { routes } });
+  const [account] = server.world.accounts;
+  if (!account) throw new Error("the world has no account");
+  const { url, close } = await listen(server);
+  onTestFinished(close);
+  port = new URL(url).port;
+  headers = { Cookie: `tarkel_session=${openSession(server.world, account, "", "").token}` };
+});
+
+async function send(method: string, more: Record<string, string> = {}, ...chunks: (string | Uint8Array)[]) {
+  const sending = request({ port, method, path: "/api/memos", headers: { ...headers, ...more }, agent: false });
+  const answered = new Promise<IncomingMessage>((resolve) => sending.on("response", resolve));
+  // The server may answer, and hang up, before all is sent.
+  sending.on("error", () => {});
+  for (const chunk of chunks) sending.write(chunk);
+  sending.end();
+  const answer = await answered;
+  return { status: answer.statusCode, body: await json(answer) };
+}
+
+test.each(METHODS)("%s is heard without a body, with one of a known length, and in pieces", async (method) => {
+  const body = JSON.stringify({ text: "Привет" });
+  const length = { "Content-Length": String(Buffer.byteLength(body)) };
+  const accepted = { status: 200, body: { ok: true, method } };
+  expect(await send(method)).toMatchObject(accepted);
+  expect(await send(method, { "Content-Length": "0" })).toMatchObject(accepted);
+  expect(await send(method, length, body)).toMatchObject(accepted);
+  expect(await send(method, { "Transfer-Encoding": "chunked" }, body.slice(0, 9), body.slice(9))).toMatchObject(
+    accepted,
+  );
+  expect(applied).toEqual([{}, {}, { text: "Привет" }, { text: "Привет" }]);
+});
+
+test("a method that no route has is answered as unknown", async () => {
+  expect(await send("OPTIONS")).toMatchObject({ status: 404, body: { code: "UNKNOWN_ENDPOINT" } });
+});
+
+test("a body that is too large is refused, whether or not it tells its length", async () => {
+  const tooLarge = { status: 413, body: { error: "Запрос слишком большой" } };
+  expect(await send("POST", { "Content-Length": "99000000" }, "{")).toMatchObject(tooLarge);
+  const megabyte = new Uint8Array(1024 * 1024).fill(32);
+  const chunks = Array.from({ length: 91 }, () => megabyte);
+  expect(await send("POST", { "Transfer-Encoding": "chunked" }, ...chunks)).toMatchObject(tooLarge);
+  expect(applied).toEqual([]);
+});
+
+test("a request that breaks off in the middle changes nothing and is no fault of the server", async () => {
+  const complaint = vi.spyOn(console, "error");
+  const head = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
+  for (const begun of ['Content-Length: 20\r\n\r\n{"text":', 'Transfer-Encoding: chunked\r\n\r\n8\r\n{"text":\r\n']) {
+    const socket = connect(Number(port), "127.0.0.1");
+    socket.write(`POST /api/memos HTTP/1.1\r\nHost: localhost\r\n${head.join("")}${begun}`);
+    await setTimeout(50);
+    socket.destroy();
+  }
+  expect((await send("POST")).status).toBe(200);
+  expect(applied).toEqual([{}]);
+  expect(complaint).not.toHaveBeenCalled();
+});
