@@ -170,13 +170,15 @@ test.each([
   ["left there", false],
 ])("after a refused quick status, %s, the next one counts among the risks", async (_way, isRemoved) => {
   const { server, toasts } = await mountScreen("shifts", "manager");
-  const { id } = firstSlot(server);
+  const { id, name } = firstSlot(server);
   const risks = () => Number(textOf("[data-sfb-tile=risk] strong"));
   const before = risks();
   await server.api("admin").post(SAVE.path, { city, id, status: "early" });
   await setStatus(id, "no_answer");
-  await until(() => toasts.includes(CHANGED) && all(`[data-chip="${id}"].st-early`).length);
+  const told = `${name}: коллега поставил «Готов подойти пораньше», а «Не берёт трубку (>2ч)» не сохранено`;
+  await until(() => toasts.includes(told) && all(`[data-chip="${id}"].st-early`).length);
   await until(() => all("#shiftQueue [data-queue-remove]").length);
+  expect(textOf("#shiftQueue")).toMatch(/Статус: Не берёт трубку \(>2ч\).* · Готов подойти пораньше/);
   if (isRemoved) {
     await click("#shiftQueue [data-queue-remove]");
     await press("Убрать");

@@ -6,8 +6,9 @@ import type { Reply } from "../../contracts/reply";
 import type { ShiftSlot } from "../../contracts/shifts";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { paintAttribute } from "../../lib/dom/paint";
+import { SHIFT_STATUS_MAP } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
 import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
@@ -43,6 +44,21 @@ const SENT_FIELDS = ["name", "phone", "status", "slot_time"] as const;
 
 export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWrite, "body">) =>
   asText(body.offlineOperation).startsWith(`shift.${subject}.`);
+
+/** A quick status names no time: only the editor's save does. */
+const isQuickStatus = ({ body }: Pick<OutboxEntry, "body">) =>
+  body.offlineOperation === UPDATE && body.slot_time === undefined;
+
+const theirsIn = ({ conflict }: OutboxEntry) => asRecord(conflict?.current);
+
+/** Names both choices, or nobody would know whose stands and whether their own is still wanted. */
+function refusedStatusText({ body, message, entry }: Extract<FollowedWrite, { state: "refused" }>): string {
+  const [own, theirs] = [body.status, theirsIn(entry).status].map((code) => SHIFT_STATUS_MAP[asText(code)]?.label);
+  const isTheirsNew = theirs && theirsIn(entry).status !== asRecord(body.expectedCurrent).status;
+  return isTheirsNew
+    ? `${body.name}: коллега поставил «${theirs}», а «${own}» не сохранено`
+    : `${body.name}: «${own}» не сохранено. ${message}`;
+}
 
 export function createShiftWrites(host: Host, repaint: () => void) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
@@ -90,11 +106,19 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     if (!place.hidden) void globals.pwaRenderActions(place);
   }
 
+  function tellRefused(write: Extract<FollowedWrite, { state: "refused" }>): void {
+    const isStatus = isQuickStatus(write);
+    // Both have said the same.
+    if (isStatus && theirsIn(write.entry).status === write.body.status)
+      void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+    else host.toast(isStatus ? refusedStatusText(write) : write.message, "error");
+  }
+
   function hear(writes: FollowedWrite[]): void {
     known = writes;
     for (const [body, sentKey] of unheard) if (writes.some(({ key }) => key === sentKey)) unheard.delete(body);
     for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
-      if (write.state === "refused") host.toast(write.message, "error");
+      if (write.state === "refused") tellRefused(write);
       for (const listener of listeners) listener(write);
     }
     repaint();
@@ -138,8 +162,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     },
     /** The next status takes the place of a refused one, which would hold it back. Nothing else may go with that. */
     async dropRefusedStatus(slotId: string): Promise<void> {
-      const isStatus = ({ body }: Pick<OutboxEntry, "body">) =>
-        body.offlineOperation === UPDATE && body.id === slotId && body.slot_time === undefined;
+      const isStatus = (write: Pick<OutboxEntry, "body">) => isQuickStatus(write) && write.body.id === slotId;
       const outbox = globalThis.TarkelPWA;
       const refused = known.find((write) => write.state === "refused" && isStatus(write));
       if (refused?.state !== "refused" || !outbox) return;

@@ -122,7 +122,11 @@ export function detailsOf(row: QueueRow): string {
     return joined([`Статус: ${pwaLeadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
   }
   if (kind === "operation-command" && countOf(body)) return joined([countOf(body), body.comment]);
-  if (body.slot_time) return joined([body.slot_date && dottedDate(asText(body.slot_date)), body.slot_time]);
+  const callStatus = body.offlineOperation === "shift.slot.update" && statusWord("shifts", body.status);
+  if (body.slot_time || callStatus) {
+    const day = body.slot_date && dottedDate(asText(body.slot_date));
+    return joined([day, body.slot_time, callStatus && `Статус: ${callStatus}`]);
+  }
   if (body.note || body.descr) return asText(body.note || body.descr);
   const day = kind !== "summary-note" && asText(body.date);
   return joined([day && isIsoDate(day) && dottedDate(day), body.text || body.comment, body.reason]);
@@ -175,16 +179,17 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
   }
   const { offlineCommandState, offlineEditState } = asRecord(current);
   const record = asRecord(offlineCommandState ?? offlineEditState ?? current);
-  // A booking's call status is a code of the shift board, whose chip shows it in words.
+  // A booking's call status is a code of the shift board, which a lead's may share.
   const status =
-    record.slot_time ??
-    (statusWord(asText(row.meta.domain), record.status) || pwaLeadStatusLabel(asText(record.status)));
+    statusWord(asText(row.meta.domain), record.status) ||
+    (record.slot_time === undefined && pwaLeadStatusLabel(asText(record.status)));
   // The status line mostly quotes the same refusal.
   const isQuoted = Boolean(message) && message === row.lastError;
   const theirs = joined([
     !isQuoted && (message || "Данные изменены на сервере"),
     contactsOf(record),
     countOf(record),
+    record.slot_time,
     status,
   ]);
   return [theirs, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
