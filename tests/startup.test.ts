@@ -1,4 +1,5 @@
 import { expect, test } from "./support/app";
+import { openWorkday, storedShift, takingsOf } from "./support/business-day";
 import { saw } from "./support/messages";
 
 const FAILURE = "Не удалось загрузить CRM";
@@ -144,6 +145,24 @@ test("a revoked session leads to the sign-in", async ({ app }) => {
   app.switches.revokeSessions("manager");
   // The live refresh is the next to ask.
   await expect(page).toHaveURL(/\/login/);
+});
+
+test("whose typed sum still waits hears of it on the sign-in page, and it goes out after the next sign-in", async ({
+  app,
+}) => {
+  app.expectError(/50[03]|401/);
+  const sick = app.switches.refuse({ method: "POST", path: "/api/work-day/shift" }, 503);
+  const page = await openWorkday(app, "manager");
+  await takingsOf(page, "Вера Зимина").fill("6000");
+  await sick.hit;
+  app.switches.revokeSessions("manager");
+  await expect(page).toHaveURL(/\/login/);
+  await expect(page.getByRole("status")).toContainText("Не отправлено с этого устройства: правки за 16 июля.");
+  sick.off();
+  await page.locator("[name=login]").fill("manager");
+  await page.locator("[name=password]").fill("demo");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => storedShift(app, "Вера Зимина").fields.revenue).toBe(6000);
 });
 
 test("changing the own password during a running read keeps the person signed in", async ({ app }) => {

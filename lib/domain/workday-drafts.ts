@@ -30,6 +30,15 @@ export function keysOf(storage: Storage): string[] {
   return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
 }
 
+/** The dates of what is typed on this device and on no server yet. */
+export function unsentDays(storage: Storage): string[] {
+  const days = keysOf(storage).flatMap((key) => {
+    const isUnsent = DRAFT_KEY.test(key) && !isWhollyConfirmed(asRecord(parseJson(storage.getItem(key) ?? "")));
+    return isUnsent ? [key.slice(-"2026-07-16".length)] : [];
+  });
+  return [...new Set(days)].sort();
+}
+
 /**
  * Drafts that only repeat what the server holds: those saved before that moment, and the oldest for which the others leave
  * no room. One beside a legacy draft stays, or that would come back.

@@ -3,6 +3,7 @@
 import { DRAFTS_PREFIX, dropConfirmedDrafts } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable } from "../../lib/durable-storage";
 import { keepLaunchLink } from "../../lib/launch-link";
+import { tellUnsent } from "./unsent-checks";
 
 keepLaunchLink();
 
@@ -12,4 +13,6 @@ try {
   // A storage that cannot be read has nothing to give up.
 }
 // The database has them too. After a killed browser it may hold a later edit, which comes back here and stays.
-void restoreDurable(DRAFTS_PREFIX).then(() => dropConfirmedDrafts(durableStorage(DRAFTS_PREFIX).storage));
+void restoreDurable(DRAFTS_PREFIX)
+  .then(() => dropConfirmedDrafts(durableStorage(DRAFTS_PREFIX).storage))
+  .finally(tellUnsent);

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
+import { tellUnsent } from "./unsent-checks";
 
 /** 08:12 in Novosibirsk: by Moscow's clock it would still be the old year's last night, and be entered there. */
 const MADE_AT = "2027-01-01T01:12:00Z";
@@ -23,7 +24,7 @@ test("a check of a city that the page does not know is told by the phone's own c
   await new Promise((resolve) => adding.addEventListener("complete", resolve));
   opening.result.close();
 
-  await import("./unsent-checks");
+  tellUnsent();
   const time = new Date(MADE_AT).toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" });
   await expect.poll(() => document.querySelector("#unsentChecks li")?.textContent).toContain(time);
 });

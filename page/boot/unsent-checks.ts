@@ -1,11 +1,13 @@
 // Stays Russian: the sign-in page loads no dictionary.
-// A check leaves only under the account that entered it. Whoever can no longer sign in must hear from this page that
-// their manager has to enter it, or it is never paid. Anybody may hold the phone, so the sums show only when asked for.
+// What waits on the device leaves only under the account that entered it, so this page says that it waits. Whoever can no
+// longer sign in must hear that their manager has to enter their checks, or they are never paid. Anybody may hold the
+// phone, so the sums show only when asked for.
 import { html } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
 import { checksText } from "../../lib/domain/counts";
 import { formatAmount } from "../../lib/domain/money";
 import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
+import { unsentDays } from "../../lib/domain/workday-drafts";
 import { addsAccount } from "../../lib/net/account-change";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { KNOWN_CITIES } from "../../lib/settings";
@@ -14,8 +16,9 @@ type Row = Record<string, unknown>;
 
 function readOutbox(take: (rows: Row[]) => void): void {
   const request = indexedDB.open(OUTBOX_DATABASE);
-  // A device without an outbox has nothing to tell, and only the app may make one.
+  // Only the app may make an outbox.
   request.onupgradeneeded = () => request.transaction?.abort();
+  request.onerror = () => take([]);
   request.onsuccess = () => {
     const database = request.result;
     const reading = database.transaction(OUTBOX_STORE).objectStore(OUTBOX_STORE).getAll();
@@ -36,21 +39,34 @@ function saleText({ body, meta, createdAt }: Row): string {
   return `${formatAmount(sum, currency, locale)} — ${made.toLocaleString("ru-RU", when)}`;
 }
 
+function dayText(date: string): string {
+  return `правки за ${new Date(date).toLocaleDateString("ru-RU", { day: "numeric", month: "long", timeZone: "UTC" })}`;
+}
+
 function show(rows: Row[]): void {
   const place = document.getElementById("unsentChecks");
-  const sales = rows.filter(
-    ({ meta, status }) => ["check", "addon-sale"].includes(asText(asRecord(meta).kind)) && status !== "quarantined",
-  );
-  if (!place || !sales.length) return;
-  // The answer to one that has arrived may have been lost, and entered again it would be paid twice.
-  place.innerHTML =
-    html`<p>Не отправлено с этого устройства: ${checksText(sales.length)}. Войди под тем аккаунтом, под которым их вносил, и они уйдут.</p>
-    <details>
+  const waiting = rows.filter(({ status }) => status !== "quarantined");
+  const sales = waiting.filter(({ meta }) => ["check", "addon-sale"].includes(asText(asRecord(meta).kind)));
+  const others = waiting.length - sales.length;
+  const parts = [
+    ...(sales.length ? [checksText(sales.length)] : []),
+    ...unsentDays(localStorage).map(dayText),
+    ...(others ? [`записей: ${others}`] : []),
+  ];
+  if (!place || !parts.length) return;
+  const toEnter = html`<details>
       <summary>Вход закрыт?</summary>
       <p>Назови их менеджеру: он внесёт те, которых у него нет.</p>
       <ul>${sales.map((row) => html`<li>${saleText(row)}</li>`)}</ul>
-    </details>`.markup;
+    </details>`;
+  // The answer to one that has arrived may have been lost, and entered again it would be paid twice.
+  place.innerHTML =
+    html`<p>Не отправлено с этого устройства: ${parts.join(", ")}. Войди под тем аккаунтом, под которым их вносил, и они уйдут.</p>
+    ${sales.length > 0 && toEnter}`.markup;
   place.hidden = false;
 }
 
-if (!addsAccount()) readOutbox(show);
+/** After the drafts that hold nothing unsent are gone. */
+export function tellUnsent(): void {
+  if (!addsAccount()) readOutbox(show);
+}
