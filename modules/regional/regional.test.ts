@@ -12,6 +12,7 @@ import { expense } from "../../server/summary/summary.fixture";
 import { dayOf } from "../../server/workday/days";
 import { financeOf } from "../../server/workday/finance";
 import { mountScreen } from "../../tests/support/mount-screen";
+import * as inPage from "../../tests/support/on-page";
 import { find, openView, textOf } from "./region.fixture";
 
 const YESTERDAY = "2026-07-15";
@@ -305,4 +306,28 @@ test("the team names everybody's share, and gives a task to whoever has an emplo
   expect(document.querySelectorAll("[data-reg-manage-team]")).toHaveLength(0);
   person("Анна Ветрова")?.querySelector("button")?.click();
   await expect.poll(() => document.querySelector("dialog[open]")?.textContent).toContain("Анна Ветрова");
+});
+
+test("a colleague's mark of a transfer comes off only when the person knows whose it is", async () => {
+  const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
+  const place = { city: "severogorsk", date: YESTERDAY };
+  const { shipment } = dayOf(cityByCode(server.world, place.city), place.date).payments;
+  shipment.markedAmount = undefined;
+  const api = server.api("owner");
+  await openDay(YESTERDAY);
+  const question = () => inPage.textOf("#confirmDialog[open]");
+  const toggle = () => find(`[data-reg-ship-toggle][data-city="${place.city}"][data-date="${YESTERDAY}"]`);
+  await api.post("/api/shipment-marks", { ...place, sent: true, amount: 1 });
+  toggle().click();
+  await expect.poll(() => toggle().ariaPressed).toBe("true");
+  toggle().click();
+  await expect.poll(question).toContain(server.account("owner").fullName);
+  inPage.find("#confirmCancelBtn").click();
+  await expect.poll(() => toggle().ariaBusy).toBe(null);
+  expect(shipment.markedAmount).toBe(1);
+  toggle().click();
+  await expect.poll(question).toContain("отметку");
+  inPage.find("#confirmOkBtn").click();
+  await expect.poll(() => toggle().ariaPressed).toBe("false");
+  expect(shipment.markedAmount).toBe(undefined);
 });

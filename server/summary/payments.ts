@@ -106,11 +106,18 @@ function paidAmount({ amount }: Body, due: number): number {
 
 function mark(call: Call, day: Day, kind: Kind, made: boolean) {
   const { markedAmount, markedBy, receipts } = day.payments[kind];
+  const isColleagues = markedAmount !== undefined && markedBy !== undefined && markedBy !== call.account.id;
   // Whoever presses now still had it before them as not paid, so the same money may have left twice.
-  if (made && markedAmount !== undefined && markedBy !== undefined && markedBy !== call.account.id)
+  if (made && isColleagues)
     throw new Refusal(409, "Это уже отметил другой руководитель — проверь, не ушли ли деньги дважды", {
       code: "ALREADY_MARKED",
     });
+  // Money that was sent must not come to stand as unsent by a press that did not know whose mark it is.
+  if (!made && isColleagues && call.input.markedBy !== markedBy) {
+    const name = call.world.accounts.find(({ id }) => id === markedBy)?.fullName ?? "";
+    const message = `Эту отметку поставил другой руководитель: ${name}. Снимай её, только если деньги не ушли`;
+    throw new Refusal(409, message, { code: "MARKED_BY_OTHER", markedBy });
+  }
   // A director's payout that was marked before may be marked anew, for the amount that is due by now.
   if (made && kind === "director" && markedAmount === undefined && !receipts.length)
     throw new Refusal(422, "Сначала прикрепи скрин перевода");

@@ -7,6 +7,7 @@ import { receiptActor } from "../../domain/receipts";
 import { createCommand } from "../command";
 import { type Failed, isFailed } from "../outcome";
 import type { Press } from "./cells";
+import { writeMark } from "./mark-write";
 
 interface MarkSwitchOptions {
   path: string;
@@ -42,9 +43,10 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     pressed.set(key, press);
     repaint();
     const body = { city, date, [field]: isMade, amount };
-    const outcome = await command.send({ path, body, about: key });
+    const outcome = await writeMark(host, command.send, { path, body, about: key });
     if (pressed.get(key) === press) pressed.delete(key);
     if (keyOf(city, date) !== key) return;
+    if (outcome.kind === "ignored") return repaint();
 
     if (outcome.kind === "accepted") options.store(city, date, isMade);
     if (outcome.kind === "unanswered") options.store(city, date, null);

@@ -5,6 +5,7 @@ import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
 import { pressOf } from "../../../lib/screen/payments/cells";
+import { writeMark } from "../../../lib/screen/payments/mark-write";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { storeMark } from "../../../lib/screen/payments/stores";
@@ -31,7 +32,7 @@ export function bindPayments(region: Region, write: RegionWrite): void {
         : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade, amount } };
     // Busy until the new state is drawn: a second press would send what the button still shows.
     button.setAttribute("aria-busy", "true");
-    const outcome = await write({ ...request, about: `${city} ${date}` });
+    const outcome = await writeMark(host, write, { ...request, about: `${city} ${date}` });
     button.removeAttribute("aria-busy");
     if (outcome.kind === "accepted") storeMark(host.state, payment, isMade);
     if (outcome.kind === "unanswered") storeMark(host.state, payment, null);

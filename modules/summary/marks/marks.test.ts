@@ -139,17 +139,31 @@ test.each(SWITCHES)(
   },
 );
 
-test.each(SWITCHES)("a $column mark that a colleague has made meanwhile warns of money sent twice", async (mark) => {
-  const { column, write } = mark;
-  const { server, toasts } = await mountScreen("summary", "owner");
-  const paid = { city: CITY, date: UNSENT, sent: true, paid: true, amount: 1 };
-  expect((await server.api("director").post(write.path, paid)).status).toBe(200);
-  toggle(UNSENT, column).click();
-  await expect.poll(() => toasts.at(-1)).toContain("проверь, не ушли ли деньги дважды");
-  await expect.poll(() => look(UNSENT, column)).toBe("is-sent");
-  const { payments } = storedDay(server);
-  expect(payments[column === "sent" ? "shipment" : "regional"].markedAmount).toBe(1);
-});
+test.each(SWITCHES)(
+  "a $column mark that a colleague has made meanwhile warns, and comes off only by name",
+  async (mark) => {
+    const { column, write } = mark;
+    const { server, toasts } = await mountScreen("summary", "owner");
+    const paid = { city: CITY, date: UNSENT, sent: true, paid: true, amount: 1 };
+    expect((await server.api("director").post(write.path, paid)).status).toBe(200);
+    toggle(UNSENT, column).click();
+    await expect.poll(() => toasts.at(-1)).toContain("проверь, не ушли ли деньги дважды");
+    await expect.poll(() => look(UNSENT, column)).toBe("is-sent");
+    const payment = storedDay(server).payments[column === "sent" ? "shipment" : "regional"];
+    expect(payment.markedAmount).toBe(1);
+
+    for (const [answer, kept] of [
+      ["#confirmCancelBtn", 1],
+      ["#confirmOkBtn", undefined],
+    ] as const) {
+      toggle(UNSENT, column).click();
+      await expect.poll(() => textOf("#confirmDialog[open]")).toContain(server.account("director").fullName);
+      find(answer).click();
+      await expect.poll(() => look(UNSENT, column)).toBe(kept ? "is-sent" : "is-waiting");
+      await expect.poll(() => payment.markedAmount).toBe(kept);
+    }
+  },
+);
 
 test.each(SWITCHES)("a $column mark with no answer and no read is in doubt", async ({ column, write, read }) => {
   const { server, reload } = await mountScreen("summary", "owner");

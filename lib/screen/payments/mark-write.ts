@@ -1,0 +1,20 @@
+/**
+ * The write of a payment's mark. Money that was sent must not stand as unsent by a habit of pressing again: whoever takes
+ * off a colleague's mark is asked first, and the server is told whose mark they have agreed to take off.
+ */
+import type { Host } from "../../../contracts/host";
+import type { Write } from "../command";
+import { isFailed, type Outcome } from "../outcome";
+
+/** "ignored" when the mark is to stay. */
+export async function writeMark(
+  host: Pick<Host, "confirm">,
+  send: (write: Write) => Promise<Outcome>,
+  write: Write,
+): Promise<Outcome> {
+  const outcome = await send(write);
+  if (!isFailed(outcome) || outcome.code !== "MARKED_BY_OTHER") return outcome;
+  const isMeant = await host.confirm(outcome.message, { okLabel: "Снять отметку", danger: true });
+  const { markedBy } = outcome.reply;
+  return isMeant ? writeMark(host, send, { ...write, body: { ...write.body, markedBy } }) : { kind: "ignored" };
+}
