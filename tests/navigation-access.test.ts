@@ -111,6 +111,27 @@ test("the theme and the narrow sidebar follow the person to another device", asy
   await expect(other.locator(".sidebar")).toHaveCSS("width", "60px");
 });
 
+test("what one device notes or folds takes nothing away that the same person has written on the other", async ({
+  app,
+}) => {
+  const [laptop, other] = [
+    await app.open("manager", { route: "finance" }),
+    await app.open("manager", { route: "finance" }),
+  ];
+  const noteOf = (page: Page) => page.locator("[data-note-key^='tq:finnote:']");
+  const kept = () => JSON.stringify(app.account("manager").prefs);
+  await noteOf(laptop).fill("Сдать кассу");
+  await expect.poll(kept).toContain("Сдать кассу");
+
+  await other.getByRole("button", { name: "Свернуть панель" }).click();
+  await expect.poll(kept).toContain("compact");
+  expect(kept()).toContain("Сдать кассу");
+
+  await noteOf(other).fill("Позвонить");
+  await expect(noteOf(other)).toHaveValue("Позвонить\nСдать кассу");
+  await expect.poll(kept).toContain(String.raw`Позвонить\nСдать кассу`);
+});
+
 test("on a tablet the sidebar opens over the screen and closes with the choice", async ({ app }) => {
   const page = await app.open("manager");
   await page.setViewportSize({ width: 900, height: 1100 });

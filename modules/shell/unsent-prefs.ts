@@ -2,6 +2,7 @@
 // noted down without a network, and the key of an expense whose answer was lost, must not vanish.
 import { asRecord, asText } from "../../lib/parse";
 import { readStored, readStoredJson, writeStored, writeStoredJson } from "../../lib/storage";
+import { isJoinable, joinPref } from "./joined-pref";
 
 /** The texts of mirrored keys; null for a key that is not there. */
 export type Prefs = Readonly<Record<string, string | null>>;
@@ -36,20 +37,43 @@ export function noteSending(prefs: Prefs): void {
   keep(Object.entries(readUnsent()).map(([key, values]) => [key, sent(values, prefs[key])]));
 }
 
-export function noteArrived(prefs: Prefs): void {
-  const changedSince = Object.keys(readUnsent()).filter((key) => readStored(key) !== (prefs[key] ?? null));
-  keep(changedSince.map((key) => [key, [prefs[key] ?? null]]));
+/**
+ * What the account is to change: the rest of the set may be older than another device's. Where a text is named it must
+ * still stand there, or what that device has written would go.
+ */
+export function unsentChanges(): Record<string, (string | null)[]> {
+  const changes = Object.entries(readUnsent());
+  return Object.fromEntries(changes.map(([key, values]) => [key, isJoinable(key, readStored(key)) ? values : []]));
 }
 
-/** What of this device's stands over the account's copy. Nothing counts as unsent until it is noted anew. */
-export function takeUnsentOver(copy: Readonly<Record<string, unknown>>): Prefs {
-  const ours = Object.entries(readUnsent()).filter(([key, values]) => {
-    const theirs = copy[key] ?? null;
-    return theirs !== readStored(key) && values.some((value) => value === theirs);
+/** `newer` is what the account has kept in place of this device's. Answers what both come to. */
+export function noteArrived(prefs: Prefs, newer: Prefs): Prefs {
+  const unsent = readUnsent();
+  const joined = Object.entries(newer).map(([key, theirs]) => {
+    return [key, joinPref(key, unsent[key]?.[0] ?? null, readStored(key), theirs)] as const;
   });
-  const prefs = Object.fromEntries(ours.map(([key]) => [key, readStored(key)]));
+  const account: Prefs = { ...prefs, ...newer };
+  const present: Prefs = Object.fromEntries(joined);
+  const isOpen = (key: string) => (key in present ? present[key] : readStored(key)) !== (account[key] ?? null);
+  keep(
+    Object.keys(unsent)
+      .filter(isOpen)
+      .map((key) => [key, [account[key] ?? null]]),
+  );
+  return present;
+}
+
+/** What of this device's stands over the account's copy, or beside it. Nothing counts as unsent until it is noted anew. */
+export function takeUnsentOver(copy: Readonly<Record<string, unknown>>): Prefs {
+  const ours = Object.entries(readUnsent()).flatMap(([key, values]) => {
+    const theirs = typeof copy[key] === "string" ? copy[key] : null;
+    const [before = null] = values;
+    const own = readStored(key);
+    const text = own === theirs || values.includes(theirs) ? own : joinPref(key, before, own, theirs);
+    return text === theirs ? [] : [[key, text] as const];
+  });
   forgetUnsent();
-  return prefs;
+  return Object.fromEntries(ours);
 }
 
 export function forgetUnsent(): void {

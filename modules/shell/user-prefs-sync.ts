@@ -5,7 +5,7 @@ import { principalOf } from "../../lib/domain/identity";
 import { globals } from "../../lib/globals";
 import { isAccountChanging } from "../../lib/net/account-change";
 import { withinLimit } from "../../lib/net/request";
-import { isRecord } from "../../lib/parse";
+import { asRecord, isRecord, parseJson } from "../../lib/parse";
 import { PREFS_KEY } from "../../lib/prefs";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
@@ -19,6 +19,7 @@ import {
   setUnsentAside,
   takeUnsent,
   takeUnsentOver,
+  unsentChanges,
 } from "./unsent-prefs";
 
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
@@ -99,24 +100,34 @@ async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   try {
     const prefs = Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)]));
     noteSending(prefs);
-    const hasArrived = await withinLimit(SAVE_LIMIT_MS, undefined, async (signal) => {
+    const reply = await withinLimit(SAVE_LIMIT_MS, undefined, async (signal) => {
       const response = await fetch("/api/user-prefs", {
         method: "POST",
         headers: { "Content-Type": "application/json" },
-        body: JSON.stringify({ prefs }),
+        body: JSON.stringify({ prefs, changed: unsentChanges() }),
         keepalive,
         signal,
       });
       // The browser holds a request open until its body has been read.
-      await response.text();
-      return response.ok;
+      const text = await response.text();
+      return response.ok ? asRecord(parseJson(text)) : undefined;
     });
-    if (hasArrived && !isAccountChanging()) noteArrived(prefs);
+    if (reply && !isAccountChanging()) takeNewer(noteArrived(prefs, asRecord(reply.newer) as Prefs));
   } catch {
     // The next change, or the next start, sends the whole set again.
   } finally {
     savesUnderWay--;
   }
+}
+
+/** Another device has written in the same note, or chosen in the same record. Both are here now, and go back as one. */
+function takeNewer(joined: Prefs): void {
+  if (!Object.keys(joined).length) return;
+  notingEnabled = false;
+  for (const [key, text] of Object.entries(joined)) writeStored(key, text);
+  notingEnabled = true;
+  announceHydrated();
+  if (hasUnsent()) scheduleUserPrefsSave();
 }
 
 function announceHydrated(): void {

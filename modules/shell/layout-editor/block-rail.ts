@@ -11,7 +11,7 @@ import {
   sortByDragging,
   withBlockShown,
 } from "../../../lib/screen/block-manager";
-import { writeStored, writeStoredJson } from "../../../lib/storage";
+import { readStored, writeStored, writeStoredJson } from "../../../lib/storage";
 
 /** One broken block must not take the rail with it. */
 function contentOf<Data>(block: RailBlock<Data>, data: Data): Html | undefined {
@@ -55,6 +55,19 @@ function filterManager(popover: Element, query: string): void {
     item.hidden = !item.querySelector("b")?.textContent?.toLowerCase().includes(wanted);
   }
 }
+
+/** What another device has written in an open note stands in it as well, or the next letter typed here would take it away. */
+function showStoredNotes(): void {
+  for (const note of document.querySelectorAll<HTMLTextAreaElement>("[data-note-key]")) {
+    const text = readStored(note.dataset.noteKey ?? "") ?? "";
+    if (note.value === text) continue;
+    const { selectionStart, selectionEnd } = note;
+    note.value = text;
+    note.setSelectionRange(selectionStart, selectionEnd);
+  }
+}
+
+addEventListener("tarkel-user-prefs-hydrated", showStoredNotes);
 
 export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Data> {
   const find = (selector: string) => document.querySelector<HTMLElement>(selector);

@@ -65,7 +65,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
 
   /** The server answers a repeat with the first reply, but what a lost answer has left may be voided by now. */
   async function record(entry: ExpenseEntry): Promise<Outcome> {
-    const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: pending.keyFor(entry) });
+    const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: await pending.keyFor(entry) });
     const isRepeat = outcome.kind === "accepted" && outcome.reply.dedup;
     if (!isRepeat || !finance.expense(idOf(outcome.reply))?.reversed) return outcome;
     pending.settle(entry);
