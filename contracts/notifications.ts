@@ -108,7 +108,11 @@ export interface NotificationExtras {
   belowPlanAlert: { enabled: boolean; threshold: number | null };
 }
 
-/** GET /api/notifications/prefs, and the answer to POST with `prefs: [{ kind, inApp, push }]`. */
+/**
+ * GET /api/notifications/prefs, and the answer to POST with `prefs: [{ kind, inApp, push }]`. Like the writes of the extras
+ * and of the roles' presets it names in `changed` ("task.push", "quietHours.from") what was chosen: the rest may be older
+ * than what another device has set.
+ */
 export interface NotificationPrefsReply {
   ok: true;
   items: NotificationPrefItem[];
@@ -117,7 +121,7 @@ export interface NotificationPrefsReply {
   roleLabel: string;
 }
 
-/** POST /api/notifications/extras with `{ extras }` whole. */
+/** POST /api/notifications/extras with `{ extras, changed }`, the extras whole. */
 export interface NotificationExtrasReply {
   ok: true;
   extras: NotificationExtras;
@@ -129,7 +133,7 @@ export interface NotificationRolePreset {
   items: NotificationPrefItem[];
 }
 
-/** GET /api/notifications/role-defaults, and the answer to POST with `{ role, prefs }`. */
+/** GET /api/notifications/role-defaults, and the answer to POST with `{ role, prefs, changed }`. */
 export interface NotificationRolesReply {
   ok: true;
   roles: NotificationRolePreset[];

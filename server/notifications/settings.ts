@@ -35,11 +35,17 @@ const trail = auditTrail<{ id: string; label: string; fields: () => Body }>({
   }),
 });
 
-function readChannels({ kind, inApp, push }: Body, known: readonly NotificationChannels[]): NotificationChannels {
+/** Everything is sent whole. What another device has set meanwhile stays, where the sender names what they have changed. */
+function isChosen({ input }: Call, name: string): boolean {
+  return !Array.isArray(input.changed) || input.changed.includes(name);
+}
+
+function readChannels(call: Call, { kind, inApp, push }: Body, known: readonly NotificationChannels[]) {
   const stored = known.find((one) => one.kind === kind);
   if (!stored) throw new Refusal(422, "Такого вида уведомлений нет. Обнови страницу");
-  const flag = (value: unknown, kept: boolean) => (typeof value === "boolean" ? value : kept);
-  return { kind: stored.kind, inApp: flag(inApp, stored.inApp), push: flag(push, stored.push) };
+  const flag = (channel: "inApp" | "push", value: unknown) =>
+    typeof value === "boolean" && isChosen(call, `${stored.kind}.${channel}`) ? value : stored[channel];
+  return { kind: stored.kind, inApp: flag("inApp", inApp), push: flag("push", push) };
 }
 
 function prefsReply({ world, account }: Call): NotificationPrefsReply {
@@ -54,9 +60,12 @@ function rolesReply(world: World): NotificationRolesReply {
   };
 }
 
-function readExtras(sent: unknown): NotificationExtras {
-  const { quietHours, dailyDigest, belowPlanAlert } = asRecord(sent);
-  const [quiet, digest, alert] = [quietHours, dailyDigest, belowPlanAlert].map(asRecord) as [Body, Body, Body];
+function readExtras(call: Call): NotificationExtras {
+  const sent = asRecord(call.input.extras);
+  const [quiet, digest, alert] = Object.entries(extrasOf(call.world, call.account)).map(([group, kept]) => {
+    const chosen = Object.entries(asRecord(sent[group])).filter(([field]) => isChosen(call, `${group}.${field}`));
+    return { ...kept, ...Object.fromEntries(chosen) };
+  }) as [Body, Body, Body];
   const threshold = alert.threshold ?? null;
   return {
     quietHours: { enabled: quiet.enabled === true, from: readTime(quiet.from), to: readTime(quiet.to) },
@@ -87,7 +96,7 @@ export const settingsRoutes = [
       choose(
         world,
         account,
-        readRecords(input.prefs, "Уведомления").map((one) => readChannels(one, known)),
+        readRecords(input.prefs, "Уведомления").map((one) => readChannels(call, one, known)),
       );
       return prefsReply(call);
     },
@@ -97,8 +106,9 @@ export const settingsRoutes = [
     personal: true,
     find: noCity,
     ignoresKey: true,
-    apply({ world, account, input }): NotificationExtrasReply {
-      chooseExtras(world, account, readExtras(input.extras));
+    apply(call): NotificationExtrasReply {
+      const { world, account } = call;
+      chooseExtras(world, account, readExtras(call));
       return { ok: true, extras: extrasOf(world, account) };
     },
   }),
@@ -115,7 +125,7 @@ export const settingsRoutes = [
       const { world, input } = call;
       const role = readChoice(input.role, "Роль", ROLES);
       const known = channelRows(world, role);
-      const chosen = readRecords(input.prefs, "Уведомления").map((one) => readChannels(one, known));
+      const chosen = readRecords(input.prefs, "Уведомления").map((one) => readChannels(call, one, known));
       const fields = () =>
         Object.fromEntries(channelRows(world, role).map(({ kind, inApp, push }) => [kind, { inApp, push }]));
       trail.changed(

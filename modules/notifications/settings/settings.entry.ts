@@ -188,7 +188,10 @@ export default defineEntry({
       return own.choose({
         path: PREFS_PATH,
         apply: (data) => ({ ...data, items: withChannel(data.items, kind, channel, isOn) }),
-        body: ({ items }) => ({ prefs: items.filter((item) => item.kind === kind).map(channelsOf) }),
+        body: ({ items }) => ({
+          prefs: items.filter((item) => item.kind === kind).map(channelsOf),
+          changed: [`${kind}.${channel}`],
+        }),
         accept: ({ items }, data) => ({ ...data, items: items ? parseItems(items) : data.items }),
       });
     }
@@ -201,7 +204,11 @@ export default defineEntry({
           data.map((preset) =>
             isShown(preset) ? { ...preset, items: withChannel(preset.items, kind, channel, isOn) } : preset,
           ),
-        body: (data) => ({ role, prefs: data.find(isShown)?.items.map(channelsOf) }),
+        body: (data) => ({
+          role,
+          prefs: data.find(isShown)?.items.map(channelsOf),
+          changed: [`${kind}.${channel}`],
+        }),
         accept: (reply, data) => (reply.roles ? parseRoles(reply) : data),
       });
     }
@@ -210,7 +217,7 @@ export default defineEntry({
       const choice: Choice<Prefs> = {
         path: "/api/notifications/extras",
         apply: (data) => ({ ...data, extras: withExtra(data.extras, path, value) }),
-        body: ({ extras }) => ({ extras }),
+        body: ({ extras }) => ({ extras, changed: [path] }),
         accept: ({ extras }, data) => ({ ...data, extras: isRecord(extras) ? parseExtras(extras) : data.extras }),
       };
       return own.choose(choice);

@@ -81,3 +81,27 @@ test("a role's preset applies to whoever has not chosen, and a choice of one's o
   await expect.poll(managers).toContainEqual(expect.objectContaining({ kind: "task", push: false }));
   expect(await kept("task")).toEqual(own);
 });
+
+test("a choice made on one device leaves those of the other alone", async () => {
+  const { server, api, kept } = await openTab("owner");
+  const managers = async () =>
+    (await server.api("manager").get<NotificationPrefsReply>("/api/notifications/prefs")).body.items;
+  const other = { extras: { quietHours: { enabled: true } }, changed: ["quietHours.enabled"] };
+  await api.post("/api/notifications/extras", other);
+  await api.post("/api/notifications/prefs", { prefs: [{ kind: "task", inApp: false }] });
+  await api.post("/api/notifications/role-defaults", { role: "manager", prefs: [{ kind: "lead", push: false }] });
+
+  find("[data-notif-rule='dailyDigest.enabled']").click();
+  switchOf("task").click();
+  await expect.poll(() => kept("task")).toMatchObject({ inApp: false, push: false });
+  expect((await api.get<NotificationPrefsReply>("/api/notifications/prefs")).body.extras).toMatchObject({
+    quietHours: { enabled: true },
+    dailyDigest: { enabled: true },
+  });
+  await expect.poll(() => find<HTMLInputElement>("[data-notif-rule='quietHours.enabled']").checked).toBe(true);
+
+  await page.getByRole("button", { name: "Руководитель", exact: true }).click();
+  switchOf("task").click();
+  await expect.poll(managers).toContainEqual(expect.objectContaining({ kind: "task", push: false }));
+  expect(await managers()).toContainEqual(expect.objectContaining({ kind: "lead", push: false }));
+});
