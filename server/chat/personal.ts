@@ -259,7 +259,8 @@ export const personalRoutes = [
     find: inRoom,
     ignoresKey: true,
     apply({ world, input }, found) {
-      const { scheduled } = personalOf(world);
+      const { scheduled, sent } = personalOf(world);
+      if (sent.has(asText(input.id))) throw refuse(409, "already_sent", "Сообщение уже отправлено");
       removeWhere(scheduled, ({ id, actorId }) => id === input.id && actorId === found.reader.me.id);
       return scheduledReply(found);
     },
@@ -268,7 +269,7 @@ export const personalRoutes = [
 
 /** Who has lost the room or the right to write meanwhile finds the text with the reason, not in the room. */
 function sendScheduled(world: World): void {
-  const { scheduled } = personalOf(world);
+  const { scheduled, sent } = personalOf(world);
   for (const text of scheduled.filter(({ sendAt, error }) => sendAt <= world.now() && !error)) {
     const room = chatOf(world).rooms.get(text.roomId);
     const reader = readerFor(world, text.actorId);
@@ -279,6 +280,7 @@ function sendScheduled(world: World): void {
     }
     const { clientKey, body, mentionActorIds } = text;
     removeWhere(scheduled, (waiting) => waiting === text);
+    sent.add(text.id);
     addMessage({ city: null, reader, room }, { clientKey, fingerprint: "", body, mentionActorIds });
   }
 }

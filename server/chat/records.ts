@@ -132,6 +132,8 @@ export interface Belongings {
 export const personalOf = worldRecords(() => ({
   people: new Map<string, Belongings>(),
   scheduled: [] as ScheduledText[],
+  /** Ids of scheduled texts that have gone: these can no longer be cancelled. */
+  sent: new Set<string>(),
 }));
 
 const EMPTY_WORKSPACE: ChatWorkspace = {

@@ -20,7 +20,7 @@ export function createSide(chat: Chat) {
   const drafts = createDrafts(chat);
   const uploads = createUploads(chat, drafts);
   return {
-    ...{ queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) },
+    ...{ queue, drafts, edits: createEdits(chat, drafts), recovery: createRecovery(chat, queue, drafts) },
     ...{ uploads, recordings: createRecordings(chat, uploads, drafts, queue) },
     /** Of voice notes, by file. */
     transcripts: new Map<string, Transcript>(),

@@ -13,6 +13,7 @@ import { isFailed } from "../../../lib/screen/outcome";
 import type { ChatParts } from "../service/chat";
 import { CHAT_API } from "../service/requests";
 import type { DraftPlace } from "./draft";
+import type { Drafts } from "./draft-sync";
 
 const WAITS = "Изменение сохранено на устройстве и ожидает подтверждения.";
 
@@ -43,7 +44,7 @@ export interface Edits {
 }
 
 /** Changes of messages that are already sent. */
-export function createEdits(chat: ChatParts): Edits {
+export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
   const { host, actor, request, feeds, news, signal } = chat;
   const command = createCommand(host, { failure: "Не удалось изменить сообщение" });
   const edits = new Map<string, PlacedEdit>();
@@ -172,12 +173,18 @@ export function createEdits(chat: ChatParts): Edits {
     if (isUnderWay && edits.get(keyOf(place)) === edit) keep(place, undefined);
   }
 
-  /** Nothing can be answered or edited that is gone. */
+  /** Nothing can be edited that is gone. What was typed for it stays in the field, as a new message. */
+  function endFor({ place, message, text }: PlacedEdit): void {
+    set(place, undefined);
+    if (!text.trim() || text.trim() === message.body.trim()) return;
+    const draft = drafts.of(place).body;
+    drafts.change(place, { body: [draft, text].filter((part) => part.trim()).join("\n\n") });
+    say(message, "Сообщение удалено. Набранный текст остаётся в поле.");
+  }
+
   function onMessages(messages: readonly ChatMessage[]): void {
-    for (const { id, deletedAt } of messages) {
-      if (!deletedAt) continue;
-      for (const { place, message } of edits.values()) if (message.id === id) set(place, undefined);
-    }
+    const deleted = new Set(messages.flatMap(({ id, deletedAt }) => (deletedAt ? [id] : [])));
+    for (const edit of [...edits.values()]) if (deleted.has(edit.message.id)) endFor(edit);
   }
 
   news.on("messages", onMessages);

@@ -91,6 +91,8 @@ export function createMore(composer: Composer): ComposerAddition {
         const reply = await chat.request<ChatScheduledReply>(change ?? path, change ? {} : undefined);
         [waiting, failure] = [reply.items, problem];
       } catch (error) {
+        // It may have gone meanwhile: the list tells what still waits.
+        if (change) return load(undefined, errorMessage(error));
         failure = problem || errorMessage(error);
       }
       view.dialog.repaint();

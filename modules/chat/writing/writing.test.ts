@@ -95,9 +95,12 @@ test("a text for later whose reply was lost shows; once cancelled, the same word
   const planned = async () =>
     (await server.api("manager").get<ChatScheduledReply>(`${TEAM_API}/scheduled`)).body.items.length;
   await userEvent.fill(field(), "Сбор в девять");
-  find("[data-act=attach]").click();
-  const items = [...document.querySelectorAll<HTMLElement>("[data-chat-menu-item]")];
-  items.find(({ textContent }) => textContent === "Отправить позже")?.click();
+  function openLater(): void {
+    find("[data-act=attach]").click();
+    const items = [...document.querySelectorAll<HTMLElement>("[data-chat-menu-item]")];
+    items.find(({ textContent }) => textContent === "Отправить позже")?.click();
+  }
+  openLater();
   server.switches.dropReply({ method: "POST", path: `${TEAM_API}/scheduled`, times: 1 });
   find("[data-later-save]").click();
   const offered = () => document.querySelector<HTMLElement>("[data-later-cancel]");
@@ -108,6 +111,13 @@ test("a text for later whose reply was lost shows; once cancelled, the same word
   find("[data-later-save]").click();
   await expect.poll(notice).toContain("Сообщение уйдёт");
   expect(await planned()).toBe(1);
+
+  openLater();
+  await expect.poll(offered).not.toBeNull();
+  server.switches.setClock(server.world.now() + 3_700_000);
+  offered()?.click();
+  await expect.poll(() => find("[data-chat-dialog], dialog[open]").textContent).toContain("Сообщение уже отправлено");
+  await expect.poll(offered).toBeNull();
 });
 
 test("of two forwarded messages that were stopped, each goes out when it is resumed", async () => {
@@ -192,6 +202,14 @@ test("a half-written edit outlives the page, which may go without a question; on
   setOnline(true);
   await openTeamRoom("manager", { server });
   await vi.waitFor(() => expect(field().value).toBe("Черновик"));
+});
+
+test("what was typed for a message that is deleted elsewhere stays in the field, after the draft", async () => {
+  const { server, message } = await editLast();
+  await userEvent.fill(field(), "Сбор в десять");
+  await server.api("manager").post(`/api/team-chat/messages/${message.id}/delete`, {});
+  await shown("Сообщение удалено. Набранный текст остаётся в поле.");
+  expect(field().value).toBe("Черновик\n\nСбор в десять");
 });
 
 test("an edit of a message that is deleted elsewhere gives way to the draft", async () => {
