@@ -25,6 +25,11 @@ export interface PayrollRow extends PayrollFigures {
   employee: string;
   /** Paid for the same days under another period: for its decades in a month's row, and the other way round. */
   paidOverlapping: number;
+  /**
+   * Of a decade's row: what the month's other decades that were paid got beyond their pay, less what they lack. 0 in a
+   * month's row.
+   */
+  surplusBeside: number;
 }
 
 export interface PayrollReport {

@@ -1,6 +1,30 @@
-import type { PaidStatus } from "../../contracts/payroll";
+import type { PaidStatus, PayrollRow } from "../../contracts/payroll";
 
-export function paidStatusOf(due: number, paid: number): PaidStatus {
+/** A row of the payroll, or what a payslip knows of its month. */
+type PaidRow = Pick<PayrollRow, "payout" | "paid"> & Partial<Pick<PayrollRow, "paidOverlapping" | "surplusBeside">>;
+
+/**
+ * What is still owed for a row; negative where it got too much. What was paid for a month's decades is paid for the month.
+ * Decades make up for each other, but only those that were paid, so that no surplus is taken off twice.
+ */
+function balanceOf({ payout, paid, paidOverlapping = 0, surplusBeside = 0 }: PaidRow, isMonth: boolean): number {
+  const own = payout - paid;
+  if (isMonth) return own - paidOverlapping;
+  return own > 0 ? Math.max(0, own - Math.max(0, surplusBeside)) : Math.min(0, own - Math.min(0, surplusBeside));
+}
+
+/** Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
+export function leftToPay(row: PaidRow, isMonth: boolean): number {
+  return Math.max(0, Math.round(balanceOf(row, isMonth)));
+}
+
+/** A lost duel can make the pay itself negative. That is a debt: nothing was overpaid. */
+export function overpaidOf(row: PaidRow, isMonth: boolean): number {
+  const paid = row.paid + (isMonth ? (row.paidOverlapping ?? 0) : 0);
+  return Math.max(0, Math.round(Math.min(paid, -balanceOf(row, isMonth))));
+}
+
+export function paidStatusOf(paid: number, left: number): PaidStatus {
   if (paid <= 0) return "unpaid";
-  return paid >= due ? "paid" : "partial";
+  return left > 0 ? "partial" : "paid";
 }

@@ -2,7 +2,7 @@
  * What every correction of a recorded check has in common, a manager's and a photographer's own.
  *
  *   const correction = beginCorrection(check.id, check.amount);       when the person starts, not when they send
- *   const fields = await askCorrectedAmount(host, correction, typed, "1 500 ₽ → 1 200 ₽. …");
+ *   const fields = await askCorrectedAmount(host, correction, typed, "1 500 ₽ → 1 200 ₽", "Причина попадёт…");
  *   if (fields) await send({ ...fields, ...correction.expectations() });
  */
 import type { DangerDecision } from "../../contracts/dialogs";
@@ -33,15 +33,24 @@ export function beginCorrection(id: string, amount: number): Correction {
   };
 }
 
+/** So much more is rather a digit too many, or the new sum typed behind the old one. */
+const UNUSUAL_RISE = 10;
+
 /** The fields of the write; null when there is nothing to write. Only a reduction needs a reason. */
 export async function askCorrectedAmount(
-  { danger }: Pick<Host, "danger">,
+  { confirm, danger }: Pick<Host, "confirm" | "danger">,
   correction: Correction,
   amount: number,
-  detail: string,
+  change: string,
+  whoReadsReason: string,
 ): Promise<({ amount: number } & Partial<DangerDecision>) | null> {
   if (!(amount > 0) || amount === correction.amount) return null;
-  if (amount > correction.amount) return { amount };
+  if (amount > correction.amount) {
+    const isUnusual = amount >= correction.amount * UNUSUAL_RISE;
+    const question = `Увеличить сумму чека?\n${change}. Проверь, нет ли лишней цифры.`;
+    return !isUnusual || (await confirm(question, { okLabel: "Увеличить чек" })) ? { amount } : null;
+  }
+  const detail = `${change}. ${whoReadsReason}`;
   const decision = await danger({ title: "Уменьшить сумму чека?", detail, okText: "Уменьшить чек" });
   return decision ? { amount, ...decision } : null;
 }

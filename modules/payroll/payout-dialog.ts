@@ -4,6 +4,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { classes } from "../../lib/dom/marks";
 import { paint, paintText } from "../../lib/dom/paint";
+import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
 import { newClientKey } from "../../lib/net/client-key";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
@@ -22,6 +23,8 @@ interface Opening {
   city: string;
   period: PayPeriod;
   clientKey: string;
+  /** The sum above what is owed that the person has confirmed: a second press after a lost answer does not ask again. */
+  agreed?: number;
 }
 
 interface Typed {
@@ -46,23 +49,34 @@ function failureText({ code, message }: Failed): string {
 }
 
 /** The row counts only its own period's payouts, so a month that was paid by decades still reads as unpaid. */
-function overlapHtml({ paidOverlapping }: PayrollRow, { decade }: PayPeriod): Html {
+const isMonth = ({ decade }: PayPeriod) => decade === "month";
+
+function overlapHtml({ paidOverlapping }: PayrollRow, period: PayPeriod): Html {
   if (!paidOverlapping) return html``;
   const sum = money(paidOverlapping);
-  const text =
-    decade === "month" ? `По декадам этого месяца уже выплачено ${sum}` : `За этот месяц целиком уже выплачено ${sum}`;
+  const text = isMonth(period)
+    ? `По декадам этого месяца уже выплачено ${sum}`
+    : `За этот месяц целиком уже выплачено ${sum}`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
-/** What was paid for a month's decades is paid for the month. */
-function leftToPay({ row, period }: Opening): number {
-  return row.payout - row.paid - (period.decade === "month" ? row.paidOverlapping : 0);
+/** What another decade got too much is taken off this one's sum, which would otherwise not follow from the two above it. */
+function surplusHtml({ row, period }: Opening): Html {
+  const surplus = isMonth(period) ? 0 : row.payout - row.paid - leftToPay(row, false);
+  if (surplus <= 0) return html``;
+  const text = `За другие декады этого месяца переплачено — к выплате на ${money(surplus)} меньше`;
+  return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
+}
+
+/** Negative once more was paid than is owed. */
+function balanceIn({ row, period }: Opening): number {
+  return leftToPay(row, isMonth(period)) - overpaidOf(row, isMonth(period));
 }
 
 /** Nobody can tell how much of a whole month's payout was meant for this decade, so then no sum is offered. */
-function offeredAmount(opening: Opening): number {
-  const isUnknown = opening.period.decade !== "month" && opening.row.paidOverlapping > 0;
-  return isUnknown ? 0 : Math.max(0, leftToPay(opening));
+function offeredAmount({ row, period }: Opening): number {
+  const isUnknown = !isMonth(period) && row.paidOverlapping > 0;
+  return isUnknown ? 0 : leftToPay(row, isMonth(period));
 }
 
 function fieldsHtml(opening: Opening, currency: string): Html {
@@ -72,7 +86,7 @@ function fieldsHtml(opening: Opening, currency: string): Html {
       <div><span class="caption">К выплате</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
       <div><span class="caption">Уже выплачено</span><b id="payoutAlready" class="title">${money(row.paid)}</b></div>
     </div>
-    ${overlapHtml(row, period)}
+    ${overlapHtml(row, period)}${surplusHtml(opening)}
     ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: offeredAmount(opening) })}`;
 }
 
@@ -86,7 +100,18 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   const pay = createCommand(host, { keyField: "client_key", failure: "Ошибка" });
   const amountField = () => fieldOf(elements.payoutForm, "amount");
 
-  async function submitPayout({ name, amount, note }: Typed, opening: Opening): Promise<Outcome> {
+  /** A sum that nobody meant, such as one typed behind the offered one, is money gone. */
+  async function isMeant(amount: number, opening: Opening): Promise<boolean> {
+    const left = leftToPay(opening.row, isMonth(opening.period));
+    if (amount <= left || amount === opening.agreed) return true;
+    const question = `Выплатить больше, чем осталось?\nОсталось ${money(left)}, переплата составит ${money(amount - left)}`;
+    if (!(await host.confirm(question, { okLabel: `Выплатить ${money(amount)}` }))) return false;
+    opening.agreed = amount;
+    return true;
+  }
+
+  async function submitPayout({ name, amount, note }: Typed, opening: Opening): Promise<Outcome | undefined> {
+    if (!(await isMeant(amount, opening))) return undefined;
     const card = payrollEmpByName(host, name);
     const payee = card ? { employee_id: card.id } : { employee_name: name };
     const { row, city, period: paidFor } = opening;
@@ -120,7 +145,7 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   function updatePayoutRemainder(): void {
     const opening = dialog.subject;
     const typed = readMoney(amountField().value);
-    const left = opening && "amount" in typed ? leftToPay(opening) - typed.amount : undefined;
+    const left = opening && "amount" in typed ? balanceIn(opening) - typed.amount : undefined;
     paintText(elements.payoutRemain, left === undefined ? "—" : money(left));
     elements.payoutRemain.className = classes((left ?? 0) < 0 && "is-negative", left === 0 && "is-zero-remain");
   }
@@ -128,7 +153,7 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   elements.payoutForm.addEventListener("input", updatePayoutRemainder, { signal: host.signal });
 
   return function openPayoutDialog(row) {
-    const opening = { row, city: host.city.code(), period: period(), clientKey: newClientKey() };
+    const opening: Opening = { row, city: host.city.code(), period: period(), clientKey: newClientKey() };
     if (!canManagePayouts(host) || !dialog.open(opening)) return;
     updatePayoutRemainder();
     const field = amountField();

@@ -17,6 +17,7 @@ const amountIn = (selector: string) => Number(textOf(selector)?.replace(/\D/g, "
 const cell = (column: string) => `#payrollTable tr[data-key="name ${NAME}"] [data-col="${column}"]`;
 const owed = () => amountIn(`${cell("payout")}${at(`${cell("payout")} b`) ? " b" : ""}`);
 const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+const amountField = () => page.getByRole("textbox", { name: "Сумма выплаты" }).element() as HTMLInputElement;
 const typeAmount = (text: string) => page.getByRole("textbox", { name: "Сумма выплаты" }).fill(text);
 
 async function choose(mark: string): Promise<void> {
@@ -113,6 +114,44 @@ test("what was paid under another period is not offered for paying again", async
   await choose('data-decade="2"');
   await press(`Выплатить ${NAME}`);
   expect([offered(), amountIn("#payoutFields .notice-row")]).toEqual([0, ofSecondDecade]);
+});
+
+test("too much is paid only when it is meant, and then counts for this person's other decade and for nobody else's", async () => {
+  const { server } = await mountScreen("payroll", "manager");
+  const answer = async (button: string) => {
+    await expect.poll(() => at("#confirmDialog[open]")).not.toBeNull();
+    await page.elementLocator(at(button) ?? document.body).click();
+  };
+  const leftInAll = () =>
+    Number(
+      textOf("#payrollRail")
+        ?.match(/Осталось ?([\d ]+)/)?.[1]
+        ?.replace(/ /g, ""),
+    );
+  const offered = () => amountIn("#payoutRemain") + Number(amountField().value.replace(/\D/g, ""));
+  const [ofSecondDecade, ofAll] = [owed(), leftInAll()];
+  await choose('data-decade="1"');
+  const [due, ofColleagues] = [owed(), leftInAll()];
+  await press(`Выплатить ${NAME}`);
+  const [left, tooMuch] = [offered(), offered() + 2922];
+  await typeAmount(String(tooMuch));
+  await press("Выплатить");
+  await answer("#confirmCancelBtn");
+  expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
+  await press("Выплатить");
+  await answer("#confirmOkBtn");
+  await expect.poll(() => textOf(`${cell("status")} .payroll-status`)).toBe("ВыплаченоПереплата 2 922 ₽");
+  expect([await ownPayouts(server), owed(), leftInAll()]).toEqual([[tooMuch], due, ofColleagues - left]);
+
+  await choose('data-decade="2"');
+  await expect.poll(leftInAll).toBe(ofAll - 2922);
+  await press(`Выплатить ${NAME}`);
+  expect(Number(amountField().value.replace(/\D/g, ""))).toBe(ofSecondDecade - 2922);
+  await press("Выплатить");
+  await expect.poll(() => textOf(`${cell("status")} .payroll-status`)).toBe("Выплачено");
+  await choose('data-decade="month"');
+  await press(`Выплатить ${NAME}`);
+  expect([amountField().value, amountIn("#payoutRemain")]).toEqual(["", 0]);
 });
 
 test("a held Enter and a double click open the payout and pay nothing", async () => {

@@ -4,18 +4,21 @@ import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { monthLabelRu } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { levelOfCode } from "../../lib/domain/levels";
+import { overpaidOf } from "../../lib/domain/payouts";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { editorHtml } from "../../lib/screen/look/editor";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
 import { panelGridHtml, panelHtml } from "../../lib/screen/look/panels";
 import { levelHtml, personHtml } from "../../lib/screen/look/person";
 import { money } from "../../lib/screen/rail-figures";
-import { paidWhenHtml, payslipStatusMeta } from "./status";
+import { overpaidHtml, paidWhenHtml, payslipStatusMeta } from "./status";
 
 /** What is known before the reply. */
 export type PayslipHead = Pick<PayslipReport, "employee" | "level" | "month"> & { cityTitle: string };
 
 const statusOf = ({ paidStatus, paid, gross }: PayslipReport) => payslipStatusMeta(paidStatus, paid, gross.total);
+
+const overpaidIn = ({ gross, paid }: PayslipReport) => overpaidOf({ payout: gross.total, paid }, true);
 
 function accruedHtml({ gross }: PayslipReport): Html {
   const unlessZero = (label: string, amount: number): Fact[] => (amount ? [[label, money(amount)]] : []);
@@ -34,12 +37,14 @@ function accruedHtml({ gross }: PayslipReport): Html {
 
 function overviewHtml(report: PayslipReport): Html {
   const { label, tone } = statusOf(report);
+  const overpaid = overpaidIn(report);
   const body = factsHtml([
     ["Смены / выходы", `${report.shifts} / ${report.exits}`],
     ["Основной сбор", money(report.revenue)],
     ["Допродажи", money(report.addonRevenue)],
     ["Выплачено", money(report.paid)],
     ["Статус", label, tone],
+    ...(overpaid ? [["Переплата", money(overpaid), "bad"] as const] : []),
   ]);
   return panelHtml({ title: "Сводка", body });
 }
@@ -79,7 +84,7 @@ export function payslipHtml(head: PayslipHead, report: PayslipReport | undefined
   return editorHtml({
     isOneForm: true,
     title: personHtml({ name: employee || "—", badge: level && levelHtml(levelOfCode(level)), note: place }),
-    tools: status && chipHtml(status.label, status.tone),
+    tools: report && status && html`${chipHtml(status.label, status.tone)}${overpaidHtml(overpaidIn(report))}`,
     body: [html`<div data-payslip-notice hidden></div>`, sheet],
   });
 }

@@ -35,6 +35,7 @@ export function parsePayroll(reply: Reply): PayrollReport {
   const rows = asRecords(reply.rows).map((row) => ({
     employee: asText(row.employee),
     paidOverlapping: asNumber(row.paidOverlapping),
+    surplusBeside: asNumber(row.surplusBeside),
     ...parseFigures(row),
   }));
   return { rows: rows.sort((one, other) => other.payout - one.payout), totals: totalsOf(reply.totals, rows) };

@@ -79,7 +79,10 @@ export default defineScreen({
       patch(elements.payrollPeriodBar, html`${monthStepperHtml({ month: period().month })}${tabs}`);
       const owed = report ? [html`<b>к выплате ${money(report.totals.payout)}</b>`] : [];
       patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed]));
-      patch(elements.payrollTable, report ? payrollTableHtml(report, canManagePayouts(host)) : html``);
+      patch(
+        elements.payrollTable,
+        report ? payrollTableHtml(report, decade === "month", canManagePayouts(host)) : html``,
+      );
       globals.layoutSweep("payroll");
       if (report?.rows.length) void globals.sweepTableColumns();
     }

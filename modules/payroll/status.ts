@@ -4,6 +4,7 @@ import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { parseTimestamp } from "../../lib/domain/dates";
 import { paidStatusOf } from "../../lib/domain/payouts";
+import { chipHtml } from "../../lib/screen/look/controls";
 import type { Tone } from "../../lib/screen/look/tone";
 import { money } from "../../lib/screen/rail-figures";
 
@@ -14,15 +15,20 @@ interface StatusMeta {
 
 const TONES: Readonly<Record<PaidStatus, Tone>> = { paid: "good", partial: "warn", unpaid: "muted" };
 
-export function payoutStatusMeta(payout: number, paid: number): StatusMeta {
-  const status = paidStatusOf(payout, paid);
-  const labels = { paid: "Выплачено", partial: `Частично · ${money(payout - paid)}`, unpaid: "Не выплачено" };
+export function payoutStatusMeta(paid: number, left: number): StatusMeta {
+  const status = paidStatusOf(paid, left);
+  const labels = { paid: "Выплачено", partial: `Частично · ${money(left)}`, unpaid: "Не выплачено" };
   return { tone: TONES[status], label: labels[status] };
 }
 
 export function payslipStatusMeta(status: PaidStatus, paid: number, gross: number): StatusMeta {
   const partial = `Частично · остаток ${money(Math.max(0, gross - paid))}`;
   return { tone: TONES[status], label: { paid: "Выплачено полностью", partial, unpaid: "Не выплачено" }[status] };
+}
+
+/** Beside the status: that a period is paid does not say that it got too much. */
+export function overpaidHtml(amount: number): Html | false {
+  return amount > 0 && chipHtml(`Переплата ${money(amount)}`, "bad");
 }
 
 /** «20.06.2026, 21:38» by the device's clock. */

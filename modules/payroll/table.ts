@@ -2,11 +2,12 @@ import type { Html } from "../../contracts/html";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatNumber, sumOf } from "../../lib/domain/money";
+import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
-import { payoutStatusMeta } from "./status";
+import { overpaidHtml, payoutStatusMeta } from "./status";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
   if (!parts.length) return amount;
@@ -39,14 +40,18 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "payout", label: "К выплате", isStrong: true, cell: payoutCell },
 ];
 
-function statusHtml({ payout, paid }: PayrollFigures, ownLabel?: string): Html {
-  const { tone, label } = payoutStatusMeta(payout, paid);
-  return chipHtml(ownLabel ?? label, tone);
-}
-
 /** The chip counts only payouts for exactly this period: a month that was paid by decades would read as owed. */
-function withOtherPeriods(status: Html, paidOverlapping: number): Html {
-  return html`${status}${paidOverlapping > 0 && html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`}`;
+function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, ownLabel?: string): Html {
+  const sum = (amountOf: (row: PayrollRow) => number) => sumOf(rows, amountOf);
+  const { tone, label } = payoutStatusMeta(
+    sum(({ paid }) => paid),
+    sum((row) => leftToPay(row, isMonth)),
+  );
+  const paidOverlapping = sum((row) => row.paidOverlapping);
+  return html`<span class="payroll-status">${chipHtml(ownLabel ?? label, tone)}${overpaidHtml(sum((row) => overpaidOf(row, isMonth)))}</span>${
+    paidOverlapping > 0 &&
+    html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`
+  }`;
 }
 
 function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
@@ -57,12 +62,11 @@ function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
   }</span>`;
 }
 
-export function payrollTableHtml({ rows, totals }: PayrollReport, mayPay: boolean): Html {
+export function payrollTableHtml({ rows, totals }: PayrollReport, isMonth: boolean, mayPay: boolean): Html {
   if (!rows.length) {
     return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период" })}</div>`;
   }
-  const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
-  const status = withOtherPeriods(statusHtml(totals, `Выплачено ${money(totals.paid)}`), paidOverlapping);
+  const status = statusHtml(rows, isMonth, `Выплачено ${money(totals.paid)}`);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
@@ -73,7 +77,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, mayPay: boolea
         key: "status",
         label: "Статус",
         isText: true,
-        cell: (row) => withOtherPeriods(statusHtml(row), row.paidOverlapping),
+        cell: (row) => statusHtml([row], isMonth),
       },
       { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, mayPay) },
     ],

@@ -2,7 +2,7 @@
 import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { paidStatusOf } from "../../lib/domain/payouts";
+import { leftToPay, paidStatusOf } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import type { PersonDay } from "../pay/day-people";
@@ -53,13 +53,28 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
   };
 }
 
+/** By name, how much more than their pay somebody got for the month's other decades. One not paid yet says nothing. */
+function surplusesBeside(city: City, period: Period): Map<string, number> {
+  const decades = ["1", "2", "3"].map((decade) => payrollRange(period.from.slice(0, 7), decade));
+  const isDecade = decades.some(({ from, to }) => from === period.from && to === period.to);
+  const others = isDecade ? decades.filter(({ from }) => from !== period.from) : [];
+  const surpluses = new Map<string, number>();
+  for (const { name, days, payouts } of others.flatMap((other) => payeesOf(city, other))) {
+    const { payout, paid } = figuresOf(totalOf(days), payouts);
+    if (paid > 0 || payout < 0) surpluses.set(nameKey(name), (surpluses.get(nameKey(name)) ?? 0) + paid - payout);
+  }
+  return surpluses;
+}
+
 /** Largest pay first. */
 export function payrollOf(city: City, period: Period): PayrollReport {
   const payees = payeesOf(city, period);
+  const surpluses = surplusesBeside(city, period);
   const rows = payees.map(({ name, days, payouts }) => {
     const overlapping = payoutsWithin(city, name, period).filter((other) => !payouts.includes(other));
     const paidOverlapping = totalPaid(overlapping);
-    return { employee: name, ...figuresOf(totalOf(days), payouts), paidOverlapping };
+    const surplusBeside = surpluses.get(nameKey(name)) ?? 0;
+    return { employee: name, ...figuresOf(totalOf(days), payouts), paidOverlapping, surplusBeside };
   });
   const totals = figuresOf(
     totalOf(payees.flatMap(({ days }) => days)),
@@ -74,9 +89,7 @@ export function owesSalaries(city: City): boolean {
   const dates = [...knownDates(city, { from: "", to: businessDate(city) }), ...awardsOf(city).map(({ date }) => date)];
   const months = [...new Set(dates.map((date) => date.slice(0, 7)))].reverse();
   return months.some((month) =>
-    payrollOf(city, payrollRange(month, "month")).rows.some(
-      ({ employee, payout, paid, paidOverlapping }) => employee !== "" && payout > paid + paidOverlapping,
-    ),
+    payrollOf(city, payrollRange(month, "month")).rows.some((row) => row.employee !== "" && leftToPay(row, true) > 0),
   );
 }
 
@@ -104,7 +117,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     revenue: total.revenue,
     addonRevenue: total.addonSales,
     paid,
-    paidStatus: paidStatusOf(payout, paid),
+    paidStatus: paidStatusOf(paid, leftToPay({ payout, paid }, true)),
     breakdown,
     payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),
   };

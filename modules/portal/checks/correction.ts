@@ -76,8 +76,9 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
 
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {
     if (amount === check.amount) return dialog.close();
-    const detail = `${fmtRub(check.amount)} → ${fmtRub(amount)}. Объяснение увидят руководитель, Лерант и Зорвика.`;
-    const fields = await askCorrectedAmount(host, begun, amount, detail);
+    const change = `${fmtRub(check.amount)} → ${fmtRub(amount)}`;
+    const readers = "Объяснение увидят руководитель, Лерант и Зорвика.";
+    const fields = await askCorrectedAmount(host, begun, amount, change, readers);
     if (!fields) return;
     const { id, _offlineCurrent: current } = check;
     const body = {

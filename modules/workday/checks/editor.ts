@@ -99,7 +99,8 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
       host,
       correction,
       amount,
-      `${money(correction.amount)} → ${money(amount)}. Причина попадёт в историю, скрин можно вставить из буфера.`,
+      `${money(correction.amount)} → ${money(amount)}`,
+      "Причина попадёт в историю, скрин можно вставить из буфера.",
     );
     if (!fields) return;
     paint(editor, html`Сохраняю…`);
