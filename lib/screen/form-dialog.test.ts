@@ -190,3 +190,35 @@ test("a conflict shows the colleague's version together with the reason", async 
   await sending;
   expect([dialog.subject, problem(), host.toast.mock.calls]).toEqual(["Анна, исправлено", "Уже изменено", []]);
 });
+
+test("what a colleague has changed stands beside one's own, also where a receipt tells of it; a record that is gone is named", async () => {
+  const kept = { amount: "1500", comment: "Аванс" };
+  const found = [{ subject: "Анна", by: "Вера", at: "14:32" }, "gone" as const];
+  const fill = () => {
+    for (const [name, value] of Object.entries(kept))
+      Object.assign(document.querySelector(`dialog [name=${name}]`) ?? {}, { value });
+  };
+  const { dialog, element, amount, problem, next } = setUp({ fill, present: () => found.shift() });
+  const comment = () => element.querySelector("textarea") as HTMLTextAreaElement;
+  const lines = () => [...element.querySelectorAll(".field-theirs")].map(({ textContent }) => textContent);
+  await userEvent.fill(amount, "1 700");
+  const refuse = async (status: number) => {
+    const saving = dialog.submit();
+    (await next()).answer({ error: "Выплату изменили" }, status);
+    await saving;
+  };
+
+  Object.assign(kept, { amount: "1600", comment: "Расчёт" });
+  await refuse(409);
+  expect([amount.value, comment().value, problem()]).toEqual(["1 700", "Расчёт", "Выплату изменили"]);
+  expect(lines()).toEqual(["Вера 14:32: 1600Взять", "Новое значение · Вера 14:32"]);
+
+  await refuse(404);
+  expect([amount.value, problem()]).toEqual(["1 700", expect.stringMatching(/^Этой записи больше нет/)]);
+
+  kept.amount = "1650";
+  dialog.meet({ subject: "Анна" });
+  expect(lines()).toEqual(["Коллега: 1650Взять"]);
+  element.querySelector<HTMLElement>("[data-take-theirs]")?.click();
+  expect([amount.value, lines(), dialog.isDirty()]).toEqual(["1650", [], false]);
+});

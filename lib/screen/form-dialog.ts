@@ -18,17 +18,27 @@ import type { Fields } from "./form-fields";
 import { isAsking } from "./kept-dialogs";
 import { keepTexts } from "./kept-texts";
 import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
-import type { Accepted, Outcome, Queued } from "./outcome";
+import type { Accepted, Failed, Outcome, Queued } from "./outcome";
+import type { Change } from "./theirs";
 
 const RECALLED = "Вернулся текст, который не был сохранён. Проверь остальные поля";
 
+/** The record as a colleague has left it: `fill` shows it, and the next save is about it. */
+export interface PresentSubject<Subject> extends Change {
+  subject: Subject;
+}
+
+type Found<Subject> = PresentSubject<Subject> | "gone" | undefined;
+
 export interface FormDialogOptions<Subject, Values>
-  extends Omit<FormOptions<Values>, "read" | "send">,
+  extends Omit<FormOptions<Values>, "read" | "send" | "present">,
     Omit<ModalOptions, "isLocked" | "isDirty" | "mayClose"> {
   /** Writes the record into the form, which was reset before. */
   fill?(subject: Subject): void;
   read(fields: Fields, subject: Subject): Values;
   send(values: Values, subject: Subject): Promise<Outcome | undefined>;
+  /** As in `createForm`. */
+  present?(failure: Failed, subject: Subject): Found<Subject> | Promise<Found<Subject>>;
   /** False: typed input is thrown away without a question. A function names what the fields do not show. */
   guard?: false | (() => boolean);
   /** While true, the device keeps what is typed, and nothing is asked. */
@@ -44,11 +54,13 @@ export interface FormDialogOptions<Subject, Values>
   staysOpen?(outcome: Accepted | Queued): boolean;
 }
 
-export interface FormDialog<Subject> extends Omit<Modal, "open">, Form {
+export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "meet"> {
   /** False while it is held by a write. */
   open(subject: Subject): boolean;
-  /** The open dialog shows another version of its record, such as a colleague's after a conflict. */
+  /** The open dialog shows another version of its record, and what was typed is gone. */
   refill(subject: Subject): void;
+  /** The same beside what is typed, as `present` does: for a queued write that is refused, say. */
+  meet(present: PresentSubject<Subject>): string;
   /** The record got its id or a new baseline; what is typed stays. */
   adopt(subject: Subject): void;
   /** The record that it is open for. */
@@ -79,6 +91,11 @@ export function createFormDialog<Subject = void, Values = unknown>(
       sent = typed.texts();
       return options.send(values, subject());
     },
+    async present(failure) {
+      const asked = shown;
+      const found = asked && (await options.present?.(failure, asked.subject));
+      return found && found !== "gone" ? shownIn(found) : found;
+    },
     done(outcome, submission) {
       if (!submission.isLate && !options.staysOpen?.(outcome)) modal.close();
       else if (!submission.isLate) typed.settle(sent);
@@ -107,6 +124,14 @@ export function createFormDialog<Subject = void, Values = unknown>(
     options.fill?.(next);
     form.markClean();
   };
+
+  function shownIn({ subject, ...change }: PresentSubject<Subject>) {
+    const show = () => {
+      fill(subject);
+      typed.settle(typed.texts());
+    };
+    return { show, ...change };
+  }
 
   function record(): string | undefined {
     const name = shown && options.keptAs?.(shown.subject);
@@ -137,6 +162,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
       return true;
     },
     refill: (next) => shown && fill(next),
+    meet: (present) => (shown ? form.meet(shownIn(present)) : ""),
     adopt(next) {
       shown &&= { subject: next };
       typed.rename(record());

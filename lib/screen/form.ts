@@ -24,6 +24,10 @@ import {
   showProblem,
 } from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
+import { createSharedFields, type Parts } from "./shared-fields";
+import type { Change } from "./theirs";
+
+const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
 
@@ -31,6 +35,11 @@ export interface Submission<Values> {
   values: Values;
   /** The form was reset or closed meanwhile and may hold another record: leave its fields alone. */
   isLate: boolean;
+}
+
+/** A record that a colleague has changed meanwhile. `show` makes the fields show it, and the next save stands on it. */
+export interface Present extends Change {
+  show(): void;
 }
 
 export interface FormOptions<Values> {
@@ -42,6 +51,16 @@ export interface FormOptions<Values> {
   done?(outcome: Accepted | Queued, submission: Submission<Values>): unknown;
   /** Runs before the failure is shown: to fetch a colleague's version after a conflict, say. */
   failed?(failure: Failed, submission: Submission<Values>): unknown;
+  /**
+   * After a conflict or a "not found", once `failed` is through: the record by now. What was typed stays, and a colleague's
+   * values show beside it. Nothing when nobody else had a part in it, or nothing could be read.
+   */
+  present?(
+    failure: Failed,
+    submission: Submission<Values>,
+  ): Present | "gone" | undefined | Promise<Present | "gone" | undefined>;
+  /** What the form holds besides its fields, for `present`. */
+  parts?: Parts;
   /** The name of the field that a failure is about. */
   blame?(failure: Failed): string | undefined;
   onSending?(isSending: boolean): void;
@@ -58,6 +77,8 @@ export interface Form {
   /** What the fields hold now is not the person's input: a late read has filled them in. */
   markClean(): void;
   showProblem(message: string, fieldName?: string): void;
+  /** As `present` does, for a refusal that comes later, such as a queued write's. Answers the field to look at first. */
+  meet(present: Present): string;
 }
 
 /** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
@@ -67,12 +88,42 @@ function repeatsDate(field: Field): boolean {
 }
 
 export function createForm<Values>(host: FormHost, element: HTMLFormElement, options: FormOptions<Values>): Form {
+  const { signal } = host;
+  const { parts } = options;
+  const restored = (field: Field) => field.dispatchEvent(new Event("input", { bubbles: true }));
+  const shared = createSharedFields(element, signal, { parts, restored });
   let turn = { sending: false };
-  let clean = contents();
+  let clean = "";
+  markClean();
 
   function contents(): string {
     const fields = [...element.elements].filter(isField).filter((field) => !repeatsDate(field));
     return JSON.stringify(fields.map((field) => [field.value, field.matches(":checked")]));
+  }
+
+  function markClean(): void {
+    clean = contents();
+    shared.begin();
+  }
+
+  function meet({ show, ...change }: Present): string {
+    const draw = () => {
+      show();
+      clean = contents();
+    };
+    return shared.meet(draw, change);
+  }
+
+  /** Shows what a colleague has done. Answers what is to be said about it, and where. */
+  async function faceColleague(
+    failure: Failed,
+    submission: Submission<Values>,
+    own: object,
+  ): Promise<[string, string?]> {
+    const isOvertaken = failure.kind === "conflict" || failure.status === 404 || failure.status === 410;
+    const present = isOvertaken && own === turn ? await options.present?.(failure, submission) : undefined;
+    if (present === "gone") return [GONE];
+    return [failure.message, present && own === turn ? meet(present) : ""];
   }
 
   function setSending(sending: boolean): void {
@@ -94,7 +145,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     clearProblem(element);
     let values: Values;
     let outcome: Outcome | undefined;
-    const sent = contents();
+    const [sent, texts] = [contents(), shared.texts()];
     try {
       demandFinished(element);
       values = options.read(fieldsOf(element));
@@ -109,11 +160,14 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     if (!outcome || outcome.kind === "ignored") return false;
 
     const submission = { values, isLate: own !== turn };
+    if (own === turn) shared.settle(texts, outcome.kind);
     if (isFailed(outcome)) {
+      let [message, place]: [string, string?] = [outcome.message];
       try {
         await options.failed?.(outcome, submission);
+        [message, place] = await faceColleague(outcome, submission, own);
       } finally {
-        tell(own, outcome.message, options.blame?.(outcome));
+        tell(own, message, options.blame?.(outcome) ?? place);
       }
       return false;
     }
@@ -127,7 +181,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     turn = { sending: false };
     setSending(false);
     clearProblem(element);
-    clean = contents();
+    markClean();
   }
 
   function onSubmit(event: Event): void {
@@ -135,7 +189,6 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     void submit();
   }
 
-  const { signal } = host;
   element.addEventListener("submit", onSubmit, { signal });
   element.addEventListener("input", () => clearProblem(element), { signal });
 
@@ -144,9 +197,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     isSending: () => turn.sending,
     isDirty: () => contents() !== clean,
     begin,
-    markClean() {
-      clean = contents();
-    },
+    markClean,
     showProblem: (message, fieldName) => showProblem(element, message, fieldName),
+    meet,
   };
 }

@@ -50,7 +50,10 @@ test("a colleague's new rate is not undone by a form that was open before, and w
   await userEvent.fill(field("tier-Н-0"), "32");
   find("#ratesSaveButton").click();
   await expect.poll(() => find("#ratesForm").textContent).toContain("Другой руководитель уже изменил эти значения");
-  expect([field("tier-Ш-0").value, field("tier-Н-0").value, (await stored()).tiers.Н?.[0]]).toEqual(["36", "32", 30]);
+  expect([field("tier-Ш-0").value, field("tier-Н-0").value, (await stored()).tiers.Н?.[0]]).toEqual(["20", "32", 30]);
+  expect(find("#ratesForm .field-theirs").textContent).toMatch(/^Коллега: 36/);
+  find("#ratesForm [data-take-theirs]").click();
+  expect([field("tier-Ш-0").value, document.querySelector(".field-theirs")]).toEqual(["36", null]);
   find("#ratesSaveButton").click();
   await expect.poll(async () => (await stored()).tiers.Н?.[0]).toBe(32);
   expect((await stored()).tiers.Ш?.[0]).toBe(36);

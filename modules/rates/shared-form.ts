@@ -1,5 +1,5 @@
 // A form over values that somebody else may be changing too. A save names the values that its fields were drawn from,
-// and is refused when they have moved: then the other person's values show, and what was typed beside them stays.
+// and is refused when they have moved: then the other person's values show beside what was typed.
 import type { Host } from "../../contracts/host";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { Reply } from "../../contracts/reply";
@@ -47,8 +47,6 @@ export function createSharedForm<Data>(
   options: SharedFormOptions<Data>,
 ): SharedForm<Data> {
   let drawn: Data;
-  /** The first field that somebody else has changed. */
-  let moved = "";
   const fields = () => [...element.querySelectorAll("input")];
 
   const form = createForm<object>(host, element, {
@@ -61,27 +59,20 @@ export function createSharedForm<Data>(
       else if (isLate || outcome.kind === "accepted") await options.source().reload();
       await options.saved?.();
     },
-    failed({ reply }, { isLate }) {
-      moved = "";
+    present({ reply }) {
       const current = options.parse(asRecord(reply.current));
-      if (current && !isLate) merge(current);
+      if (!current) return undefined;
+      const show = () => {
+        standOn(current);
+        propose(current);
+      };
+      return { show };
     },
-    blame: () => moved,
   });
 
   function standOn(data: Data): void {
     drawn = data;
     options.source().amend(() => data);
-  }
-
-  function merge(data: Data): void {
-    const before = new Map(fields().map((field) => [field.name, field.defaultValue]));
-    standOn(data);
-    options.draw(data);
-    const changed = fields().filter((field) => field.defaultValue !== before.get(field.name));
-    for (const field of changed) showDrawnValue(field);
-    options.shown?.();
-    moved = changed[0]?.name ?? "";
   }
 
   function propose(data: Data): void {

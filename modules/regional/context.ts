@@ -2,7 +2,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { RegionalRecord, RegionalSummary } from "../../contracts/regional";
 import type { Visit } from "../../contracts/screen";
-import type { Drafts } from "./drafts";
+import type { Drafts } from "../../lib/screen/drafts";
 import type { MonthStatus } from "./month/read";
 import type { RegionView, Selection } from "./selection";
 import type { ShiftList } from "./workday/shift-list";

@@ -63,7 +63,7 @@ async function isOnDevice(): Promise<boolean> {
 /** Neither "done" nor "refused": the words of a request without an answer. */
 const IN_DOUBT = /Нет сети|Сервер не ответил|Нет подтверждения|Не удалось|Не сохранилось|не подтвержд/;
 
-function saidBy({ toasts }: Mounted): string {
+export function saidBy({ toasts }: Mounted): string {
   const problems = document.querySelectorAll("dialog[open], .field-error, [role=alert]");
   return [...toasts, ...[...problems].map(({ textContent }) => textContent)].join(" · ");
 }

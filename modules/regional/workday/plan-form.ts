@@ -6,6 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { currencySign } from "../../../lib/screen/money-field";
 import { canAttachReceipt } from "../../../lib/screen/payments/rights";
+import { theirsHtml } from "../../../lib/screen/theirs";
 import type { Region } from "../context";
 import { money } from "../format";
 
@@ -37,7 +38,10 @@ export function planFormHtml({ drafts, host }: Region, { city, date, currencyCod
     return html`<div class="region-plan" ${marks}><span class="note">${label}</span><b class="amount">${money(day.plan, currencyCode)}</b>${open}</div>`;
   }
   const key = planDraftKey(city, date);
-  const { values } = drafts.shown(key, { revision: day?.revision ?? "", values: { plan: String(day?.plan ?? 0) } });
+  const { values, theirs } = drafts.shown(key, {
+    revision: day?.revision ?? "",
+    values: { plan: String(day?.plan ?? 0) },
+  });
   const isClosed = day?.status === "closed";
   const isLocked = isClosed || !canAttachReceipt(host.state);
   return html`<form class="region-plan" data-draft="${key}" ${marks}>
@@ -47,5 +51,6 @@ export function planFormHtml({ drafts, host }: Region, { city, date, currencyCod
         ? html`<span class="note">${icon("lock")}День закрыт</span>`
         : html`<button class="btn btn-sm" type="submit"${isLocked && html` disabled`}>${isCompact ? "Сохранить" : "Сохранить план"}</button>`
     }
+    ${theirs.plan !== undefined && html`<p class="field-theirs">${theirsHtml(theirs.plan, {}, { "data-reg-take": "plan" })}</p>`}
   </form>`;
 }

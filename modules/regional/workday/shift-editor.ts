@@ -5,12 +5,13 @@ import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { LEVEL_TO_CODE, levelOfCode, STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
-import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import type { ShownForm } from "../../../lib/screen/drafts";
+import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
 import { currencySign } from "../../../lib/screen/money-field";
+import { theirsHtml } from "../../../lib/screen/theirs";
 import type { Region } from "../context";
-import type { ShownForm } from "../drafts";
 import { money, planTone, shiftProgress } from "../format";
 import { type ShiftTexts, shiftTexts, WITHOUT_CARD } from "./shift-fields";
 import type { ListedShift } from "./shift-list";
@@ -65,12 +66,7 @@ function fieldHtml(form: ShownForm, isLocked: boolean, name: keyof ShiftTexts, l
   const theirText = options?.find(([each]) => each === theirs)?.[1] ?? theirs;
   return html`<div class="field" data-key="${name}"><label class="field"><span class="field-label">${label}</span>${control}</label>${
     theirs !== undefined &&
-    html`<p class="region-theirs"><span>Коллега:</span> <b data-i18n-skip>${theirText || "—"}</b>${buttonHtml({
-      label: "Взять",
-      kind: "quiet",
-      isSmall: true,
-      marks: { "data-reg-take": name },
-    })}</p>`
+    html`<p class="field-theirs">${theirsHtml(theirText && html`<span data-i18n-skip>${theirText}</span>`, {}, { "data-reg-take": name })}</p>`
   }</div>`;
 }
 

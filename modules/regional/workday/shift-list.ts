@@ -2,7 +2,7 @@
 // that a colleague has deleted stays while somebody's text is in it.
 import type { RegionalShift, RegionalWorkday } from "../../../contracts/regional";
 import { newClientKey } from "../../../lib/net/client-key";
-import type { Drafts } from "../drafts";
+import type { Drafts } from "../../../lib/screen/drafts";
 import { USUAL_PLAN } from "../format";
 
 const USUAL_LEVEL = "N";

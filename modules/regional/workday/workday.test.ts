@@ -82,7 +82,7 @@ test("after a lost reply the whole units of one's own takings are nobody else's 
   await userEvent.fill(shift.field("revenue"), "81 234,56");
   server.switches.dropReply({ ...SAVES, times: 1 });
   await shift.save();
-  expect([(await shiftOf(server, "Тимур Садыков")).revenue, shift.row.querySelector(".region-theirs")]).toEqual([
+  expect([(await shiftOf(server, "Тимур Садыков")).revenue, shift.row.querySelector(".field-theirs")]).toEqual([
     81_235,
     null,
   ]);
@@ -128,14 +128,14 @@ test("a colleague's takings are neither hidden nor overwritten unasked", async (
   await shift.save();
   expect(shift.said()).toBe("Выход изменён другим пользователем. Сверь данные перед сохранением.");
   expect(shift.field("revenue").value).toBe("8000");
-  expect(shift.row.querySelector(".region-theirs")?.textContent).toMatch(/^Коллега: 8400/);
+  expect(shift.row.querySelector(".field-theirs")?.textContent).toMatch(/^Коллега: 8400/);
   expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(8400);
 
   const saving = shift.save();
   await giveReason("Уменьшить сбор выхода?");
   await saving;
   expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(8000);
-  expect(shift.row.querySelector(".region-theirs")).toBe(null);
+  expect(shift.row.querySelector(".field-theirs")).toBe(null);
 });
 
 test("a check that arrives under an edit neither stops it nor is lost", async () => {

@@ -1,23 +1,23 @@
 /**
- * What is typed into a form and not saved yet. Views draw it as the fields' values, so no repaint, read or change of
+ * What is typed into a form and not saved yet, for screens that are drawn from a read. Views draw it as the fields' values, so no repaint, read or change of
  * view can lose it:
  *
  *   const form = drafts.shown(`shift:${key}`, { revision: shift.revision, values: { camera: shift.camera } });
  *   html`<form data-draft="shift:${key}"><input name="camera" value="${form.values.camera}"></form>`
  *
  * A save sends `drafts.read(key)` and not the page's fields: what nobody has touched follows the server. It tells the
- * form what it sends (`sending`) and, once the figures are read again, what became of it (`settle`).
+ * form what it sends (`sending`) and, once the figures are read again, what became of it (`settle`). What a colleague has
+ * stored in a typed field is in `form.theirs`, for `theirsHtml`; `release` takes it.
  */
 
-import { isField } from "../../lib/screen/form-fields";
-import type { Outcome } from "../../lib/screen/outcome";
-
-type Values = Readonly<Record<string, string>>;
+import { isField } from "./form-fields";
+import type { Outcome } from "./outcome";
+import { isStoredAs, judgeField, type Texts } from "./theirs";
 
 interface StoredForm {
   /** Of the record that the values are from. Empty for one that is not saved yet. */
   revision: string | number;
-  values: Values;
+  values: Texts;
 }
 
 export interface ShownForm extends StoredForm {
@@ -26,7 +26,7 @@ export interface ShownForm extends StoredForm {
   /** Somebody else has changed a typed field meanwhile. `revision` is the old one, so that the server refuses a save. */
   isOvertaken: boolean;
   /** What somebody else has stored in typed fields since the typing began. */
-  theirs: Values;
+  theirs: Texts;
 }
 
 interface TypedField {
@@ -43,12 +43,7 @@ interface Form {
   revision: StoredForm["revision"];
   typed: Map<string, TypedField>;
   /** A save that is under way, or was never answered: the texts, and how the server would store them. */
-  sent?: { texts: Values; asStored: Values };
-}
-
-/** Some servers keep whole units only. */
-function isStoredAs(sent: string | undefined, now: string | undefined): boolean {
-  return now === sent || now === String(Math.round(Number(sent)));
+  sent?: { texts: Texts; asStored: Texts };
 }
 
 export type Drafts = ReturnType<typeof createDrafts>;
@@ -57,21 +52,23 @@ export function createDrafts() {
   const forms = new Map<string, Form>();
 
   function show({ stored, typed, revision }: Form): ShownForm {
-    const typedValues = Object.fromEntries([...typed].map(([name, { value }]) => [name, value]));
-    const values = { ...stored.values, ...typedValues };
-    const theirs = [...typed].flatMap(([name, { before }]) => {
+    const values = { ...stored.values, ...Object.fromEntries([...typed].map(([name, { value }]) => [name, value])) };
+    const theirs = [...typed].flatMap(([name, { value, before }]) => {
       const now = stored.values[name];
-      return now === undefined || now === before ? [] : [[name, now]];
+      const verdict = now === undefined ? undefined : judgeField({ typed: value, shown: before }, now);
+      return verdict?.theirs === undefined ? [] : [[name, verdict.theirs]];
     });
     const isOvertaken = revision !== stored.revision;
     return { values, typed: [...typed.keys()], revision, isOvertaken, theirs: Object.fromEntries(theirs) };
   }
 
   /** The person's own save has arrived, whatever became of its reply: nobody has overtaken them. */
-  function meetOwnSave({ typed, sent }: Form, values: Values): void {
+  function meetOwnSave({ typed, sent }: Form, values: Texts): void {
     for (const [name, field] of typed) {
       const now = values[name];
-      if (!sent || now === field.seen || !isStoredAs(sent.asStored[name], now)) continue;
+      const asStored = sent?.asStored[name];
+      if (!sent || now === undefined || now === field.seen) continue;
+      if (asStored === undefined || !isStoredAs(asStored, now)) continue;
       if (field.value === sent.texts[name]) typed.delete(name);
       else Object.assign(field, { before: now, seen: now });
     }
@@ -107,7 +104,7 @@ export function createDrafts() {
     },
     type,
     /** `asStored` writes the same values as the server does. */
-    sending(key: string, asStored: Values): void {
+    sending(key: string, asStored: Texts): void {
       const form = forms.get(key);
       if (form) form.sent = { texts: show(form).values, asStored };
     },

@@ -1,0 +1,175 @@
+/**
+ * The fields of one record that a colleague may be changing too. `createForm` has it built in; a card that saves by itself
+ * makes its own:
+ *
+ *   const shared = createSharedFields(row, host.signal);
+ *   shared.begin();                                      // the fields show the server's record
+ *   shared.settle(shared.texts(), outcome.kind);         // with the texts that were sent
+ *   shared.meet(() => draw(current), { by: "Анна" });    // after a conflict: both values show, see `theirs.ts`
+ *
+ * Fields are known by their `name`, else their `id`. What is no field, such as a checklist, joins as one of `parts`.
+ */
+import { type HtmlValue, typed } from "../dom/html";
+import { paint } from "../dom/paint";
+import { dottedDate } from "../domain/dates";
+import { type Field, isField } from "./form-fields";
+import type { Outcome } from "./outcome";
+import { type Change, judgeField, newsHtml, type Texts, theirsHtml } from "./theirs";
+
+export interface Part {
+  /** The line of the colleague's value goes to its end. */
+  place: Element;
+  text(): string;
+  put(text: string): void;
+  /** The value as people read it. */
+  say(text: string): HtmlValue;
+}
+
+export type Parts = Readonly<Record<string, Part>>;
+
+interface SharedOptions {
+  parts?: Parts;
+  /** The person's text was put back into the field, for what hangs on it. */
+  restored?(field: Field): void;
+}
+
+const isTicked = ({ type }: Field) => type === "checkbox" || type === "radio";
+const isText = (field: Field) => !field.matches("[type=file], [type=password], .rudate-edit");
+const labelOf = (field: Field) => field.labels?.[0]?.textContent?.trim() ?? field.ariaLabel ?? field.value;
+
+function partOf(fields: readonly [Field, ...Field[]], restored?: SharedOptions["restored"]): Part {
+  const [first] = fields;
+  const place = first.closest(".field") ?? first.parentElement ?? first;
+  if (isTicked(first)) {
+    const valuesIn = (text: string) => text.split("\n");
+    return {
+      place: fields.length > 1 ? (first.closest("fieldset") ?? place) : place,
+      text: () => fields.flatMap((field) => (field.matches(":checked") ? field.value : [])).join("\n"),
+      put(text) {
+        for (const field of fields) Object.assign(field, { checked: valuesIn(text).includes(field.value) });
+        restored?.(first);
+      },
+      say(text) {
+        if (fields.length === 1) return text ? "Да" : "Нет";
+        return fields
+          .filter(({ value }) => valuesIn(text).includes(value))
+          .map(labelOf)
+          .join(", ");
+      },
+    };
+  }
+  return {
+    place,
+    text: () => first.value,
+    put(text) {
+      first.value = text;
+      restored?.(first);
+    },
+    say(text) {
+      if (first instanceof HTMLSelectElement)
+        return [...first.options].find(({ value }) => value === text)?.text ?? text;
+      return first.type === "date" ? dottedDate(text) : text && typed(text);
+    },
+  };
+}
+
+/** Puts the caret back where the person was typing. */
+function keepCaret(): () => void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return () => {};
+  const { selectionStart, selectionEnd } = field;
+  return () => {
+    if (selectionStart !== null && document.activeElement === field)
+      field.setSelectionRange(selectionStart, selectionEnd);
+  };
+}
+
+export type SharedFields = ReturnType<typeof createSharedFields>;
+
+export function createSharedFields(root: HTMLElement, signal: AbortSignal, options: SharedOptions = {}) {
+  /** What the person has last seen of the server's record. */
+  let shown: Texts = {};
+  /** What left without an answer. */
+  let sent: Texts[] = [];
+
+  function partsNow(): [string, Part][] {
+    const all = root instanceof HTMLFormElement ? root.elements : root.querySelectorAll("input, select, textarea");
+    const fields = new Map<string, [Field, ...Field[]]>();
+    for (const field of [...all].filter(isField).filter(isText)) {
+      const name = field.name || field.id;
+      const group = fields.get(name);
+      if (group) group.push(field);
+      else if (name) fields.set(name, [field]);
+    }
+    const parts = [...fields].map(([name, group]): [string, Part] => [name, partOf(group, options.restored)]);
+    return [...parts, ...Object.entries(options.parts ?? {})];
+  }
+
+  const texts = (): Texts => Object.fromEntries(partsNow().map(([name, part]) => [name, part.text()]));
+
+  function forget(): void {
+    for (const line of root.querySelectorAll("[data-theirs]")) line.remove();
+  }
+
+  function begin(): void {
+    forget();
+    shown = texts();
+    sent = [];
+  }
+
+  /** `draw` makes the fields show the record as the server has it. Answers the field to look at first. */
+  function meet(draw: () => void, change?: Change): string {
+    const [mine, known, unanswered] = [texts(), shown, sent];
+    const restoreCaret = keepCaret();
+    draw();
+    begin();
+    sent = unanswered;
+    const [disputed, news]: string[][] = [[], []];
+    for (const [name, part] of partsNow()) {
+      const [own, now = ""] = [mine[name], shown[name]];
+      if (own === undefined) continue;
+      const before = { typed: own, shown: known[name], sent: unanswered.flatMap((each) => each[name] ?? []) };
+      const { value, theirs, isNews } = judgeField(before, now);
+      if (value !== now) part.put(value);
+      if (theirs === undefined && !isNews) continue;
+      (isNews ? news : disputed)?.push(name);
+      const line = Object.assign(document.createElement("span"), { className: "field-theirs" });
+      line.dataset.theirs = name;
+      paint(line, isNews ? newsHtml(change) : theirsHtml(part.say(now), change, { "data-take-theirs": name }));
+      part.place.append(line);
+    }
+    restoreCaret();
+    return disputed?.[0] ?? news?.[0] ?? "";
+  }
+
+  function take(name: string): void {
+    const part = partsNow().find(([each]) => each === name)?.[1];
+    part?.put(shown[name] ?? "");
+    root.querySelector(`[data-theirs="${CSS.escape(name)}"]`)?.remove();
+    const field = part?.place.querySelector<HTMLElement>("input, select, textarea");
+    for (const type of ["input", "change"]) field?.dispatchEvent(new Event(type, { bubbles: true }));
+    field?.focus();
+  }
+
+  root.addEventListener(
+    "click",
+    ({ target }) => {
+      const button = target instanceof Element && target.closest<HTMLElement>("[data-take-theirs]");
+      if (button) take(button.dataset.takeTheirs ?? "");
+    },
+    { signal },
+  );
+
+  return {
+    texts,
+    begin,
+    meet,
+    settle(left: Texts, outcome: Outcome["kind"]): void {
+      if (outcome === "unanswered" || outcome === "queued") sent.push(left);
+      if (outcome !== "accepted") return;
+      forget();
+      shown = left;
+      sent = [];
+    },
+  };
+}

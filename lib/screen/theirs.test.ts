@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { judgeField } from "./theirs";
+
+test.each([
+  // typed, shown, the server's now, sent without an answer → what the field shows and sends, what stands beside it
+  ["nothing happened", ["5", "5", "5"], { value: "5" }],
+  ["only the person typed", ["7", "5", "5"], { value: "7" }],
+  ["only a colleague did", ["5", "5", "6"], { value: "6", isNews: true }],
+  ["both did", ["7", "5", "6"], { value: "7", theirs: "6" }],
+  ["both typed the same", ["8 000", "5", "8000"], { value: "8000" }],
+  ["a colleague emptied it", ["7", "5", ""], { value: "7", theirs: "" }],
+  ["the person emptied it", ["", "5", "6"], { value: "", theirs: "6" }],
+  ["their own save had arrived", ["9", "5", "7", "7"], { value: "9" }],
+  ["it had, and they typed the old value again", ["5", "5", "7", "7"], { value: "5" }],
+  ["it had, in whole units", ["81 234,56", "5", "81235", "81 234,56"], { value: "81 234,56" }],
+  ["it had not, and a colleague typed", ["7", "5", "6", "7"], { value: "7", theirs: "6" }],
+])("%s", (_case, [typed = "", shown, now = "", ...sent], verdict) => {
+  expect(judgeField({ typed, shown, sent }, now)).toEqual(verdict);
+});

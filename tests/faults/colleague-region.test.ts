@@ -1,0 +1,114 @@
+// The region's own forms, and the salary rates of the network.
+import { vi } from "vitest";
+import type { RateConfig } from "../../contracts/rates";
+import type { WorkDayReply } from "../../contracts/workday-api";
+import { globals } from "../../lib/globals";
+import type { InProcessServer } from "../../server/in-process";
+import { mountScreen } from "../support/mount-screen";
+import { type SharedForms, testSharedForms } from "./colleague";
+import { explain, PATIENTLY, press } from "./hands";
+
+const TODAY = "2026-07-16";
+const NAME = "Тимур Садыков";
+const colleague = (server: InProcessServer) => server.api("owner");
+
+async function dayOf(server: InProcessServer): Promise<WorkDayReply> {
+  return (await colleague(server).get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TODAY}`)).body;
+}
+
+async function shiftIn(server: InProcessServer) {
+  const { shifts } = await dayOf(server);
+  return shifts.find(({ employee_name }) => employee_name === NAME);
+}
+
+const changeShift = (fields: object) => async (server: InProcessServer) => {
+  const { id, client_key, revision } = (await shiftIn(server)) ?? {};
+  const { day } = await dayOf(server);
+  const body = { business_day_id: day.id, id, client_key, expected_revision: revision, ...fields };
+  return colleague(server).post("/api/work-day/shift", body);
+};
+
+const changePlan = (plan: number) => async (server: InProcessServer) => {
+  const { day } = await dayOf(server);
+  return colleague(server).post("/api/work-day/plan", { day_id: day.id, plan, expectedRevision: day.revision });
+};
+
+async function openWorkday(server: InProcessServer) {
+  const mounted = await mountScreen("regional", "regional", { server });
+  // A whole minute lies ahead, so only what happens here moves the figures.
+  server.switches.setClock(`${TODAY}T18:43:00+03:00`);
+  server.switches.usePlainPlan();
+  await press("#regionalRoot [data-reg-view=workday]");
+  return mounted;
+}
+
+async function ratesOf(server: InProcessServer) {
+  const { tiers } = (await colleague(server).get<RateConfig>("/api/rates")).body;
+  return [tiers.Ш?.[0], tiers.Н?.[0]] as const;
+}
+
+const changeRate = (level: string, rate: number) => async (server: InProcessServer) => {
+  const { tiers } = (await colleague(server).get<RateConfig>("/api/rates")).body;
+  return colleague(server).post("/api/rates", { tiers: { [level]: [rate, ...(tiers[level] ?? []).slice(1)] } });
+};
+
+const FORMS: SharedForms = {
+  "the region's shift": {
+    async open(server) {
+      const mounted = await openWorkday(server);
+      const rows = () => [...document.querySelectorAll(".region-editor")];
+      const row = await vi.waitUntil(() => rows().find(({ textContent }) => textContent?.includes(NAME)), PATIENTLY);
+      row.querySelector<HTMLElement>(".region-editor-head")?.click();
+      return mounted;
+    },
+    field: ".region-shift-form [name=revenue]",
+    mine: { text: "81 000", held: 81_000 },
+    save: () => press(".region-shift-form [type=submit]"),
+    async insist() {
+      await press(".region-shift-form [type=submit]");
+      await explain();
+    },
+    async held(server) {
+      const shift = await shiftIn(server);
+      return [shift?.revenue, shift?.camera];
+    },
+    same: { change: changeShift({ revenue: 82_000 }), held: 82_000, shown: "Коллега: 82000" },
+    other: { change: changeShift({ camera: "Canon R9" }), held: "Canon R9" },
+    gone: {
+      async change(server) {
+        const shift = await shiftIn(server);
+        return colleague(server).post(`/api/work-day/shift/${shift?.id}/cancel`, { reason: "Двойная запись" });
+      },
+      said: /Удалён/,
+    },
+  },
+  "the region's plan of a day": {
+    open: openWorkday,
+    field: "[data-reg-workday-city=severogorsk] .region-plan [name=plan]",
+    mine: { text: "90 000", held: 90_000 },
+    save: () => press("[data-reg-workday-city=severogorsk] .region-plan [type=submit]"),
+    async held(server) {
+      return [(await dayOf(server)).day.plan, (await shiftIn(server))?.camera];
+    },
+    same: { change: changePlan(95_000), held: 95_000, shown: "Коллега: 95000" },
+    other: { change: changeShift({ camera: "Canon R9" }), held: "Canon R9" },
+    gone: "a day stays",
+  },
+  "the network's rates": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await globals.setupRatesAdmin();
+      await press("#ratesTabBtn");
+      return mounted;
+    },
+    field: "#ratesForm [name='tier-Ш-0']",
+    mine: { text: "20", held: 20 },
+    save: () => press("#ratesSaveButton"),
+    held: ratesOf,
+    same: { change: changeRate("Ш", 36), held: 36, shown: "Коллега: 36" },
+    other: { change: changeRate("Н", 31), held: 31 },
+    gone: "every level has its rates",
+  },
+};
+
+testSharedForms(FORMS);

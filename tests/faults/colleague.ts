@@ -1,0 +1,92 @@
+// Two people on one record: what one types while a colleague changes it, or takes it away.
+import { expect, test, vi } from "vitest";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
+import { at, PATIENTLY, type } from "./hands";
+import { type Mounted, saidBy } from "./money-write";
+
+/** The typed field, and another one of the same record, as the server holds them. */
+type Held = readonly [field: unknown, other: unknown];
+
+export interface SharedForm {
+  /** From a fresh page to the open form. */
+  open(server: InProcessServer): Promise<Mounted>;
+  /** The field in which the person types `text`; the server then holds `held`. */
+  field: string;
+  mine: { text: string; held: unknown };
+  /** One press of "save". Leave it out for a card that saves by itself when its field is left. */
+  save?(): Promise<unknown>;
+  /** The press after the colleague's value has been shown, where it asks something; `save` unless said. */
+  insist?(): Promise<unknown>;
+  held(server: InProcessServer): Held | Promise<Held>;
+  /** A colleague changes the same field. `shown` is how the page then says it beside the person's own. */
+  same: { change(server: InProcessServer): unknown; held: unknown; shown: string | RegExp };
+  /** A colleague changes another field. */
+  other: { change(server: InProcessServer): unknown; held: unknown };
+  /** A colleague deletes or moves it, and the page says so; or why nobody can. */
+  gone: { change(server: InProcessServer): unknown; said: RegExp } | string;
+}
+
+export type SharedForms = Readonly<Record<string, SharedForm>>;
+
+const valueIn = (selector: string) => at<HTMLInputElement>(selector)?.value;
+
+function wordsOf(mounted: Mounted): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden tells nobody anything
+  return `${saidBy(mounted)} ${document.body.innerText}`.replace(/\s+/g, " ");
+}
+
+async function prepare(form: SharedForm) {
+  const server = startInProcess();
+  const mounted = await form.open(server);
+  const [field, other] = await form.held(server);
+  expect([field, field]).not.toContainEqual(form.mine.held);
+  const save = form.save ?? (async () => at(form.field)?.blur());
+  const holds = (...held: Held) => expect.poll(() => form.held(server), PATIENTLY).toEqual(held);
+  return { server, mounted, save, holds, field, other };
+}
+
+async function meetsSameField(form: SharedForm): Promise<void> {
+  const { server, mounted, save, holds, other } = await prepare(form);
+  const { mine, same } = form;
+  await type(form.field, mine.text);
+  await same.change(server);
+  await save();
+  await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(same.shown);
+  expect(valueIn(form.field)).toBe(mine.text);
+  await holds(same.held, other);
+  await (form.insist ?? save)();
+  await holds(mine.held, other);
+}
+
+async function meetsOtherField(form: SharedForm): Promise<void> {
+  const { server, mounted, save, holds } = await prepare(form);
+  const { mine, other } = form;
+  await type(form.field, mine.text);
+  await other.change(server);
+  const before = saidBy(mounted);
+  await save();
+  const wanted = [mine.held, other.held];
+  const isSaved = async () => isCanonicallyEqual(await form.held(server), wanted);
+  await vi.waitUntil(async () => (await isSaved()) || saidBy(mounted) !== before, PATIENTLY);
+  if (!(await isSaved())) await save();
+  await holds(mine.held, other.held);
+}
+
+async function losesItsRecord(form: SharedForm): Promise<void> {
+  if (typeof form.gone === "string") return;
+  const { server, mounted, save } = await prepare(form);
+  await type(form.field, form.mine.text);
+  await form.gone.change(server);
+  await save();
+  await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(form.gone.said);
+  expect(valueIn(form.field)).toBe(form.mine.text);
+}
+
+export function testSharedForms(forms: SharedForms): void {
+  const rows = Object.entries(forms);
+  test.each(rows)("%s: a colleague changes the same field", (_name, form) => meetsSameField(form));
+  test.each(rows)("%s: a colleague changes another field", (_name, form) => meetsOtherField(form));
+  const mortal = rows.filter(([, { gone }]) => typeof gone !== "string");
+  if (mortal.length) test.each(mortal)("%s: a colleague takes it away", (_name, form) => losesItsRecord(form));
+}
