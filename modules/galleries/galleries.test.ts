@@ -167,6 +167,25 @@ test("a bulk decision reaches its photos, and a draft that is saved after it und
   await expect.poll(decisions).toEqual(["ready,Мягче", "ready,", ","]);
 });
 
+test("a photo stays when a colleague has reviewed it while its deletion was asked for; one press more deletes it", async () => {
+  const { server, reload, toasts } = await openReview(FRESH);
+  const remove = () => page.getByRole("dialog").getByRole("button", { name: "Удалить", exact: true }).click();
+  press("photo-delete");
+  await expect.element(question()).toHaveValue("Ошибка загрузки");
+  await userEvent.keyboard("{Enter}");
+  await decideElsewhere(server, FRESH, 0, 5);
+  await reload();
+  await remove();
+  await soon(() => toasts.join()).toContain("за это время разобрал коллега");
+  expect(await photosOf(server, FRESH)).toHaveLength(3);
+
+  press("photo-delete");
+  await expect.element(question()).toHaveValue("Ошибка загрузки");
+  await userEvent.keyboard("{Enter}");
+  await remove();
+  await expect.poll(async () => (await photosOf(server, FRESH)).length).toBe(2);
+});
+
 test("an observer looks and changes nothing", async () => {
   const { server, toasts } = await openReview(REVIEWED, { login: "observer" });
   const before = JSON.stringify(await photosOf(server, REVIEWED));

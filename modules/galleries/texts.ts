@@ -1,6 +1,8 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Фото за это время разобрал коллега.": ["A colleague has reviewed the photo meanwhile.", "Фота за гэты час разабраў калега.", "Осы уақытта фотоны әріптес қарап шықты."],
+  "Посмотри разбор и повтори, если фото не нужно": ["Look at the review and repeat if the photo is not needed", "Паглядзі разбор і паўтары, калі фота не патрэбнае", "Талдауды қарап, фото қажет болмаса, қайтала"],
   "{0} переснять": ["{0} to reshoot", "{0} перазняць", "{0} қайта түсіру"],
   "галерей": ["galleries", "галерэй", "галерея"],
   "фото": ["photos", "фота", "фото"],

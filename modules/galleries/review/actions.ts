@@ -9,7 +9,7 @@ import { isWorkflow } from "../record";
 import { type GalleryWrite, type GalleryWrites, galleryApi } from "../writes";
 import type { Draft } from "./drafts";
 import type { Review } from "./index";
-import type { Decision, ReviewValues } from "./values";
+import { type Decision, isSameDecision, type ReviewValues } from "./values";
 
 const SWIPE_PX = 55;
 const SHORTEST_REASON = 3;
@@ -144,8 +144,13 @@ export function bindReviewActions(
     const photo = shownPhoto();
     if (!photo || !writes.mayWrite()) return;
     const question = `Удалить «${photo.filename}» из галереи?`;
+    const decision = controls.decisionOn(photo);
     const reason = await askForDeletion(host, "Причина удаления фотографии", "Ошибка загрузки", question);
+    const present = gallery()?.photos.find(({ id }) => id === photo.id);
     if (!reason || !gallery()) return;
+    // A review that has come while the question stood open must not go with the photo unseen.
+    if (present && !isSameDecision(controls.decisionOn(present), decision))
+      return host.toast("Фото за это время разобрал коллега. Посмотри разбор и повтори, если фото не нужно", "error");
     const body = () => ({ reason, photoId: photo.id });
     const done = "Фотография удалена из галереи";
     await send(photoPath(photo), { operation: "photo_delete", method: "DELETE", body, done });
