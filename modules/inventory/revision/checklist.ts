@@ -36,11 +36,11 @@ const NOTHING: Readonly<Record<Filter, string>> = {
   issues: "Нет расхождений и незавершённых отметок.",
 };
 
-/** By what the server has confirmed: a mark that waits stays in sight. */
+/** By what the server has confirmed: a mark that waits stays in sight, and so does what is typed when a colleague was first. */
 function passes({ filter, factsOf }: Checklist, line: InventoryRevisionLine): boolean {
   if (filter === "all") return true;
-  if (filter === "unchecked") return !line.verdict;
-  const { draft, problem } = factsOf(line);
+  const { draft, problem, isOvertaken } = factsOf(line);
+  if (filter === "unchecked") return !line.verdict || draft !== undefined || isOvertaken;
   return line.verdict === "diff" || line.verdict === "missing" || draft !== undefined || problem !== "";
 }
 

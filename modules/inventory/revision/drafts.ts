@@ -1,6 +1,6 @@
 // The open editors of lines. What is typed is kept on this device for one person, city and stock-take.
 import type { Host } from "../../../contracts/host";
-import type { InventoryRevision } from "../../../contracts/inventory";
+import type { InventoryRevision, InventoryRevisionLine } from "../../../contracts/inventory";
 import { asRecord, asText } from "../../../lib/parse";
 import { readStoredJson, writeStored } from "../../../lib/storage";
 
@@ -9,9 +9,21 @@ export interface Draft {
   /** As typed. */
   qty: string;
   comment: string;
+  /** When the mark was made that the editor was opened on, empty for none. */
+  openedOn: string;
+  /** The colleague's mark that the person has been warned of: the next save may replace it. */
+  warnedOf?: string;
 }
 
 export const COMMENT_LENGTH = 300;
+
+export const markedAt = ({ checked_at: at }: InventoryRevisionLine): string => at ?? "";
+
+/** Somebody else has marked the line since, and not the same. */
+export function isOvertaken({ openedOn, mode, qty, comment }: Draft, line: InventoryRevisionLine): boolean {
+  const isSame = qty === String(line.qty_actual) && comment.trim() === line.comment;
+  return openedOn !== markedAt(line) && !(isSame && (mode === "missing") === (line.verdict === "missing"));
+}
 
 function keyFor({ state, city }: Host, { id }: InventoryRevision): string {
   const { accountId, aid, id: userId, uid, role } = state.profile ?? {};
@@ -44,10 +56,10 @@ export function createDrafts(host: Host) {
       drafts = new Map();
       const stored = asRecord(key && readStoredJson(key));
       for (const { id } of revision?.lines ?? []) {
-        const { mode, qty, comment } = asRecord(stored[id]);
+        const { mode, qty, comment, openedOn, warnedOf } = asRecord(stored[id]);
         if (mode !== "diff" && mode !== "missing") continue;
         const kept = { qty: mode === "missing" ? "0" : asText(qty), comment: asText(comment).slice(0, COMMENT_LENGTH) };
-        drafts.set(id, { mode, ...kept });
+        drafts.set(id, { mode, ...kept, openedOn: asText(openedOn), warnedOf: asText(warnedOf) });
       }
     },
     all: (): ReadonlyMap<number, Draft> => drafts,

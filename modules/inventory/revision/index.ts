@@ -16,12 +16,12 @@ import type { Inventory, Part } from "../context";
 import { countsHtml, createArchive, lossesText, signatureHtml } from "./archive";
 import { type Choice, checklistHtml, type Filter } from "./checklist";
 import { createCounting } from "./counting";
-import { createDrafts, type Draft } from "./drafts";
+import { createDrafts, type Draft, isOvertaken, markedAt } from "./drafts";
 import { createPhotos } from "./photos";
 import { hasSentPhoto, type Standing, standingOf, startOf } from "./standing";
 import "./revision.css";
 
-const NOTHING_LAID_OVER = { isSaving: false, isProposed: false, problem: "" };
+const NOTHING_LAID_OVER = { isSaving: false, isProposed: false, problem: "", isOvertaken: false };
 const WHOLE = /^\d+$/;
 
 export function createRevision(inventory: Inventory): Part[] {
@@ -128,12 +128,16 @@ export function createRevision(inventory: Inventory): Part[] {
     const progress = progressOf(revision, standing);
     const { total, checked, isReady } = progress;
     const share = { "aria-valuenow": checked, "aria-valuemax": total || 1 };
-    const factsOf = ({ id }: InventoryRevisionLine) => ({
-      draft: drafts.all().get(id),
-      isSaving: counting.isSaving(id),
-      isProposed: standing.proposals.has(id),
-      problem: standing.refusals.get(id)?.message ?? counting.problemOf(id),
-    });
+    const factsOf = (line: InventoryRevisionLine) => {
+      const [draft, refusal] = [draftOf(line, standing), standing.refusals.get(line.id)];
+      return {
+        draft,
+        isSaving: counting.isSaving(line.id),
+        isProposed: standing.proposals.has(line.id),
+        problem: refusal?.message ?? counting.problemOf(line.id),
+        isOvertaken: draft ? isOvertaken(draft, line) : refusal !== undefined && refusal.madeOn !== markedAt(line),
+      };
+    };
     return html`${headHtml(
       "Проверка оборудования",
       dotted([monthLabelRu(revision.month), "сохранено на сервере"]),
@@ -156,6 +160,20 @@ export function createRevision(inventory: Inventory): Part[] {
     return audit.status === "done" ? doneHtml(audit) : openHtml(audit);
   }
 
+  /** A refused count opens its editor again: what was typed must not go with the command. */
+  function draftOf(line: InventoryRevisionLine, { refusals }: Standing): Draft | undefined {
+    const { mark, madeOn } = refusals.get(line.id) ?? {};
+    const typed = drafts.all().get(line.id);
+    if (typed || !mark || (mark.verdict !== "diff" && mark.verdict !== "missing")) return typed;
+    const { verdict: mode, actual, comment } = mark;
+    return { mode, qty: String(actual), comment, openedOn: madeOn ?? "", warnedOf: markedAt(line) };
+  }
+
+  function openDraft(line: InventoryRevisionLine): Draft | undefined {
+    const { audit } = read.data ?? {};
+    return audit ? draftOf(line, standingOf(audit, inventory.writes())) : undefined;
+  }
+
   function paint(): void {
     drafts.belongTo(read.data?.audit);
     patch(inbAudit, contentHtml());
@@ -172,23 +190,40 @@ export function createRevision(inventory: Inventory): Part[] {
     inbAudit.querySelector<HTMLInputElement>(`[data-inva-${name}="${line.id}"]`);
 
   function edit(line: InventoryRevisionLine, change: Partial<Draft>): void {
-    const draft = drafts.all().get(line.id);
     const blank: Draft = {
       mode: "diff",
       qty: line.qty_actual === null ? "" : String(line.qty_actual),
       comment: line.comment,
+      openedOn: markedAt(line),
     };
-    drafts.set(line.id, { ...(draft ?? blank), ...change });
+    drafts.set(line.id, { ...(openDraft(line) ?? blank), ...change });
+  }
+
+  /** A colleague's mark is replaced only by whoever has been told of it. */
+  function mayReplace(line: InventoryRevisionLine, draft = openDraft(line)): boolean {
+    const isKnown = !draft || !isOvertaken(draft, line) || draft.warnedOf === markedAt(line);
+    if (isKnown) return true;
+    edit(line, { warnedOf: markedAt(line) });
+    host.toast("Эту позицию уже отметил коллега. Проверь его отметку и сохрани ещё раз", "error");
+    return false;
+  }
+
+  async function giveUp(line: InventoryRevisionLine): Promise<void> {
+    drafts.drop(line.id);
+    inventory.repaint();
+    await counting.forget(line.id);
+    inventory.repaint();
   }
 
   async function judge(line: InventoryRevisionLine, verdict: string): Promise<void> {
     if (verdict === "ok") {
-      if (line.verdict !== "ok") return counting.check(line, { verdict, comment: line.comment });
+      if (line.verdict !== "ok") {
+        if (mayReplace(line)) await counting.check(line, { verdict, comment: line.comment });
+        return;
+      }
       // A refused mark would go on holding back the finish, although the line is as it should be.
-      await counting.forget(line.id);
-      drafts.drop(line.id);
-      host.toast("Позиция уже сохранена как «На месте»", "success");
-      return inventory.repaint();
+      await giveUp(line);
+      return host.toast("Позиция уже сохранена как «На месте»", "success");
     }
     const mode = verdict === "missing" ? "missing" : "diff";
     edit(line, { mode, ...(mode === "missing" && { qty: "0" }) });
@@ -197,7 +232,7 @@ export function createRevision(inventory: Inventory): Part[] {
   }
 
   function save(line: InventoryRevisionLine): unknown {
-    const draft = drafts.all().get(line.id);
+    const draft = openDraft(line);
     if (!draft) return;
     const { mode } = draft;
     const comment = draft.comment.trim();
@@ -212,7 +247,7 @@ export function createRevision(inventory: Inventory): Part[] {
       host.toast("При недостаче укажи причину или прикрепи фото", "error");
       return fieldOf(line, "comment")?.focus();
     }
-    return counting.check(line, { verdict: mode, actual, comment });
+    return mayReplace(line, draft) && counting.check(line, { verdict: mode, actual, comment });
   }
 
   function onLine(act: (line: InventoryRevisionLine, value: string, control: HTMLElement) => unknown) {
@@ -251,10 +286,8 @@ export function createRevision(inventory: Inventory): Part[] {
       "inva-model-view": (_, control) => showPicture(control),
       "inva-verdict": onLine(judge),
       "inva-diff-save": onLine(save),
-      "inva-diff-cancel": onLine((line) => {
-        drafts.drop(line.id);
-        inventory.repaint();
-      }),
+      "inva-diff-cancel": onLine(giveUp),
+      "inva-take": onLine(giveUp),
       "inva-photo": openPhotos,
       "inb-audit-photos": () => photos.open(undefined, read.data?.month),
     },

@@ -21,6 +21,8 @@ export interface LineFacts {
   isProposed: boolean;
   /** Why the last mark was not saved. */
   problem: string;
+  /** A colleague has marked the line while one's own mark was being typed or sent. */
+  isOvertaken: boolean;
 }
 
 const SERIAL = /^(.*) · S\/N (.+)$/su;
@@ -69,9 +71,26 @@ function controlsHtml({ line, isReadOnly, draft, isSaving, isProposed, problem }
     <button class="btn btn-quiet btn-sm" type="button" aria-label="${photos}" title="${photos}" data-inva-photo="${line.id}">${icon("camera")}${line.photo_count > 0 && line.photo_count}</button>`;
 }
 
-function editorHtml({ line, isSaving }: LineFacts, { mode, qty, comment }: Draft): Html {
+/** The colleague's mark, which an editor or a refusal would hide. */
+function theirsHtml({ line, isReadOnly, isSaving }: LineFacts): Html {
+  const { verdict, qty_actual: actual, checked_by: name, comment } = line;
+  const counted = { ok: "На месте", missing: "Не найдено", diff: `Факт ${actual} шт.`, "": "Ещё не проверено" }[
+    verdict
+  ];
+  return html`<p class="inv-line-theirs" role="status" data-key="theirs"><span>${dotted([name ? typed(name) : "Коллега", html`<b>${counted}</b>`, comment && typed(comment)].filter(Boolean))}</span>${
+    !isReadOnly &&
+    buttonHtml({
+      ...{ label: "Взять", kind: "quiet", isSmall: true },
+      marks: { "data-inva-take": line.id, disabled: isSaving },
+    })
+  }</p>`;
+}
+
+function editorHtml(facts: LineFacts, { mode, qty, comment }: Draft): Html {
+  const { line, isSaving, isOvertaken } = facts;
   const off = { disabled: isSaving };
   return html`<div class="inv-diff" data-inva-editor="${mode}">
+    ${isOvertaken && theirsHtml(facts)}
     ${segmentsHtml({
       label: "Что не так",
       mark: "data-inva-verdict",
@@ -100,7 +119,7 @@ function editorHtml({ line, isSaving }: LineFacts, { mode, qty, comment }: Draft
 }
 
 export function lineHtml(facts: LineFacts): Html {
-  const { line, draft, isReadOnly, isSaving, isProposed, problem } = facts;
+  const { line, draft, isReadOnly, isSaving, isProposed, problem, isOvertaken } = facts;
   const { name, serial } = namesOf(line);
   const [status, tone] = statusOf(facts);
   const isSaved = !draft && !isSaving && !isProposed && !problem;
@@ -111,7 +130,7 @@ export function lineHtml(facts: LineFacts): Html {
     note: html`<span class="inv-line-serial">${serial ? html`S/N <span data-i18n-skip>${serial}</span>` : "Серийный номер не указан"}</span>
       <span class="inv-line-status tone-${tone}" role="status">${dotted([status, isSaved && line.checked_by && typed(line.checked_by)].filter(Boolean))}</span>
       ${problem && html`<span class="inv-line-problem tone-bad" role="alert">${problem}</span>`}
-      ${line.comment && !draft && html`<span class="inv-line-comment" data-i18n-skip>${line.comment}</span>`}`,
+      ${isOvertaken && !draft ? theirsHtml(facts) : line.comment && !draft && html`<span class="inv-line-comment" data-i18n-skip>${line.comment}</span>`}`,
     cells: [
       html`<span class="inv-expected"><b>${line.qty_expected} <span>шт</span></b><small class="note">по учёту</small></span>`,
       html`<div class="inv-line-controls">${controlsHtml(facts)}</div>`,

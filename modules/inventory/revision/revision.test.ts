@@ -111,8 +111,8 @@ test("two windows that count at once keep each other's open editors", () => {
     return drafts;
   };
   const [one, other] = [openWindow(), openWindow()];
-  one.set(1, { mode: "diff", qty: "4", comment: "Разбили" });
-  other.set(2, { mode: "diff", qty: "1", comment: "" });
+  one.set(1, { mode: "diff", qty: "4", comment: "Разбили", openedOn: "" });
+  other.set(2, { mode: "diff", qty: "1", comment: "", openedOn: "" });
   expect([...openWindow().all().keys()]).toEqual([1, 2]);
   other.drop(2);
   expect([...openWindow().all().keys()]).toEqual([1]);
@@ -133,6 +133,49 @@ test("a mark that a colleague overtook counts for nothing, shows why, and can be
   await expect.poll(() => textOf(line(battery))).toContain("Взяли на точку");
   press(battery, "verdict=ok");
   await expect.poll(async () => (await lineOf(BATTERY)).verdict, { timeout: 15_000 }).toBe("ok");
+});
+
+test("a count that is typed neither hides the colleague's nor replaces it unseen", async () => {
+  const { ids, mark, line: lineOf, reload, toasts } = await openCount(BATTERY);
+  const [battery] = ids;
+  press(battery, "verdict=diff");
+  await userEvent.fill(at(line(battery, "[data-inva-qty]")) as HTMLElement, "5");
+  await userEvent.fill(at(line(battery, "[data-inva-comment]")) as HTMLElement, "Один у мастера");
+  await mark(BATTERY, { verdict: "diff", qty_actual: 2, comment: "Остальные украли" });
+  await reload();
+  expect(textOf(line(battery, ".inv-line-theirs"))).toMatch(/Факт 2 шт\. · Остальные украли/);
+
+  press(battery, "diff-save");
+  await expect.poll(() => toasts.at(-1)).toContain("уже отметил коллега");
+  expect(await lineOf(BATTERY)).toMatchObject({ qty_actual: 2 });
+  press(battery, "diff-save");
+  await expect.poll(() => lineOf(BATTERY)).toMatchObject({ qty_actual: 5, comment: "Один у мастера" });
+  await expect.poll(() => at(line(battery, "[data-inva-editor]"))).toBeNull();
+});
+
+test("a refused count comes back into its editor, beside the colleague's, and either is one press away", async () => {
+  const { ids, mark, line: lineOf, setOnline } = await openCount(BATTERY, LAMP);
+  const count = async (id: number | undefined, qty: string) => {
+    press(id, "verdict=diff");
+    await userEvent.fill(at(line(id, "[data-inva-qty]")) as HTMLElement, qty);
+    await userEvent.fill(at(line(id, "[data-inva-comment]")) as HTMLElement, "Мой счёт");
+    press(id, "diff-save");
+    await expect.poll(() => textOf(line(id))).toContain(WAITS);
+  };
+  const [battery, lamp] = ids;
+  setOnline(false);
+  await count(battery, "5");
+  await count(lamp, "0");
+  for (const name of [BATTERY, LAMP]) await mark(name, { verdict: "diff", qty_actual: 1, comment: "Счёт коллеги" });
+  setOnline(true);
+  for (const id of ids)
+    await expect.poll(() => textOf(line(id, ".inv-line-theirs")), { timeout: 15_000 }).toContain("Счёт коллеги");
+  expect(at<HTMLInputElement>(line(battery, "[data-inva-qty]"))?.value).toBe("5");
+  press(battery, "diff-save");
+  press(lamp, "take");
+  await expect.poll(() => lineOf(BATTERY)).toMatchObject({ qty_actual: 5, comment: "Мой счёт" });
+  expect(await lineOf(LAMP)).toMatchObject({ comment: "Счёт коллеги" });
+  await expect.poll(() => finish()?.textContent).toBe("Завершить ревизию");
 });
 
 test("a finish that a closed city refuses says so, and does not stand in the way of the next", async () => {

@@ -25,10 +25,16 @@ export interface Refusal {
   entry: OutboxEntry;
 }
 
+export interface RefusedMark extends Refusal {
+  mark: Proposal;
+  /** When the mark was made that it was to replace, empty for none. */
+  madeOn: string;
+}
+
 export interface Standing {
   /** By line. */
   proposals: ReadonlyMap<number, Proposal>;
-  refusals: ReadonlyMap<number, Refusal>;
+  refusals: ReadonlyMap<number, RefusedMark>;
   /** With the proposals. Progress and finish go by these; chips and filters by the revision's own. */
   counts: RevisionCounts;
   /** The finish is on its way. */
@@ -65,13 +71,16 @@ const refusalOf = (write: FollowedWrite | undefined): Refusal | undefined =>
 export function standingOf(revision: InventoryRevision, writes: readonly FollowedWrite[]): Standing {
   const own = writes.filter((write) => memberOf(write, "audit_id", "auditId") === revision.id);
   const checks = own.filter((write) => isOf(write, "inventory.audit_check"));
-  const [proposals, refusals] = [new Map<number, Proposal>(), new Map<number, Refusal>()];
+  const [proposals, refusals] = [new Map<number, Proposal>(), new Map<number, RefusedMark>()];
   for (const line of revision.lines) {
     const last = checks.findLast(
       (write) => memberOf(write, "line_id", "lineId") === line.id && write.state !== "removed",
     );
     const refusal = refusalOf(last);
-    if (refusal) refusals.set(line.id, refusal);
+    if (last && refusal) {
+      const madeOn = asText(asRecord(last.body.expectedCurrent).checked_at);
+      refusals.set(line.id, { ...refusal, mark: proposalOf(last, line), madeOn });
+    }
     if (!last || refusal || (last.state !== "waiting" && hasBeenRead(last, line))) continue;
     proposals.set(line.id, proposalOf(last, line));
   }
