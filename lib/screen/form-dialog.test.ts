@@ -211,7 +211,7 @@ test("what a colleague has changed stands beside one's own, also where a receipt
   Object.assign(kept, { amount: "1600", comment: "Расчёт" });
   await refuse(409);
   expect([amount.value, comment().value, problem()]).toEqual(["1 700", "Расчёт", "Выплату изменили"]);
-  expect(lines()).toEqual(["Вера 14:32: 1600Взять", "Новое значение · Вера 14:32"]);
+  expect(lines()).toEqual(["Вера 14:32: 1600Взять", "Изменено: Вера 14:32"]);
 
   await refuse(404);
   expect([amount.value, problem()]).toEqual(["1 700", expect.stringMatching(/^Этой записи больше нет/)]);

@@ -90,7 +90,12 @@ function repeatsDate(field: Field): boolean {
 export function createForm<Values>(host: FormHost, element: HTMLFormElement, options: FormOptions<Values>): Form {
   const { signal } = host;
   const { parts } = options;
-  const restored = (field: Field) => field.dispatchEvent(new Event("input", { bubbles: true }));
+  const restored = (field: Field) => {
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+    // A choice has other fields hanging on it.
+    if (field.matches("select, [type=checkbox], [type=radio]"))
+      field.dispatchEvent(new Event("change", { bubbles: true }));
+  };
   const shared = createSharedFields(element, signal, { parts, restored });
   let turn = { sending: false };
   let clean = "";
@@ -121,7 +126,9 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     own: object,
   ): Promise<[string, string?]> {
     const isOvertaken = failure.kind === "conflict" || failure.status === 404 || failure.status === 410;
-    const present = isOvertaken && own === turn ? await options.present?.(failure, submission) : undefined;
+    // What could not be read has not been shown, so the next save is refused like this one.
+    const read = async () => options.present?.(failure, submission);
+    const present = isOvertaken && own === turn ? await read().catch(() => undefined) : undefined;
     if (present === "gone") return [GONE];
     return [failure.message, present && own === turn ? meet(present) : ""];
   }

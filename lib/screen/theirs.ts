@@ -67,5 +67,5 @@ export function theirsHtml(value: HtmlValue, change: Change = {}, take?: Marks):
 
 /** The field holds their value already. */
 export function newsHtml(change: Change = {}): Html {
-  return html`<span>Новое значение</span> · ${authorHtml(change)}`;
+  return change.by ? html`<span>Изменено:</span> ${authorHtml(change)}` : html`<span>Изменено коллегой</span>`;
 }

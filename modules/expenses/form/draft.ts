@@ -16,7 +16,7 @@ export interface Draft {
   restoredFiles: readonly File[];
   /** The record that it corrects, or that it has made. Empty while there is none. */
   editId: string;
-  /** As the form showed the record when it was opened. */
+  /** The record as the person has last seen it in the form. */
   shown?: ExpenseFields;
   /** The record was made by this opening. */
   isOwn?: boolean;
@@ -77,6 +77,13 @@ export function correctionOf(values: ExpenseFields, record: ExpenseFields, shown
   const pick = (from: ExpenseFields): Partial<ExpenseFields> =>
     Object.fromEntries(names.map((name) => [name, from[name]]));
   return { changes: pick(values), before: pick(shown), present: pick(record) };
+}
+
+/** What the person knows of the record: what the form has shown, and their own saves that have arrived without an answer. */
+export function knownOf({ shown, unanswered }: Draft, record: ExpenseFields): ExpenseFields {
+  if (!shown) return fieldsOf(record);
+  const own = FIELDS.filter((name) => unanswered.some((sent) => sent[name] === record[name]));
+  return { ...shown, ...Object.fromEntries(own.map((name) => [name, record[name]])) };
 }
 
 /** A correction that comes back, over the record as it is by now: a colleague may have changed what the person has not. */

@@ -2,6 +2,7 @@
 import type { ExpenseFields, ExpenseRecord } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
@@ -10,8 +11,8 @@ import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
-import { isFailed, type Outcome } from "../../../lib/screen/outcome";
-import { correctionOf, type Draft, differs, fieldsOf, rejectedTwin } from "./draft";
+import { type Failed, isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
+import { correctionOf, type Draft, differs, fieldsOf, knownOf, rejectedTwin } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
 type EntryResult = Outcome | "unchanged" | undefined;
@@ -26,6 +27,12 @@ interface Press {
   parting(earlierId: string): Promise<void>;
 }
 
+/** In the server's words, for what the device knows itself. */
+const overtaken: Failed = {
+  ...refusal("Этот расход уже исправил другой руководитель — проверь его и повтори"),
+  kind: "conflict",
+};
+
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
 const proves = (reply: Reply) => reply.ok === true && savedId(reply) !== "";
 
@@ -35,23 +42,29 @@ function isRecordOf({ city, kind }: Draft, item: unknown): item is ExpenseRecord
   return isOfBook && /^[\w-]{1,64}$/.test(asText(record.id)) && Number.isFinite(record.amount);
 }
 
+/** The whole book: the page on screen may hold neither the record nor its rejected twin. */
+export async function readBook(host: Host, draft: Draft): Promise<ExpenseRecord[]> {
+  const { ok, items, error, _error } = await fetchExpenses(host.transport, draft.city, draft.kind);
+  if (ok === true && Array.isArray(items) && items.every((item) => isRecordOf(draft, item))) return items;
+  throw new Error(error || asText(_error) || "Не удалось проверить исходные расходы");
+}
+
 export function createEntryWriter(host: Host) {
   const failure = "Не удалось сохранить расход";
   const createExpense = createCommand(host, { failure });
   // A reason may come with a screenshot.
   const updateExpense = createCommand(host, { failure, keyField: false, limitMs: UPLOAD_LIMIT_MS });
 
-  /** The whole book: the page on screen may hold neither the record nor its rejected twin. */
-  async function readBook(draft: Draft): Promise<ExpenseRecord[]> {
-    const { ok, items, error, _error } = await fetchExpenses(host.transport, draft.city, draft.kind);
-    if (ok === true && Array.isArray(items) && items.every((item) => isRecordOf(draft, item))) return items;
-    throw new Error(error || asText(_error) || "Не удалось проверить исходные расходы");
-  }
-
   function settle(draft: Draft, values: ExpenseFields, outcome: Outcome, before?: ExpenseRecord): Outcome {
     if (outcome.kind === "unanswered") draft.unanswered.push(values);
     if (outcome.kind !== "accepted") return outcome;
-    Object.assign(draft, { editId: savedId(outcome.reply), hasWritten: true, isOwn: draft.isOwn || !before });
+    const isOwn = draft.isOwn || !before;
+    Object.assign(draft, {
+      editId: savedId(outcome.reply),
+      hasWritten: true,
+      isOwn,
+      ...(!before && { shown: values }),
+    });
     const { city, kind, editId: id } = draft;
     const action = before ? "update" : "create";
     announceExpenseChange({ action, kind, id, city, date: values.date, previousDate: before?.date });
@@ -102,13 +115,14 @@ export function createEntryWriter(host: Host) {
   }
 
   async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, { isCurrent, leaving }: Press) {
-    const { shown = fieldsOf(record) } = draft;
-    const { changes, before, present } = correctionOf(values, record, shown);
+    const { changes, before, present } = correctionOf(values, record, knownOf(draft, record));
     if (!Object.keys(changes).length) {
       // An update whose answer was lost has arrived after all.
       if (draft.unanswered.some((sent) => !differs(sent, record))) draft.hasWritten = true;
       return "unchanged";
     }
+    // Known already: nobody is asked about a sum that they have not been shown.
+    if (!isCanonicallyEqual(before, present)) return overtaken;
     const [from, to] = [record.amount, values.amount].map((amount) => globals.formatMoney(amount));
     const grounds =
       (changes.amount ?? record.amount) < record.amount
@@ -124,8 +138,6 @@ export function createEntryWriter(host: Host) {
     const body = { city: draft.city, kind: draft.kind, ...fieldsOf(record), ...changes, before, ...grounds };
     const outcome = await updateExpense.send({ path, method: "PATCH", body, proves });
     if (outcome.kind === "accepted") draft.shown = values;
-    // The refusal has told of the colleague's values, and the next press is about those.
-    if (isFailed(outcome) && outcome.code === "EXPENSE_CHANGED") draft.shown = { ...shown, ...present };
     return settle(draft, { ...fieldsOf(record), ...changes }, outcome, record);
   }
 
@@ -136,14 +148,14 @@ export function createEntryWriter(host: Host) {
 
   return async function writeEntry(draft: Draft, values: ExpenseFields, press: Press): Promise<EntryResult> {
     const { isCurrent } = press;
-    const book = await readBook(draft);
+    const book = await readBook(host, draft);
     // After a lost answer the record may exist, and turning to its twin would make two.
     const twin = isCurrent() && !draft.editId && !draft.unanswered.length && rejectedTwin(book, values);
     if (twin && (await wantsTwin(twin)) && isCurrent()) draft.editId = twin.id;
     if (!isCurrent()) return undefined;
     if (draft.editId) {
       const record = book.find(({ id }) => id === draft.editId);
-      if (!record) throw new Error("Исходный расход не найден — обнови страницу");
+      if (!record) return { ...refusal("Исходный расход не найден — обнови страницу"), status: 404 };
       return correct(draft, values, record, press);
     }
     if (!(await press.leaving())) return undefined;

@@ -23,6 +23,7 @@ import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
 import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields, rebased } from "./draft";
+import { readBook } from "./entry-write";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
 import { createSentCreations } from "./sent-creation";
@@ -94,6 +95,13 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       }
       const sum = globals.formatCityMoney(values.amount, draft.city);
       return { ...outcome, message: `Расход на ${sum} не сохранён. ${outcome.message}` };
+    },
+    async present({ status }, draft) {
+      if (!draft.editId) return undefined;
+      const record = (await readBook(host, draft)).find(({ id }) => id === draft.editId);
+      if (!record || status === 404) return "gone";
+      // What is typed stands in the fields.
+      return { subject: Object.assign(draft, { shown: fieldsOf(record), restored: undefined }) };
     },
     closed: () => leave(opened),
     onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
