@@ -25,6 +25,14 @@ const UPLOADED = new Intl.DateTimeFormat("ru-RU", {
   minute: "2-digit",
 });
 
+/** A server that marks no notes still names their files: a title, and a text named after it. */
+function isNote(row: Record<string, unknown>): boolean {
+  if (typeof row.isNote === "boolean") return row.isNote;
+  return (
+    /^text\/plain\b/i.test(asText(row.mime)) && /\.txt$/i.test(asText(row.name)) && asText(row.title).trim() !== ""
+  );
+}
+
 export function parseDocument(row: Record<string, unknown>): DriveDocument {
   return {
     id: asText(row.id),
@@ -39,7 +47,7 @@ export function parseDocument(row: Record<string, unknown>): DriveDocument {
     uploadedAt: asText(row.uploadedAt),
     uploadedByName: asText(row.uploadedByName),
     expiresAt: asText(row.expiresAt),
-    isNote: row.isNote === true,
+    isNote: isNote(row),
     pathText: asText(row.pathText),
     _offlineCurrent: row._offlineCurrent,
   };

@@ -331,6 +331,12 @@ const CASES: Case[] = [
     replies: { "/api/rates": (reply) => without(reply, "canEdit") },
   },
   {
+    what: "the documents, among which nothing marks the notes",
+    ...{ screen: "documents", login: "owner", look: "button.docb-title" },
+    before: (server) => server.api("owner").post("/api/documents/note", { title: "Список на завтра", body: "Плёнка" }),
+    replies: { "/api/documents/browse?pageSize=60&sort=date": ({ documents }) => without(documents, "isNote") },
+  },
+  {
     what: "a post whose author's id is a number",
     ...{ screen: "posts", login: "manager", look: ".post-card:has([data-post-submit]) h3" },
     before: (server) => server.api("manager").post("/api/posts", { title: "Закат", city: "severogorsk" }),
