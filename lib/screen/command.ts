@@ -34,6 +34,8 @@ export interface Write {
   path: string;
   method?: "POST" | "PUT" | "PATCH" | "DELETE";
   body?: object;
+  /** In place of a body, for an endpoint that takes a file as a browser's form sends it. It carries no key. */
+  form?: FormData;
   /** The record, where the path does not name it. Writes about one record go out in turn, others side by side. */
   about?: string | number;
   /** A key that the caller holds: a dialog's for as long as it is open, or a file's. */
@@ -106,14 +108,15 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
   }
 
   async function sendDirectly(
-    { path, method = "POST", keepalive, proves, fileBytes = 0 }: Write,
+    { path, method = "POST", form, keepalive, proves, fileBytes = 0 }: Write,
     body: Body | undefined,
     key: string,
   ) {
     const headers = new Headers(keyHeaders.map((name): [string, string] => [name, key]));
-    if (body) headers.set("Content-Type", "application/json");
+    if (body && !form) headers.set("Content-Type", "application/json");
     try {
-      const init = { method, headers, body: body && JSON.stringify(body), ...(keepalive && { keepalive }) };
+      const content = form ?? (body && JSON.stringify(body));
+      const init = { method, headers, body: content, ...(keepalive && { keepalive }) };
       const limitMs = Math.max(options.limitMs ?? USUAL_LIMIT_MS, uploadTimeMs(fileBytes));
       return judgeAnswer(await exchange(host.transport, path, init, limitMs), key, options, proves);
     } catch (error) {

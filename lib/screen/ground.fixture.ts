@@ -24,7 +24,7 @@ export function heldHost() {
       requests.push({
         url: String(input),
         init,
-        body: JSON.parse(String(init.body ?? "{}")),
+        body: init.body instanceof FormData ? Object.fromEntries(init.body) : JSON.parse(String(init.body ?? "{}")),
         answer: (reply, status = 200) =>
           resolve(typeof reply === "string" ? new Response(reply, { status }) : Response.json(reply, { status })),
         drop: () => reject(new TypeError("Нет сети — проверь подключение и повтори")),

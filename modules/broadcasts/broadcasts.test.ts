@@ -49,7 +49,9 @@ test("sent without the outbox and with its reply lost, a broadcast with a pictur
   const command = createCommand(host, { failure: "" });
   const message: BroadcastDraft = { ...DRAFT, mode: "workchats", media: new File(["x"], "план.png") };
   const first = deliver(message, command, undefined, "draft");
-  (await next()).answer({ ok: true, id: "picture" });
+  const upload = await next();
+  expect([upload.url, upload.body]).toEqual(["/api/broadcasts/media", { image: message.media }]);
+  upload.answer({ ok: true, id: "picture" });
   const lost = await next();
   lost.drop();
   expect((await first).kind).toBe("unanswered");

@@ -2,7 +2,6 @@ import type { BroadcastTargetsReply } from "../../contracts/broadcasts";
 import { sha256Hex } from "../../lib/canonical-json";
 import { creationKeyOf } from "../../lib/domain/draft-key";
 import type { Command } from "../../lib/screen/command";
-import { readDataUrl } from "../../lib/screen/files/content";
 import type { Outcome } from "../../lib/screen/outcome";
 import { type BroadcastDraft, requestOf } from "./draft";
 
@@ -14,8 +13,9 @@ const arrived = new WeakMap<File, unknown>();
 
 async function upload(picture: File, command: Command): Promise<Outcome | undefined> {
   if (arrived.has(picture)) return undefined;
-  const body = { name: picture.name, data: await readDataUrl(picture) };
-  const outcome = await command.send({ path: "/api/broadcasts/media", body });
+  const form = new FormData();
+  form.set("image", picture, picture.name);
+  const outcome = await command.send({ path: "/api/broadcasts/media", form, fileBytes: picture.size });
   if (outcome.kind !== "accepted") return outcome;
   arrived.set(picture, outcome.reply.id);
   return undefined;

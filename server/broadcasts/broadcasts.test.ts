@@ -40,10 +40,15 @@ test("everybody with Telegram gets a personal message, and its figures are those
 
 test("work chats get a delivery per city and channel, and pictures only of the right kind", async () => {
   const { server, send, detail } = setUp();
-  const picture = await server.api("owner").post("/api/broadcasts/media", { name: "a.gif", data: btoa("GIF89a") });
-  expect(picture.status).toBe(422);
+  const upload = async (start: string) => {
+    const body = new FormData();
+    body.set("image", new File([Uint8Array.from(start, (letter) => letter.charCodeAt(0))], "a"));
+    return (await server.connect("owner")("/api/broadcasts/media", { method: "POST", body })).json();
+  };
+  expect(await upload("GIF89a")).toMatchObject({ ok: false });
+  const { id: mediaId } = await upload("\xff\xd8\xff\xe0");
   const scope = { kind: "cities", cities: ["severogorsk", "primorsk", "zarechye"] };
-  const { body } = await send("owner", { mode: "workchats", channels: ["vk", "telegram"], scope });
+  const { body } = await send("owner", { mode: "workchats", channels: ["vk", "telegram"], scope, mediaId });
   expect((await detail("owner", body.id)).deliveries).toHaveLength(6);
 });
 

@@ -177,7 +177,7 @@ export const routes = [
   write("POST /api/broadcasts/media", {
     who: isManagement,
     find: noCity,
-    prepare: ({ input }) => readUpload(asText(input.name) || "изображение", input.data, MEDIA_RULES),
+    prepare: ({ input: { image } }) => readUpload(image instanceof File ? image.name : "", image, MEDIA_RULES),
     apply({ world }, _found, upload) {
       const media = storeFile(world, upload);
       broadcastsOf(world).media.set(media.id, media);

@@ -42,9 +42,12 @@ async function typeOf(content: Uint8Array): Promise<string> {
   return found?.mime ?? UNKNOWN_TYPE;
 }
 
-/** For a write's `prepare`. `data` is base 64, bare or in a "data:" address. */
+/** For a write's `prepare`. `data` is base 64, bare or in a "data:" address, or the file of a posted form. */
 export async function readUpload(name: unknown, data: unknown, { maxBytes, only }: UploadRules): Promise<Upload> {
-  const content = fromBase64(asText(data).replace(/^data:[^,]*;base64,/, ""));
+  const content =
+    data instanceof File
+      ? new Uint8Array(await data.arrayBuffer())
+      : fromBase64(asText(data).replace(/^data:[^,]*;base64,/, ""));
   if (!content?.length) throw new Refusal(422, only?.refusal ?? "Файл пуст или повреждён");
   if (content.length > maxBytes) throw new Refusal(413, "Файл слишком большой");
   const type = await typeOf(content);

@@ -41,6 +41,7 @@ function nestsDeeperThan(levels: number, value: unknown): boolean {
 
 /** Whatever walks the body later may do so by recursion. */
 export async function readBody(http: Http): Promise<Body> {
+  if (/^multipart\/form-data\b/i.test(http.req.header("Content-Type") ?? "")) return readForm(http);
   const body = parseJson((await http.req.text()) || "{}");
   if (!isRecord(body) || nestsDeeperThan(MAX_DEPTH, body)) throw new Refusal(400, "Ожидается JSON-объект");
   return body;
