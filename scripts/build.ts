@@ -114,6 +114,8 @@ await site.bundle("/sw.js", {
   entryPoints: ["server/site/service-worker.ts"],
   define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions, forCabinet }) },
 });
+// The Android app answers this address itself. The worker has an answer of its own and need not keep it.
+files.set("/native-shell.js", "");
 files.set("/build.json", JSON.stringify({ build, immutableAssets: manifest.RAISES_WEB_VERSION }));
 addReleaseRecords(site);
 const listed = built.map((entry) => ({

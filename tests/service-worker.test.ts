@@ -32,6 +32,16 @@ const test = base.extend<{ deployed: ReturnType<typeof deployment> }>({
   serverOptions: ({ deployed }, use) => use({ site: deployed.site }),
 });
 
+/** As any file server does it: no headers of ours, and the page in place of a file that is not there. */
+function plainServer(): SiteFiles {
+  const built = siteFiles(process.env.DIST_DIR ?? "dist");
+  const bare = async (path: string) => {
+    const file = await built.serve(path, new Request("http://site/"));
+    return file && new Response(file.body, { headers: { "Content-Type": file.headers.get("Content-Type") ?? "" } });
+  };
+  return { text: built.text, serve: async (path) => (await bare(path)) ?? bare("/index.html") };
+}
+
 async function openUnderWorker(app: App, route?: string): Promise<Page> {
   const page = await app.open("manager", { serviceWorker: true, route });
   await expect
@@ -145,6 +155,21 @@ test("the first page of a new build already runs the new scripts", async ({ app,
   await page.reload();
   await app.booted(page);
   await expect(page.locator("html")).toHaveAttribute("data-build", "next");
+});
+
+test.describe("behind a plain file server", () => {
+  test.use({ serverOptions: { site: plainServer() } });
+
+  test("the app starts, is installed, and starts again without a network", async ({ app }) => {
+    const page = await openUnderWorker(app);
+    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady);
+    app.switches.cut({});
+    app.expectError(/\[startup\]/);
+    await page.reload();
+    await page.getByRole("button", { name: "Офлайн-режим" }).click();
+    await app.booted(page);
+    await expect(page.locator("#summaryPage")).toBeVisible();
+  });
 });
 
 test("a device whose cache has broken still opens the page of a new build", async ({ app, deployed }) => {

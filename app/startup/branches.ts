@@ -8,6 +8,7 @@ import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable, wasRestored } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
+import { installWorker } from "../../lib/net/installation";
 import { runLatePage } from "../../lib/net/late-page";
 import { versioned } from "../../lib/net/module-files";
 import { door } from "../door";
@@ -49,8 +50,7 @@ function whileVisible(action: () => unknown): () => void {
 }
 
 function registerServiceWorker(): void {
-  if (globalThis.TarkelNativeShell?.bundled === true) return;
-  navigator.serviceWorker?.register(versioned("/sw.js")).catch(() => {});
+  if (globalThis.TarkelNativeShell?.bundled !== true) void installWorker(versioned("/sw.js"));
 }
 
 /** What the first frame can do without. On a slow line it would also hold up what the first screen is reading. */

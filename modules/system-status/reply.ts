@@ -54,6 +54,22 @@ function parseCity(row: Record<string, unknown>): CityReadiness {
   };
 }
 
+/** What no server can see: that this browser refused to keep the app. */
+const UNINSTALLED: SystemHealthComponent = {
+  id: "installation",
+  title: "Работа без сети на этом устройстве",
+  detail: "Браузер не смог сохранить приложение: без сети оно не откроется, уведомления не придут",
+  state: "degraded",
+  metricLabel: "не установлено",
+  reasonCode: "installation_failed",
+};
+
+export function withInstallation(health: Health, hasFailed: boolean): Health {
+  if (!hasFailed) return health;
+  const overall = health.overall === "ok" ? "degraded" : health.overall;
+  return { ...health, overall, components: [...health.components, UNINSTALLED] };
+}
+
 export function parseHealth(reply: Reply): Health {
   const [queue, restore] = [asRecord(reply.deliveryQueue), asRecord(reply.restorePolicy)];
   return {

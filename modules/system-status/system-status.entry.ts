@@ -8,13 +8,14 @@ import { patch } from "../../lib/dom/patch";
 import { cityFacts } from "../../lib/domain/city";
 import { formatAmount } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
+import { hasInstallationFailed } from "../../lib/net/installation";
 import { bindActions } from "../../lib/screen/actions";
 import { openRecord } from "../../lib/screen/open-record";
 import { errorStateHtml, skeletonHtml } from "../../lib/screen/placeholders";
 import { createRead } from "../../lib/screen/read";
 import { revealRow } from "../../lib/screen/reveal";
 import { createPenaltyRule } from "./penalty-rule";
-import { type Health, parseHealth } from "./reply";
+import { type Health, parseHealth, withInstallation } from "./reply";
 import { checksHtml, citiesHtml, componentsHtml, queueHtml, restoreHtml, summaryHtml } from "./view";
 
 declare global {
@@ -52,7 +53,7 @@ export default defineEntry({
 
     const health = createRead<Health>(host, {
       url: () => (isAllowed() ? "/api/system/health" : undefined),
-      parse: parseHealth,
+      parse: (reply) => withInstallation(parseHealth(reply), hasInstallationFailed()),
       failure: "Не удалось получить статус",
       paint(data) {
         patch(elements.systemStatusQueue, data ? queueHtml(data) : html``);

@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { UnclosedPenaltyJournal } from "../../contracts/approvals";
 import { globals } from "../../lib/globals";
+import { installWorker } from "../../lib/net/installation";
 import { startInProcess } from "../../server/in-process";
 import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -105,4 +106,11 @@ test("without its settings the penalty form cannot be used", async () => {
   await openSystem(server);
   await expect.poll(() => textOf("#systemPenaltyState")).toBe("Недоступно");
   expect(find<HTMLButtonElement>("#systemPenaltySave").matches(":disabled")).toBe(true);
+});
+
+test("a browser that could not keep the app is told of, although the server is well", async () => {
+  vi.spyOn(navigator.serviceWorker, "register").mockRejectedValue(new Error("no room"));
+  await installWorker("/sw.js");
+  await openSystem();
+  await expect.poll(() => textOf("[data-system-component=installation]")).toMatch(/не установлено.*Перезагрузить/);
 });

@@ -11,7 +11,7 @@ import {
   WARM_UP_BATCH,
   WARM_UP_BATCH_SIZE,
 } from "../../lib/net/shell-cache";
-import { asRecord, isCount } from "../../lib/parse";
+import { asRecord, asText, isCount } from "../../lib/parse";
 import { answerPushes } from "./pushes";
 
 declare const __APP_SHELL__: {
@@ -74,8 +74,17 @@ const PAGE_PATIENCE_MS = 4000;
 /** Besides the failures: its files are just being replaced, or too many ask. */
 const SICK = [404, 429];
 
-function isOwnBuild(response: Response): boolean {
-  return response.headers.get("X-Tarkel-Build") === build;
+/**
+ * A plain file server names no build: the page's own markup says it then, and for a file the record that lies beside it.
+ * Such a server also answers a file that it lacks with the page.
+ */
+async function buildOf(response: Response, path: string): Promise<string> {
+  const named = response.headers.get("X-Tarkel-Build");
+  const isMarkup = /html/.test(response.headers.get("Content-Type") ?? "");
+  if (named !== null || !response.ok || isMarkup !== (path === PAGE)) return named ?? "";
+  if (isMarkup) return /name="tarkel-build" content="(\w+)"/.exec(await response.clone().text())?.[1] ?? "";
+  const record = await fetch("/build.json", { cache: "no-cache", priority: "low" });
+  return asText(asRecord(await record.json()).build);
 }
 
 /** A file is kept under the address by which the page asks for it: only then does the browser find its compiled code. */
@@ -100,7 +109,8 @@ async function keep(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
     if (await kept(path)) continue;
     const response = await fetch(addressOf(path), { cache: "no-cache", redirect: "error", priority: "low" });
-    if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
+    if (!response.ok || (await buildOf(response, path)) !== build)
+      throw new Error(`service worker: ${path} is not of build ${build}`);
     await put(path, response);
   }
 }
@@ -136,9 +146,10 @@ async function openFile({ request, clientId }: FetchEvent, path: string): Promis
   const file = (await isOfThisBuild(clientId)) && (await kept(path));
   if (file) return file;
   const response = await fetch(request);
-  if (onDemand.includes(path) && response.ok && isOwnBuild(response)) {
+  if (onDemand.includes(path) && response.ok) {
     const copy = response.clone();
-    await put(path, copy).catch(() => undefined);
+    const isOwn = (await buildOf(copy, path).catch(() => "")) === build;
+    if (isOwn) await put(path, copy).catch(() => undefined);
   }
   return response;
 }
@@ -155,10 +166,10 @@ async function noteOwnPages(ids: readonly string[]): Promise<void> {
 
 /** Awaited before the page gets its answer, and so before it asks for a file. */
 async function notePage(response: Response, pageId: string | undefined): Promise<void> {
-  const wasOvertaken = await isOvertaken;
-  if (isOwnBuild(response)) {
+  const [wasOvertaken, pageBuild] = [await isOvertaken, await buildOf(response, PAGE)];
+  if (pageBuild === build) {
     if (wasOvertaken && pageId) await noteOwnPages([pageId]);
-  } else if (response.ok && response.headers.has("X-Tarkel-Build") && !wasOvertaken) {
+  } else if (response.ok && pageBuild && !wasOvertaken) {
     isOvertaken = Promise.resolve(true);
     const openPages = self.clients.matchAll({ type: "window" });
     const noted = openPages.then((pages) => noteOwnPages(pages.map(({ id }) => id)));
