@@ -1,5 +1,6 @@
 // How the server stores a candidate's fields. A queued write counts as proven only when they come back exactly so.
 import type { HiringEntity } from "../../contracts/hiring";
+import { asRecord } from "../parse";
 
 const LENGTHS: Readonly<Record<string, number>> = { name: 120, phone: 40, telegram: 80, campaignDetail: 300 };
 const COMMENT_LENGTHS = { lead: 300, interview: 500 };
@@ -54,4 +55,14 @@ export function safeLeadChatUrl(value: string): string {
   if (text.length > 2048 || hasControls || !/^https?:\/\//i.test(text) || !URL.canParse(text)) return "";
   const { hostname, username, password } = new URL(text);
   return hostname && !username && !password ? text : "";
+}
+
+const TYPED = ["name", "phone", "telegram", "chatUrl", "comment", "age"];
+
+/** Whether a queued write only marks its card: a command carries the whole card, also what nobody has touched. */
+export function isHiringMark({ action, expectedCurrent, ...body }: Record<string, unknown>): boolean {
+  const card = asRecord(expectedCurrent);
+  const isMoved = body.scheduledDate !== undefined && `${body.scheduledDate} ${body.time}` !== card.scheduledAt;
+  const isTyped = TYPED.some((name) => body[name] !== undefined && body[name] !== card[name]);
+  return action !== "convert" && body.sourceCode === undefined && !isMoved && !isTyped;
 }

@@ -15,6 +15,7 @@ import { followReceipts } from "./reads/receipts";
 import { createCatalog } from "./sources/catalog";
 import { createSourceFilter } from "./sources/filter";
 import { createWrites } from "./writes";
+import { tellRefusedMarks } from "./writes/refusals";
 
 declare global {
   interface Globals {
@@ -120,6 +121,13 @@ export default defineScreen({
       bindActions(host, page, { click: { "hire-source-filter": chooseSource } });
     }
     followReceipts(leads, interviews, host.signal);
+    tellRefusedMarks(host, {
+      nameOf(entity, id) {
+        const cards = entity === "lead" ? leads.data?.leads : interviews.data?.interviews;
+        return cards?.find((card) => card.id === id)?.name;
+      },
+      reload,
+    });
     followChanges(host, () => {
       hiring.catalog.outdate();
       void globals.refreshNavBadges?.();

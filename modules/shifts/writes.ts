@@ -12,6 +12,7 @@ import { asRecord, asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
 import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
+import { refusedChoiceText } from "../../lib/screen/refused-choice";
 import type { Source } from "./week";
 
 export interface ShiftCommand {
@@ -49,15 +50,14 @@ export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWri
 const isQuickStatus = ({ body }: Pick<OutboxEntry, "body">) =>
   body.offlineOperation === UPDATE && body.slot_time === undefined;
 
+type Refused = Extract<FollowedWrite, { state: "refused" }>;
+
 const theirsIn = ({ conflict }: OutboxEntry) => asRecord(conflict?.current);
 
-/** Names both choices, or nobody would know whose stands and whether their own is still wanted. */
-function refusedStatusText({ body, message, entry }: Extract<FollowedWrite, { state: "refused" }>): string {
+function refusedStatusText({ body, message, entry }: Refused): string {
   const [own, theirs] = [body.status, theirsIn(entry).status].map((code) => SHIFT_STATUS_MAP[asText(code)]?.label);
-  const isTheirsNew = theirs && theirsIn(entry).status !== asRecord(body.expectedCurrent).status;
-  return isTheirsNew
-    ? `${body.name}: коллега поставил «${theirs}», а «${own}» не сохранено`
-    : `${body.name}: «${own}» не сохранено. ${message}`;
+  const isTheirsNew = theirsIn(entry).status !== asRecord(body.expectedCurrent).status;
+  return refusedChoiceText({ name: asText(body.name), own, theirs: isTheirsNew ? theirs : undefined, message });
 }
 
 export function createShiftWrites(host: Host, repaint: () => void) {
@@ -106,7 +106,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     if (!place.hidden) void globals.pwaRenderActions(place);
   }
 
-  function tellRefused(write: Extract<FollowedWrite, { state: "refused" }>): void {
+  function tellRefused(write: Refused): void {
     const isStatus = isQuickStatus(write);
     // Both have said the same.
     if (isStatus && theirsIn(write.entry).status === write.body.status)

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { act, agreeTo, all, at, click, enter, storedLeads, textOf } from "./leads.fixture";
+import { act, agreeTo, all, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
+
+const SLOW = { timeout: 20_000 };
 
 const shownIds = () => all("#leadsList article").map(({ dataset }) => dataset.leadId);
 const pager = () => textOf("#leadsList .pager .note");
@@ -45,6 +47,40 @@ test("the select shows the stored status after a cancelled or refused change", a
   act(id, "delete");
   await agreeTo("Удалить лида");
   await expect.poll(shownIds).not.toContain(id);
+});
+
+test("a call's status that a colleague has overtaken names both, and the next press stands on theirs", async () => {
+  const { server, toasts } = await mountScreen("leads", "manager");
+  const lead = (await storedLeads(server)).find(({ status }) => status === "new") ?? expect.unreachable();
+  const stored = async () => (await storedLeads(server)).find(({ id }) => id === lead.id);
+  await server.api("admin").post(`/api/leads/${lead.id}/status`, { status: "refused" });
+  enter(selectOf(lead.id), "no_answer");
+  const told = `${lead.name}: коллега поставил «Отказался», а «Не ответил» не сохранено`;
+  await expect.poll(() => toasts.at(-1), SLOW).toBe(told);
+  await expect.poll(() => at(selectOf(lead.id))?.value).toBe("refused");
+  enter(selectOf(lead.id), "no_answer");
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
+  await expect.poll(() => textOf("[data-hiring-pending=leads]")).toBe("");
+});
+
+test("a call's status goes on over a refused edit of its card, whose text stays to be read", async () => {
+  const { server, setOnline } = await mountScreen("leads", "manager");
+  const [lead = expect.unreachable()] = await storedLeads(server);
+  setOnline(false);
+  act(lead.id, "edit");
+  type({ comment: "Мой вариант" });
+  click("#leadForm [type=submit]");
+  await expect.poll(() => at("#leadDialog[open]")).toBeNull();
+  await server.api("admin").post("/api/leads", { id: lead.id, city: "severogorsk", comment: "Вариант коллеги" });
+  setOnline(true);
+  const panel = () => textOf("[data-hiring-pending=leads]");
+  await expect.poll(panel, SLOW).toContain("автоматическая перезапись остановлена.");
+  await expect.poll(() => textOf("#leadsList")).toContain("Вариант коллеги");
+  enter(selectOf(lead.id), "no_answer");
+  await expect
+    .poll(async () => (await storedLeads(server))[0], SLOW)
+    .toMatchObject({ status: "no_answer", comment: "Вариант коллеги" });
+  expect(panel()).toContain("Мой вариант");
 });
 
 test("a lead that is booked for today becomes «Записан» and counts among today's interviews", async () => {

@@ -9,6 +9,7 @@ import {
   type Meeting,
   queuedAttribution,
 } from "./fields";
+import { dropRefusedMarks } from "./refusals";
 import { correctionFields, isLeased, pathOf, type Roads } from "./roads";
 
 interface LeadEditOptions {
@@ -50,12 +51,13 @@ export function createLeadWrites({ changed, send, direct, command, create, corre
   }
 
   /** `callbackAt` is what a date-and-time field yields, or empty for a call without a time. */
-  function setLeadStatus(lead: LeadRecord, status: LeadStatus, callbackAt = ""): Promise<Outcome> {
+  async function setLeadStatus(lead: LeadRecord, status: LeadStatus, callbackAt = ""): Promise<Outcome> {
     const fields = { status, callback_at: status === "callback" ? callbackAt : null };
     if (isLeased(lead)) return command("lead", lead, "edit", fields);
     const path = `${pathOf("lead", lead)}/status`;
     const outbox = globalThis.TarkelPWA;
     if (!lead.offlineEditState || !outbox) return direct({ path, body: fields }, lead, "lead-status", ["leads"]);
+    await dropRefusedMarks("lead", lead.id);
     const body = { ...fields, city: lead.cityCode, expectedCurrent: lead.offlineEditState };
     return send({ path, body, enqueue: (keyed) => outbox.pwaHiringEditEnqueue(path, keyed, "lead") });
   }

@@ -7,9 +7,11 @@ import type { Host } from "../../../contracts/host";
 import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
+import { answerTo } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { type AttributionCorrection, queuedAttribution } from "./fields";
+import { dropRefusedMarks } from "./refusals";
 
 export interface Aftermath {
   changed(change: HiringChange): Promise<boolean>;
@@ -62,9 +64,17 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
     return outcome;
   }
 
-  function command(entity: HiringEntity, card: HiringCard, action: HiringAction, fields: Body): Promise<Outcome> {
+  async function command(entity: HiringEntity, card: HiringCard, action: HiringAction, fields: Body): Promise<Outcome> {
+    await dropRefusedMarks(entity, card.id);
     const enqueue = async (body: Body) => (await offlineLayer()).pwaHiringCommandEnqueue(entity, card, action, body);
     return sender.send({ path: pathOf(entity, card), body: fields, enqueue });
+  }
+
+  /** For a form, which closes on what the server has taken. After a refusal the lists show what it was refused for. */
+  async function answered(outcome: Outcome): Promise<Outcome> {
+    const answer = await answerTo(host, outcome);
+    if (answer !== outcome && isFailed(answer)) await reload();
+    return answer;
   }
 
   /** Accepted at once only where the device cannot store it. */
@@ -90,7 +100,7 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
     return direct(write, card, "attribution", [`${entity}s`]);
   }
 
-  return { host, changed, send, direct, command, create, correct };
+  return { host, changed, send, direct, command, answered, create, correct };
 }
 
 export type Roads = ReturnType<typeof createRoads>;

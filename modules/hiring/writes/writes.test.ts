@@ -90,7 +90,7 @@ test.each(WRITES.flatMap((row) => [0, 1, 2].map((place) => [row[0], place, row[1
   async (_name, place, act, expected) => {
     const { writes, lead, interview, stored } = await openDesk(place);
     const outcome = await act(writes, lead, interview);
-    expect(outcome).toMatchObject({ kind: place ? expect.stringMatching(/queued|accepted/) : "queued" });
+    expect(outcome).toMatchObject({ kind: expect.stringMatching(/queued|accepted/) });
     await settled();
     expect(stored()).toMatchObject(expected);
   },

@@ -33,6 +33,10 @@ function targetOf(entry: OutboxEntry): string | undefined {
   return reminderId && `reminder ${meta.personalScope} ${reminderId}`;
 }
 
+/** What was typed into a candidate's card stays there to be read, while calls and marks of that card go on. */
+const holdsNobodyBack = ({ status, meta }: OutboxEntry) =>
+  status === "failed" && (meta.kind === "hiring-command" || meta.kind === "hiring-edit");
+
 function overfillsDevice(entry: OutboxEntry, rows: OutboxEntry[]): boolean {
   const isCapped =
     entry.meta.kind === "task-create-files" || asText(entry.body.offlineOperation).startsWith("employee.");
@@ -51,7 +55,7 @@ export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry |
     throw new Error("Очередь файлов заполнена. Дождитесь отправки; исходная задача и вложения остаются в черновике");
   }
   const target = targetOf(entry);
-  const ahead = target && own.find((row) => targetOf(row) === target);
+  const ahead = target && own.find((row) => targetOf(row) === target && !holdsNobodyBack(row));
   if (ahead) throw new Error(ahead.status === "failed" ? BEHIND_REFUSED : ANOTHER_INTENT);
   return undefined;
 }

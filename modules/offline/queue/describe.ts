@@ -1,6 +1,7 @@
 // What a write on the device is, in a person's words. Only named fields are ever shown: a body may hold secrets.
 import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
+import { INTERVIEW_STATUSES } from "../../../lib/domain/staff-tables";
 import { TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
@@ -90,6 +91,15 @@ function commandSubject(body: WriteBody): string {
   return contactsOf(body) || asText(asRecord(body.expectedCurrent).name);
 }
 
+const hiringStatus = (row: QueueRow, code: unknown) =>
+  isOfLead(row) ? pwaLeadStatusLabel(asText(code)) : (INTERVIEW_STATUSES[asText(code)]?.label ?? asText(code));
+
+/** Only where it was chosen: an edit carries the whole card. */
+function chosenStatus(row: QueueRow): string {
+  const { status, expectedCurrent } = row.body;
+  return status && status !== asRecord(expectedCurrent).status ? `Статус: ${hiringStatus(row, status)}` : "";
+}
+
 function hiringCommandDetails(row: QueueRow): string {
   if (row.body.action !== "sms") {
     return isEntry(row) ? "Команда сохранена на телефоне · ожидает сервера" : "Сервер подтвердил команду";
@@ -114,7 +124,7 @@ export function detailsOf(row: QueueRow): string {
     const isRefused = isEntry(row) && row.status === "failed";
     return joined([body.phone, ...meeting, ...(isRefused ? [body.telegram, body.chatUrl, body.comment] : [])]);
   }
-  if (kind === "hiring-command") return joined([commandSubject(body), hiringCommandDetails(row)]);
+  if (kind === "hiring-command") return joined([commandSubject(body), chosenStatus(row), hiringCommandDetails(row)]);
   if (kind === "task-command") return joined([TASK_ACTIONS[asText(body.action)], body.comment, body.descr]);
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
   if (kind === "hiring-edit" && !isOfLead(row)) return contactsOf(body);
@@ -182,7 +192,7 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
   // A booking's call status is a code of the shift board, which a lead's may share.
   const status =
     statusWord(asText(row.meta.domain), record.status) ||
-    (record.slot_time === undefined && pwaLeadStatusLabel(asText(record.status)));
+    (record.slot_time === undefined && hiringStatus(row, record.status));
   // The status line mostly quotes the same refusal.
   const isQuoted = Boolean(message) && message === row.lastError;
   const theirs = joined([

@@ -105,6 +105,34 @@ test.each([
     .toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);
 });
 
+test("a save of a card that a colleague has moved finds it in its new city, and goes through at the next press", async () => {
+  const { server } = await mountScreen("team", "owner");
+  await edit("101");
+  const [card] = await cardsNamed(server, "Анна Ветрова");
+  await server.api("admin").post(SAVE.path, { ...card, city: "primorsk" });
+  await save({ phone: "9001110001" });
+  await expect.poll(() => typedIn("city"), LONG).toBe("primorsk");
+  await save();
+  await expect
+    .poll(() => cardsNamed(server, "Анна Ветрова", "primorsk"), LONG)
+    .toMatchObject([{ phone: "9001110001" }]);
+});
+
+test("a save of a card that a colleague has deleted says that it is gone, and makes no other", async () => {
+  const { server } = await mountScreen("team", "manager");
+  const { body } = await server
+    .api("owner")
+    .post<{ id: string }>(SAVE.path, { city: "severogorsk", full_name: "Ада Новикова", status: "active" });
+  await globals.loadTeam();
+  await edit(body.id);
+  await server.api("admin").send("DELETE", `${SAVE.path}/${body.id}`);
+  for (const phone of ["9001110001", "9001110002"]) {
+    await save({ phone });
+    await expect.poll(caption, LONG).toContain("Карточки больше нет");
+  }
+  expect([typedIn("phone"), await cardsNamed(server, "Ада Новикова")]).toEqual(["9001110002", []]);
+});
+
 test("a card opened again while its edit waits goes on from that edit", async () => {
   const { server, setOnline } = await mountScreen("team", "manager");
   await edit("101");

@@ -21,7 +21,7 @@ import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
 import { fillChanges, fillFields, fillUntouched, readFields } from "./fields";
-import { readCard } from "./find";
+import { findCard } from "./find";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
 import { createSections } from "./sections";
@@ -38,6 +38,8 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
+  /** A colleague has deleted or merged it: there is nothing left to save. */
+  isGone?: boolean;
   /** Under way or done: the list that the card was opened from may be older than an edit that has arrived since. */
   renewal?: Promise<void>;
   ended: AbortController;
@@ -47,6 +49,8 @@ const EDITS = { operation: "employee" };
 const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
 const CONFIRMED = "Карточка подтверждена сервером.";
+const GONE =
+  "Карточки больше нет: её удалили, объединили с другой или перевели в недоступный тебе город. Введённое не сохранено";
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
 export function createEmployeeDialog(host: Host) {
@@ -136,11 +140,19 @@ export function createEmployeeDialog(host: Host) {
 
   /** A colleague was first: their values show, what was typed beside them stays, and the next save stands on theirs. */
   async function catchUp(opening: Opening): Promise<void> {
-    const card = opening.id && (await readCard(host, opening.city, opening.id).catch(() => undefined));
-    if (!card || opening !== present) return;
+    if (!opening.id) return;
+    const [found] = await Promise.allSettled([findCard(host, opening.id, opening.city)]);
+    if (found.status === "rejected" || opening !== present) return;
+    const { value: card } = found;
+    if (!card) {
+      opening.isGone = true;
+      return showCaption(GONE, "refused");
+    }
     const isTyped = fillChanges(form, { ...opening.card, city: opening.city }, card);
-    Object.assign(opening, { card, baseline: card._offlineCurrent });
+    const isMoved = card.city !== opening.city;
+    Object.assign(opening, { card, city: card.city, baseline: card._offlineCurrent });
     paintCard(opening);
+    if (isMoved) attachSections(opening);
     if (!isTyped) dialog.markClean();
   }
 
@@ -163,7 +175,8 @@ export function createEmployeeDialog(host: Host) {
       void catchUp(opening);
     }
     const standing = standingOf(opening.unsettled);
-    if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
+    if (opening.isGone) showCaption(GONE, "refused");
+    else if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
     else showCaption(receipt ? CONFIRMED : "", "confirmed");
   }
 
@@ -185,6 +198,7 @@ export function createEmployeeDialog(host: Host) {
   }
 
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
+    if (opening.isGone) return holdBack(GONE);
     if (opening.id && !(await showsPresentCard(opening, fields)))
       return void host.toast("Карточка обновилась. Проверь её и сохрани ещё раз", "warn");
     // Until its receipt a new card has no id, and a second save would make a second person.
@@ -207,7 +221,7 @@ export function createEmployeeDialog(host: Host) {
       Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
     }
     const outcome = await saveEmployee(opening, fields);
-    if (outcome.kind === "conflict") await catchUp(opening);
+    if (outcome.kind === "conflict" || (isFailed(outcome) && outcome.status === 404)) await catchUp(opening);
     if (needsReview && isFailed(outcome))
       return holdBack(`Подтверждение сервера не получено. Предложение осталось в открытой форме: ${outcome.message}`);
     if (outcome.kind === "queued") awaitReceipt(opening, outcome);

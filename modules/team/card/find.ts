@@ -48,6 +48,19 @@ export async function readCard(host: Host, city: string, id: string): Promise<Ro
   return entry && completeCard(entry, city);
 }
 
+/**
+ * The card by its id, wherever a colleague has moved it. Nothing once it is in none of this person's cities: deleted,
+ * merged into another, or out of their sight. A city that cannot be read leaves that open, and rejects.
+ */
+export async function findCard(host: Host, id: string, lastSeenIn: string): Promise<RosterEmployee | undefined> {
+  const cities = new Set([lastSeenIn, ...host.state.cities.map(({ code }) => code)]);
+  for (const city of cities) {
+    const card = await readCard(host, city, id);
+    if (card) return card;
+  }
+  return undefined;
+}
+
 function failureText(error: unknown): string {
   const isLate = asRecord(error).name === "TimeoutError";
   return isLate ? "Карточка не загрузилась вовремя. Попробуй ещё раз" : errorMessage(error, "Ошибка");

@@ -1,0 +1,47 @@
+/**
+ * The server's answer to a write that goes through the outbox also online, for a form that waits for it:
+ *
+ *   const outcome = await answerTo(host, await save.send({ path, body, offline }));
+ *
+ * A refused write leaves the queue, since the form still has what was typed, and its next save would stand behind it.
+ * Without a network, or over a line that answers nothing for long, the write stays "queued".
+ */
+import type { Host } from "../../contracts/host";
+import { waitAtMost } from "../async";
+import { asRecord, asText } from "../parse";
+import { type FollowedWrite, followWrite } from "./follow";
+import type { Outcome } from "./outcome";
+
+const PATIENCE_MS = 10_000;
+
+const awaited = new Set<string>();
+
+/** Whether a form waits for that write, and will say itself what became of it. */
+export const isAwaited = (key: string) => awaited.has(key);
+
+/** Nothing while it has to wait for the network. */
+async function endingOf(host: Pick<Host, "signal">, key: string): Promise<FollowedWrite | undefined> {
+  const ended = new AbortController();
+  const ending = new Promise<FollowedWrite | undefined>((resolve) => {
+    function hear(write: FollowedWrite): void {
+      if (write.state !== "waiting") resolve(write);
+      else if (write.delay || !navigator.onLine) resolve(undefined);
+    }
+    followWrite(host, key, hear, AbortSignal.any([ended.signal, host.signal]));
+  });
+  return waitAtMost(ending, PATIENCE_MS).finally(() => ended.abort());
+}
+
+export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Promise<Outcome> {
+  if (outcome.kind !== "queued" || !navigator.onLine) return outcome;
+  const { key } = outcome;
+  awaited.add(key);
+  const ending = await endingOf(host, key).finally(() => awaited.delete(key));
+  if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
+  if (ending?.state !== "refused") return outcome;
+  const { message, entry } = ending;
+  await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  const kind = entry.conflict ? "conflict" : "refused";
+  const reply = { error: message, current: asRecord(entry.conflict).current };
+  return { kind, key, message, status: 409, code: asText(entry.conflict?.code), reply };
+}
