@@ -19,8 +19,6 @@ async function openChecks(app: App, profile: string): Promise<Page> {
 
 async function punch(page: Page, amount: number): Promise<void> {
   await page.locator("#checkAddBtn").click();
-  const another = page.getByRole("button", { name: "Другой новый чек" });
-  if (await another.isVisible()) await another.click();
   await expect(page.locator("#checkAmountInput")).toHaveValue("");
   await page.keyboard.type(String(amount));
   await page.keyboard.press("Enter");

@@ -28,22 +28,25 @@ test("two checks entered without a network reach the manager's card once, after 
   await submit.click();
   await saw(page, "Чек ожидает подтверждения · сохранён на устройстве");
   await page.locator("#checkAddBtn").click();
-  await page.getByRole("button", { name: "Другой новый чек" }).click();
-  await expect(page.locator("#checkAmountInput")).toHaveValue("");
-  await page.keyboard.type("1200");
+  await page
+    .locator("#checkQuickRow")
+    .getByRole("button", { name: /1\s000/ })
+    .click();
+  await page.locator("#checkQuickRow").getByRole("button", { name: "+100" }).click();
+  await expect(page.locator("#checkAmountInput")).toHaveValue(/^1\s100$/);
   await submit.click();
   await expect(page.locator("#checkDialog")).toBeHidden();
-  await expect(page.locator(".own-check.is-waiting")).toHaveText([/1\s200\s₽.*не подтверждён/s, /500\s₽/]);
+  await expect(page.locator(".own-check.is-waiting")).toHaveText([/1\s100\s₽.*не подтверждён/s, /500\s₽/]);
   await expect(page.locator(".own-check.is-waiting").first()).toBeInViewport();
   await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400/);
 
   await page.close();
   await page.context().setOffline(false);
   const reopened = await app.openTab(page);
-  await expect(reopened.locator("#checkShiftTotal")).toHaveText(/13\s100\s₽/);
+  await expect(reopened.locator("#checkShiftTotal")).toHaveText(/13\s000\s₽/);
   await expect(reopened.locator(".own-check.is-waiting")).toHaveCount(0);
   await manager.bringToFront();
-  await expect(takingsOf(manager, "Анна Ветрова")).toHaveValue(/13\s?100/);
+  await expect(takingsOf(manager, "Анна Ветрова")).toHaveValue(/13\s?000/);
 });
 
 test("whoever signs out over a check that waits is told of it, and it leaves at their next sign-in", async ({

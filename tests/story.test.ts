@@ -238,7 +238,6 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await phone.context().setOffline(true);
     for (const [place, amount] of CHECKS.offline.entries()) {
       await button(phone, "Пробить чек").click();
-      if (place > 0) await button(phone, "Другой новый чек").click();
       await record(amount);
       await expect(phone.locator("#pwaSyncChip")).toHaveText(`Офлайн · ${place + 1} в очереди`);
     }

@@ -9,6 +9,7 @@ import { drainOutbox, openChecks, press, textOf } from "../checks/checks.fixture
 import { addonSaleUnitMinor, linesOf, myAddonSaleDraft } from "./draft";
 
 const SALE = { method: "POST", path: "/api/my/addon-sales" };
+const QUEUED = "Допродажа ожидает подтверждения · сохранена на устройстве";
 const FRAME = '[data-product-id="2"]';
 const PRODUCT = {
   id: "1",
@@ -86,23 +87,20 @@ test("a sale that was put together last night is recorded on that day, after ask
   expect(textOf("#addonSaleDialog[open]")).toBeUndefined();
 });
 
-test("a waiting sale admits only its own repeat, and closes its dialog when the outbox has delivered it", async () => {
-  const { server, setOnline } = await openChecks();
+test("without a network the next customer's sale waits beside the first, and each is there once", async () => {
+  const { server, toasts, setOnline } = await openChecks();
   await chooseFrames();
+  press(`${FRAME} [data-addon-qty-step="-1"]`);
   setOnline(false);
   await submit();
   await globals.openAddonSaleDialog();
-  expect(textOf("#addonSaleHint")).toContain("Восстановлена неподтверждённая продажа");
+  expect(textOf("#addonSaleHint")).toContain("Цена вводится за одну штуку");
+  press(`${FRAME} [data-addon-select]`);
   await submit();
-  expect(textOf("#addonSaleHint")).toContain("Эта продажа уже ждёт отправки");
-  press(`${FRAME} [data-addon-qty-step="-1"]`);
-  await submit();
-  expect(textOf("#addonSaleHint")).toContain("Предыдущая продажа ещё не подтверждена");
-
-  press(`${FRAME} [data-addon-qty-step="1"]`);
+  expect([page().addonSaleDialog.open, toasts]).toEqual([false, Array(2).fill(QUEUED)]);
   setOnline(true);
-  await expect.poll(() => page().addonSaleDialog.open).toBe(false);
-  expect([await sold(server), durableKeys("tarkel:addon-sale:pending:")]).toEqual([[100_000], []]);
+  await drainOutbox();
+  expect([await sold(server), durableKeys("tarkel:addon-sale:pending:")]).toEqual([[50_000, 50_000], []]);
 });
 
 test("the next sale can be begun while the last is on its way, and is not closed with it", async () => {
@@ -119,26 +117,6 @@ test("the next sale can be begun while the last is on its way, and is not closed
   press(`${FRAME} [data-addon-select]`);
   await submit();
   expect(await sold(server)).toEqual([50_000, 100_000]);
-});
-
-test("the next customer's equal purchase, sent as the network returns, does not pass for the waiting one", async () => {
-  const { server, toasts, setOnline } = await openChecks();
-  await chooseFrames();
-  press(`${FRAME} [data-addon-qty-step="-1"]`);
-  setOnline(false);
-  await submit();
-  await globals.openAddonSaleDialog();
-  setOnline(true);
-  await submit();
-  expect([page().addonSaleDialog.open, textOf("#addonSaleHint")]).toEqual([
-    true,
-    expect.stringContaining("Прежняя продажа уже сохранена"),
-  ]);
-  expect(toasts.filter((toast) => toast.endsWith("сохранена"))).toEqual([]);
-  press(`${FRAME} [data-addon-select]`);
-  await submit();
-  await drainOutbox();
-  expect(await sold(server)).toEqual([50_000, 50_000]);
 });
 
 test("a sale whose reply was lost is released by the read that lists it, and is there once", async () => {
@@ -166,22 +144,18 @@ test("a sale whose page was killed on the way is delivered at the next start, wi
   cut.off();
 });
 
-test("a sale that was refused on an earlier day does not hold up today's equal one, and stays in the outbox", async () => {
-  const { server, setOnline } = await openChecks();
-  await chooseFrames();
-  setOnline(false);
-  await submit();
+test("a sale that was refused on an earlier day does not hold up today's equal one", async () => {
+  const { server } = await openChecks();
   server.switches.refuse({ ...SALE, times: 1 }, 422);
-  setOnline(true);
-  const statuses = async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ status }) => status);
-  await expect.poll(statuses).toEqual(["failed"]);
+  await chooseFrames();
+  await submit();
   const [slot = ""] = durableKeys("tarkel:addon-sale:pending:");
   const sale = JSON.parse(readDurable(slot) ?? "");
   writeDurable(slot, JSON.stringify({ ...sale, source_event_at: "2026-07-15T15:00:00.000Z" }));
   await chooseFrames();
   expect(textOf("#addonSaleHint")).toContain("Цена вводится за одну штуку");
   await submit();
-  expect([await sold(server), await statuses()]).toEqual([[100_000], ["failed"]]);
+  expect(await sold(server)).toEqual([100_000]);
 });
 
 test("a sale that an earlier release left without its lines, owner and moment is sent again, and the next one goes", async () => {

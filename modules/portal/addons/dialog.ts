@@ -25,7 +25,7 @@ import { prepareSale, saleToRepeat } from "./pending";
 
 const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
 const ALREADY_SAVED = "Прежняя продажа уже сохранена. Следующую запиши отдельно.";
-const ALREADY_WAITS = "Эта продажа уже ждёт отправки. Следующую можно записать, когда сервер её подтвердит.";
+const EARLIER_WAITS = "Прежняя продажа ждёт отправки. Следующую запиши отдельно.";
 const soldEarlier = (day: string) =>
   `Продажа введена ${day}. Ещё раз «Записать» запишет её в тот день. Для сегодняшней открой окно заново.`;
 const RESTORED_HINT = "Восстановлена неподтверждённая продажа. Повторная отправка не создаст дубль.";
@@ -111,9 +111,9 @@ export function createSaleDialog(host: Host) {
     renderMyAddonSaleSummary();
   }
 
-  function sayWaits(isRepeat: boolean): void {
-    // The next customer's equal purchase: taken for saved, it would be lost.
-    if (isRepeat && modal.isOpen()) hint(ALREADY_WAITS, "error");
+  function sayWaits(): void {
+    // The next customer's purchase, taken for saved, would be lost.
+    if (modal.isOpen()) hint(EARLIER_WAITS, "warn");
     else host.toast("Допродажа ожидает подтверждения · сохранена на устройстве", "warn");
   }
 
@@ -130,8 +130,8 @@ export function createSaleDialog(host: Host) {
     }
     const { kind, isRepeat } = delivery;
     if (opening === sentFrom && !isRepeat) modal.close();
-    else if (kind === "proven") offerNext(sent);
-    if (kind === "queued") return void sayWaits(isRepeat);
+    else offerNext(sent);
+    if (kind === "queued") return void sayWaits();
     saySaved(delivery.reply.sale, isRepeat);
     void announceShiftMoney();
   }
@@ -152,10 +152,11 @@ export function createSaleDialog(host: Host) {
     shown = sale;
     const meta = { kind: "addon-sale", total_minor: totalMinor } as const;
     const delivery = await deliverWrite(host, { path: SALE_PATH, envelope: saleEnvelope(sale), meta, isRepeat });
-    if (delivery.kind === "proven") saleIntent.clear(sale.expected_actor, sale.key);
+    // What the outbox holds is over for the form, and the next customer's sale may wait beside it.
+    if (delivery.kind === "proven" || delivery.kind === "queued") saleIntent.clear(sale.expected_actor, sale.key);
     if (delivery.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
     if (!isStillOwner(sale) || host.signal.aborted) return;
-    if (delivery.kind !== "proven") saleIntent.markTold(sale.expected_actor, sale.key);
+    if ("message" in delivery) saleIntent.markTold(sale.expected_actor, sale.key);
     setSubmitting(false);
     report(delivery, sale, sentFrom);
   }

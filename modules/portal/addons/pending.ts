@@ -5,24 +5,15 @@ import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
 import { asNumber } from "../../../lib/parse";
-import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
+import { type PendingAddonSale, saleIntent } from "../writes/intents";
 import { portalWriteActor } from "../writes/owner";
-import { earlierDayOf, queuedWrites } from "../writes/send";
+import { earlierDayOf } from "../writes/send";
 import { addonSaleSignature, itemsOfSignature } from "./draft";
 
 const ANOTHER_SALE =
   "Предыдущая продажа ещё не подтверждена. Обнови страницу: CRM проверит её и восстановит безопасный повтор";
 
 const GIVE_UP = "Старую продажу отправить нельзя. Сначала сверь её с руководителем. Убрать её с устройства?";
-
-/** A sale that the outbox was refused stays there, and the person may still send it from there. */
-async function standingOf({ expected_actor, key }: PendingAddonSale) {
-  const entry = (await queuedWrites(SALE_PATH).catch(() => [])).find(({ body }) => body.client_key === key);
-  return {
-    isRefused: saleIntent.isRefused(expected_actor, key) || entry?.status === "failed",
-    isQueued: Boolean(entry),
-  };
-}
 
 /** Some earlier releases named neither the lines, the owner nor the moment. Such a sale stands under this person's own key. */
 function unconfirmedSale(owner: PortalWriteOwner): PendingAddonSale | undefined {
@@ -38,7 +29,7 @@ function unconfirmedSale(owner: PortalWriteOwner): PendingAddonSale | undefined 
 
 /**
  * The unconfirmed sale that the dialog offers for a repeat. One that was refused, of an earlier day or of the city before
- * a move, is not: it would be refused again, and with it every equal sale of today. The outbox keeps it.
+ * a move, is not: it would be refused again, and with it every equal sale of today.
  */
 export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undefined> {
   const owner = portalWriteActor();
@@ -47,7 +38,7 @@ export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undef
   if (!stored) return undefined;
   const { expected_city: city = host.state.profile?.city } = stored;
   const isPast = earlierDayOf(host, stored) !== undefined || city !== host.state.profile?.city;
-  return isPast && (await standingOf(stored)).isRefused ? undefined : stored;
+  return isPast && saleIntent.isRefused(stored.expected_actor, stored.key) ? undefined : stored;
 }
 
 /**
@@ -68,12 +59,11 @@ export async function prepareSale(
   ) {
     throw new Error("Владелец черновика не подтверждён. Нужна сверка исходной продажи.");
   }
-  const standing = stored && (await standingOf(stored));
   // A refused sale is over: under its old time the same lines would be refused for a day long closed.
-  const isOver = standing?.isRefused && !standing.isQueued;
+  const isOver = stored && saleIntent.isRefused(stored.expected_actor, stored.key);
   // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.
   const repeated = shown?.signature === signature && !isOver ? shown : undefined;
-  if (stored && stored.key !== repeated?.key && !standing?.isRefused) throw new Error(ANOTHER_SALE);
+  if (stored && stored.key !== repeated?.key && !isOver) throw new Error(ANOTHER_SALE);
   const sale = repeated
     ? { ...repeated, items: repeated.items ?? items }
     : {

@@ -50,16 +50,16 @@ test("a check is on the device before it leaves, goes out once for two taps, and
   ]);
 });
 
-test("without a network two equal checks wait outside the total, and each arrives once after a restart", async () => {
+test("without a network the next customer's equal check waits beside the first, and each arrives once after a restart", async () => {
   const { server, toasts, setOnline } = await openChecks();
   setOnline(false);
   await punch("700");
-  await openDialog();
-  expect(textOf("#checkRestoredText")).toContain("Восстановлен неподтверждённый чек");
+  await globals.openCheckDialogForToday(700);
+  expect([dialog().checkAmountInput.value, document.querySelector<HTMLElement>("#checkRestored")?.hidden]).toEqual([
+    "700",
+    true,
+  ]);
   await punch();
-  expect([dialog().checkDialog.open, textOf("#betaCheckError")]).toEqual([true, expect.stringContaining("уже ждёт")]);
-  await startAnother();
-  await punch("700");
   await expect.poll(waitingAmounts).toEqual([700, 700]);
   expect([toasts.at(-1), shownTotal(), textOf(".is-waiting .check-time")]).toEqual([
     QUEUED,
@@ -71,6 +71,19 @@ test("without a network two equal checks wait outside the total, and each arrive
   await openChecks(server);
   await expect.poll(() => [shownTotal(), waitingAmounts()]).toEqual([SEEDED + 1400, []]);
   expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[700, 700], []]);
+});
+
+test("while a check waits, the next one does not try the silent line anew", async () => {
+  const { server, toasts } = await openChecks();
+  server.switches.cut({ ...CHECK, times: 1 });
+  await punch("700");
+  const silent = server.switches.hold(CHECK);
+  await punch("300");
+  await expect.poll(waitingAmounts).toEqual([300, 700]);
+  expect([dialog().checkDialog.open, toasts]).toEqual([false, [QUEUED, QUEUED]]);
+  silent.off();
+  await drainOutbox();
+  expect((await entered(server)).sort()).toEqual([300, 700]);
 });
 
 test("the next check can be begun while the last is on its way, and is not closed with it", async () => {
@@ -185,32 +198,6 @@ test("a check of an earlier release that can never be sent is named, and holds u
   await expect.poll(() => entered(server)).toEqual([500]);
 });
 
-test("a restored check that the outbox delivers under the open dialog is not entered again", async () => {
-  const { server, setOnline } = await openChecks();
-  setOnline(false);
-  await punch("900");
-  await openDialog();
-  setOnline(true);
-  await expect.poll(shownTotal).toBe(SEEDED + 900);
-  await punch();
-  expect([dialog().checkAmountInput.value, await entered(server)]).toEqual(["", [900]]);
-});
-
-test("the next customer's equal sum, pressed as the network returns, does not pass for the waiting check", async () => {
-  const { server, toasts, setOnline } = await openChecks();
-  setOnline(false);
-  await punch("700");
-  await openDialog();
-  setOnline(true);
-  await punch();
-  expect([dialog().checkDialog.open, dialog().checkAmountInput.value]).toEqual([true, ""]);
-  expect(textOf("#betaCheckError")).toContain("Прежний чек уже сохранён");
-  expect(toasts).not.toContain("Чек сохранён");
-  await punch("700");
-  await drainOutbox();
-  expect([dialog().checkDialog.open, await entered(server)]).toEqual([false, [700, 700]]);
-});
-
 test("a check that waited while its day was closed says why, and is no longer called unsent once it is sent again", async () => {
   const { server, setOnline } = await openChecks();
   const [city] = server.world.cities;
@@ -221,7 +208,7 @@ test("a check that waited while its day was closed says why, and is no longer ca
   setOnline(true);
   await expect.poll(() => textOf(".is-waiting .is-problem")).toContain("День закрыт. Попроси руководителя");
   Object.assign(day ?? {}, { closedWith: undefined });
-  await punch();
+  press(".is-waiting [data-check-retry]");
   await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0);
   await expect.poll(waitingAmounts).toEqual([]);
   expect(await entered(server)).toEqual([700]);
@@ -309,7 +296,7 @@ test("a sum that is being sent takes no further digit, and the next customer's w
 
 test.each([
   ["saved", "Прежний чек уже сохранён. Следующий пробей отдельно."],
-  ["kept for later", "Прежний чек ждёт отправки. Для следующего нажми «Другой новый чек»."],
+  ["kept for later", "Прежний чек ждёт отправки. Следующий пробей отдельно."],
 ])("the next customer's sum does not pass for the one that is %s meanwhile", async (end, message) => {
   const { server, toasts } = await openChecks();
   const held = server.switches.hold({ ...CHECK, times: 1 });
@@ -326,16 +313,16 @@ test.each([
   await expect.poll(() => textOf("#betaCheckError")).toBe(message);
   server.switches.heal();
   await drainOutbox();
-  await expect.poll(() => textOf("#betaCheckError")).toContain("Прежний чек уже сохранён");
   expect([dialog().checkDialog.open, dialog().checkAmountInput.value]).toEqual([true, "900"]);
   // The outbox may say that it has sent something, but nothing says «Чек сохранён».
   expect(toasts.filter((text) => text.startsWith("Чек "))).toEqual([]);
 });
 
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
-  const { server, toasts, setOnline } = await openChecks();
-  setOnline(false);
+  const { server, toasts } = await openChecks();
+  server.switches.refuse({ ...CHECK, times: 1 }, 400);
   await punch("300");
+  press("#closeCheckDialog");
   const [slot = ""] = durableKeys(INTENT_PREFIX);
   const intent = readDurable(slot);
   writeDurable(slot, null);
@@ -345,9 +332,7 @@ test("an equal sum does not pass for the repeat of a check that another tab stor
   expect(toasts.at(-1)).toMatch(/^Восстановлен.*Чек не отправлен\.$/);
   await startAnother();
   await punch("300");
-  setOnline(true);
-  await drainOutbox();
-  expect(await entered(server)).toEqual([300, 300]);
+  expect(await entered(server)).toEqual([300]);
 });
 
 test("a screen that fails after the receipt sends nothing again", async () => {

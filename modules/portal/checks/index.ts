@@ -99,6 +99,7 @@ export function createChecks(host: Host) {
   bindActions(host, findElements({ portalRoot: "element" }).portalRoot, {
     click: {
       "check-add": (amount) => newCheck.open(asNumber(amount)),
+      "check-retry": waiting.retry,
       "edit-check": openEditCheck,
       "addon-open": () => globals.openAddonSaleDialog(),
     },

@@ -1,4 +1,4 @@
-// A new check: stored on the device, sent under one key however often, and released only by proof or by a refusal.
+// A new check: stored on the device, and sent under one key however often. Proof, a refusal or the outbox releases it.
 import type { Host } from "../../../contracts/host";
 import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
@@ -11,7 +11,7 @@ import { fmtRub, refusesInPreview } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { isStillOwner, portalWriteActor } from "../writes/owner";
-import { type Delivery, deliverWrite, earlierDayOf, queuedWrites } from "../writes/send";
+import { type Delivery, deliverWrite, earlierDayOf } from "../writes/send";
 import type { CheckDialog, DialogUse } from "./dialog";
 import type { WaitingChecks } from "./waiting";
 
@@ -25,8 +25,7 @@ const UNPROVEN = "Подтверждение чека не удалось про
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
 const SAVED = "Чек сохранён";
 const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
-const EARLIER_WAITS = "Прежний чек ждёт отправки. Для следующего нажми «Другой новый чек».";
-const ALREADY_WAITS = "Этот чек уже ждёт отправки. Если пробиваешь следующий, нажми «Другой новый чек».";
+const EARLIER_WAITS = "Прежний чек ждёт отправки. Следующий пробей отдельно.";
 
 const typedEarlier = (day: string) =>
   `Сумма введена ${day}. Ещё раз «Пробить» запишет её в тот день. Для сегодняшнего чека введи её заново.`;
@@ -99,9 +98,8 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (!shown || dialog.isBusy()) return;
     const intent = shown;
     const { expected_actor: actor, client_key: key } = intent;
-    const isQueued = async () => (await queuedWrites(CHECK_PATH)).some(({ body }) => body.client_key === key);
     const isStored = storedIntent()?.client_key === key;
-    if (isStored && !checkIntent.isRefused(actor, key) && !isListed(key) && !(await isQueued())) {
+    if (isStored && !checkIntent.isRefused(actor, key) && !isListed(key)) {
       if (intent.expected_city === host.state.profile?.city)
         throw new Error("Сначала сверь или повтори предыдущий чек. Его подтверждение ещё не получено.");
       // After a move it can never be repeated, and would hold up every later check of this device.
@@ -177,16 +175,14 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       lastFailure = delivery.message;
       return void host.toast(delivery.message, "error");
     }
-    // The next customer's equal sum: taken for saved, it would be lost.
-    if (isOnScreen && delivery.kind === "queued" && delivery.isRepeat) return void dialog.showError(ALREADY_WAITS);
     // Whoever has pressed for the next customer meanwhile, on the busy button, would take theirs for saved.
-    if (isForNext && delivery.kind === "queued") return void dialog.showError(EARLIER_WAITS);
     const staysOpen = isForNext || delivery.isRepeat;
-    if (isOnScreen && staysOpen && delivery.kind === "proven") offerNext(sent);
+    if (isOnScreen && staysOpen) offerNext(sent);
     if (isOnScreen && !staysOpen) dialog.close();
     if (isOnScreen && !staysOpen && host.state.portalTab === "checks") scrollTo(0, 0);
     if (delivery.kind === "proven")
       showReceipt(delivery.reply, sent.client_key, staysOpen ? sayAlreadySaved : saySaved);
+    else if (isOnScreen && staysOpen) dialog.showError(EARLIER_WAITS);
     else host.toast(QUEUED, "warn");
   }
 
@@ -208,15 +204,15 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     const [soundScope, isRepeat, sentFrom] = [receiptSoundScope(), key === shown?.client_key, opening];
     shown = envelope;
     const delivery = await deliver(envelope, isRepeat);
-    if (delivery.kind === "proven") checkIntent.clear(actor, key);
+    // What the outbox holds is over for the form: offered again, it would take the place of the next customer's.
+    if (delivery.kind === "proven" || delivery.kind === "queued") checkIntent.clear(actor, key);
     if (delivery.kind === "refused") checkIntent.markRefused(actor, key);
     if (!isStillOwner(envelope) || host.signal.aborted) return;
     if (delivery.kind === "proven") askGame((game) => game.receiptSoundAck?.(delivery.reply, soundScope, isRepeat));
     report(delivery, envelope, sentFrom);
     dialog.setBusy(false);
-    // Until the outbox's own row is there, the intent's must not ask for a repeat.
     if (delivery.kind === "queued") await waiting.look();
-    if (delivery.kind !== "proven") checkIntent.markTold(actor, key);
+    if ("message" in delivery) checkIntent.markTold(actor, key);
   }
 
   async function submitCheck(amount: number): Promise<void> {

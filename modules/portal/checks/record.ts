@@ -26,6 +26,8 @@ export interface WaitingCheck {
   amount: number;
   /** Why the outbox has given up on it. */
   problem?: string;
+  /** Nothing but the person's word is needed to send it once more. */
+  mayRetry?: boolean;
   /** It is not in the outbox, so only the person can send it again. */
   needsRepeat?: boolean;
 }
@@ -90,11 +92,11 @@ export function withReceipt(day: DayChecks, receipt: Reply, key: string): DayChe
   };
 }
 
-export function waitingOf({ body, status, lastError }: OutboxEntry): WaitingCheck {
+export function waitingOf({ body, status, lastError, conflict }: OutboxEntry): WaitingCheck {
   return {
     key: asText(body.client_key),
     amount: asNumber(body.amount),
-    ...(status === "failed" && { problem: lastError }),
+    ...(status === "failed" && { problem: lastError, mayRetry: !conflict }),
   };
 }
 

@@ -39,6 +39,12 @@ export function createWaitingChecks({ signal }: Host) {
     changed();
   }
 
+  /** The server has refused it, and what was in its way may be gone. */
+  async function retry(key: string): Promise<void> {
+    const entry = (await queuedWrites(CHECK_PATH)).find(({ body }) => body.client_key === key);
+    if (entry) await globalThis.TarkelPWA?.pwaRetryEntry(entry);
+  }
+
   addEventListener("tarkel:pwa-outbox-changed", paced("[portal] the waiting checks were not read again", look), {
     signal,
   });
@@ -46,6 +52,7 @@ export function createWaitingChecks({ signal }: Host) {
   return {
     list,
     look,
+    retry,
     /** The stored intent has changed. */
     repaint: () => changed(),
     onChange(listener: () => void): void {

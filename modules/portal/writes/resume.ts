@@ -2,10 +2,11 @@
 // same key. Otherwise it would wait until the person looks, and a sale is shown nowhere.
 import type { Host } from "../../../contracts/host";
 import { sumOf } from "../../../lib/domain/money";
+import { asText } from "../../../lib/parse";
 import { readStored, writeStored } from "../../../lib/storage";
 import { CHECK_PATH, checkIntent, SALE_PATH, saleEnvelope, saleIntent } from "./intents";
 import { presentOwner } from "./owner";
-import { enqueueWrite } from "./send";
+import { enqueueWrite, queuedWrites } from "./send";
 
 async function resumeCheck(actor: string, city: string | undefined): Promise<void> {
   const envelope = checkIntent.interrupted(actor);
@@ -22,6 +23,13 @@ async function resumeSale(actor: string): Promise<void> {
   if (!sale?.items) return;
   const total_minor = sumOf(sale.items, ({ line_total_minor }) => line_total_minor);
   await enqueueWrite({ path: SALE_PATH, envelope: saleEnvelope(sale), meta: { kind: "addon-sale", total_minor } });
+}
+
+/** What the outbox holds is over for the form. Earlier releases kept it there, and a page may go before it lets go. */
+async function releaseQueued(actor: string): Promise<void> {
+  const entries = await Promise.all([CHECK_PATH, SALE_PATH].map(queuedWrites)).catch(() => []);
+  for (const { path, body } of entries.flat())
+    (path === CHECK_PATH ? checkIntent : saleIntent).clear(actor, asText(body.client_key));
 }
 
 /** Earlier releases left such a write to the person, who may have had it entered by hand since. */
@@ -41,4 +49,5 @@ export async function resumeWrites({ state }: Pick<Host, "state">): Promise<void
     writeStored(mark, "1");
   }
   await Promise.all([resumeCheck(actor, state.profile?.city), resumeSale(actor)]);
+  await releaseQueued(actor);
 }

@@ -3,12 +3,12 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
-import { warnOnFailure } from "../../../lib/async";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { sendJson } from "../../../lib/net/api";
 import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
+import { CHECK_PATH, SALE_PATH } from "./intents";
 import { isStillOwner } from "./owner";
 
 const DIRECT_LIMIT_MS = 15_000;
@@ -71,11 +71,6 @@ export function earlierDayOf(host: Host, { source_event_at }: { source_event_at:
   return date === dateAt(serverNow()) ? undefined : date;
 }
 
-async function findQueued({ path, envelope }: QueuedWrite): Promise<OutboxEntry | undefined> {
-  const entries = await queuedWrites(path).catch(() => []);
-  return entries.find(({ body }) => body.client_key === envelope.client_key);
-}
-
 /** Hands the write to the outbox. False when that does not take it. */
 export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
@@ -95,22 +90,19 @@ export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promi
   }
 }
 
+/** With a customer waiting, a line that has just failed is not tried again for each of them. */
+async function isLineDown(): Promise<boolean> {
+  const entries = await Promise.all([CHECK_PATH, SALE_PATH].map(queuedWrites)).catch(() => []);
+  return entries.flat().some(({ status }) => status === "pending");
+}
+
 export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
-  // Asked first: with the network back, the outbox may deliver it meanwhile.
-  const queued = write.isRepeat ? await findQueued(write) : undefined;
-  // One that the outbox was refused waits for nothing: a repeat is meant.
-  const hasWaited = queued !== undefined && queued.status !== "failed";
-  const isKnown = hasWaited || (write.isRepeat && earlierDayOf(host, write.envelope) !== undefined);
+  const isRepeat = write.isRepeat && earlierDayOf(host, write.envelope) !== undefined;
+  if ((await isLineDown()) && (await enqueueWrite(write))) return { kind: "queued", isRepeat };
   const direct = await portalWriteJson(host, write);
-  // Called unsent although the server has it, it would be entered once more.
-  if (direct.kind === "proven" && queued && !hasWaited)
-    warnOnFailure("[portal] a refused write was not taken out of the outbox", () =>
-      globalThis.TarkelPWA?.pwaDiscardRejected(queued),
-    );
-  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isKnown };
+  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isRepeat };
   if (direct.kind !== "unknown") return direct;
-  const isQueued = await enqueueWrite(write);
-  return isQueued ? { kind: "queued", isRepeat: isKnown } : { kind: "unsettled", message: direct.message };
+  return (await enqueueWrite(write)) ? { kind: "queued", isRepeat } : { kind: "unsettled", message: direct.message };
 }
 
 /** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
