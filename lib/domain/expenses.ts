@@ -1,5 +1,5 @@
 // What the expense book, the approvals and the server agree on.
-import type { ExpenseKind } from "../../contracts/expenses";
+import type { ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
 
 export const EXPENSE_KINDS: readonly ExpenseKind[] = ["expense", "ad"];
 export const EXPENSE_KIND_LABELS: Readonly<Record<ExpenseKind, string>> = { expense: "Расход", ad: "Расход Ад" };
@@ -26,6 +26,13 @@ export const ZERO_AMOUNT = "Сумма не может быть 0 (минус �
 
 export function expenseKindOf(value: unknown): ExpenseKind {
   return value === "ad" ? "ad" : "expense";
+}
+
+type Decided = Pick<ExpenseRecord, "amount" | "date" | "category" | "comment">;
+
+/** What a decision is about. One that was made over other values than these is refused. */
+export function decidedFacts({ amount, date, category, comment }: Decided): Decided {
+  return { amount, date, category: category.trim(), comment: comment.trim() };
 }
 
 export function isPending({ approval }: { approval?: unknown }): boolean {

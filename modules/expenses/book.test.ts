@@ -221,6 +221,18 @@ test("all that waits is approved, also after an earlier approval of all got no a
   expect(later.approval).toBe("approved");
 });
 
+test("what a colleague has corrected while the question stood is not approved with the rest", async () => {
+  const { toasts, a, b, c } = await mountBook("owner");
+  const waiting = [a, b, c].filter(({ approval }) => approval === "pending");
+  await press("Одобрить всё");
+  await expect.poll(() => textOf("#confirmDialog")).toMatch(/\(\d+ на .*₽\)\?/);
+  b.comment = "Личная покупка";
+  await press("Да");
+  await expect.poll(() => toasts.at(-1)).toMatch(/^Одобрено: /);
+  const left = waiting.filter(({ approval }) => approval === "pending");
+  expect(left).toEqual([b]);
+});
+
 test("a selection of two pages is renewed by every read, and a changed book starts at its first page", async () => {
   const { city, reload, a, b } = await mountBook();
   const book = () => listedExpenses(city).filter(({ kind }) => kind === "expense");

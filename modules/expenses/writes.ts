@@ -2,10 +2,10 @@
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { ExpenseFields, ExpenseRecord } from "../../contracts/expenses";
 import type { Reply } from "../../contracts/reply";
-import { EXPENSE_KINDS } from "../../lib/domain/expenses";
-import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
+import { decidedFacts, EXPENSE_KINDS } from "../../lib/domain/expenses";
+import { accepted, exchange, UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
-import { asRecord, asRecords } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { type Command, createCommand, type Write } from "../../lib/screen/command";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
@@ -14,6 +14,8 @@ import { isRowList } from "./read/contract";
 import { withTexts } from "./read/model";
 
 export type Writes = ReturnType<typeof createWrites>;
+
+type Waiting = Pick<ExpenseRecord, "id" | "city" | "amount" | "date" | "category" | "comment">;
 
 const FAILURE = "Не удалось сохранить расход";
 
@@ -63,12 +65,13 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
     return book.data()?.[record.kind].items.find(({ id }) => id === record.id) ?? record;
   }
 
-  async function approveAll(allCities: boolean): Promise<Outcome> {
+  async function approveAll(waiting: readonly Waiting[], allCities: boolean): Promise<Outcome> {
     const [city, data] = [host.city.code(), book.data()];
+    const seen = Object.fromEntries(waiting.map((item) => [item.id, decidedFacts(item)]));
     const outcome = await send(
       allCities
-        ? { path: "/api/expenses/approve-all-cities", body: {} }
-        : { path: "/api/expenses/approve-all", body: { city } },
+        ? { path: "/api/expenses/approve-all-cities", body: { seen } }
+        : { path: "/api/expenses/approve-all", body: { city, seen } },
       decisions,
     );
     if (outcome.kind !== "accepted") return outcome;
@@ -109,8 +112,17 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
     },
     decide(record: ExpenseRecord, action: "approve" | "reject", control?: Element) {
       const approval = action === "approve" ? "approved" : "rejected";
-      const body = { approval, amount: record.amount, before: record.approval };
+      const body = { approval, ...decidedFacts(record), before: record.approval };
       return change(action, record, { path: `${pathOf(record)}/approval`, body, control }, decisions);
+    },
+    /** What waits by now, in the open city or in all of the person's: the book shows one page of one city. */
+    async waiting(allCities: boolean): Promise<Waiting[]> {
+      const answer = await exchange(host.transport, "/api/expenses/pending-all", { cache: "no-store" });
+      const items = asRecords(accepted(answer, "Не удалось загрузить одобрения").items).map((item) => ({
+        ...{ id: asText(item.id), city: asText(item.city), amount: asNumber(item.amount), date: asText(item.date) },
+        ...{ category: asText(item.category), comment: asText(item.comment) },
+      }));
+      return items.filter(({ city }) => allCities || city === host.city.code());
     },
     approveAll,
   };

@@ -1,5 +1,6 @@
 import type { ApprovalQueueReply } from "../../contracts/approvals";
 import type { ExpenseWriteReply } from "../../contracts/expenses";
+import { decidedFacts } from "../../lib/domain/expenses";
 import { type FoundExpense, namedExpense } from "../expenses/records";
 import { decideExpense, expenseReply } from "../expenses/trail";
 import type { Call } from "../ground/call";
@@ -12,10 +13,12 @@ import { approvedJournal } from "./journal";
 import { expenseFact, expensesEntity } from "./offline";
 import { expensesThatAre, maySeeApprovals, queueItem } from "./queue";
 
-/** The author may have corrected the sum since the approver's list was read. */
-function demandSeenAmount({ input }: Call, { record }: FoundExpense): void {
-  if (input.amount === undefined || input.amount === record.amount) return;
-  throw new Refusal(409, "Сумма расхода изменилась — проверь её и реши заново");
+/** The author may have corrected it since the approver's list was read. */
+function demandSeenFacts({ input }: Call, { record }: FoundExpense): void {
+  const hasMoved = Object.entries(decidedFacts(record)).some(
+    ([name, value]) => input[name] !== undefined && input[name] !== value,
+  );
+  if (hasMoved) throw new Refusal(409, "Расход уже исправили — проверь его и реши заново");
 }
 
 /** `before` is the state on screen: nobody turns a colleague's decision round without having seen it. */
@@ -39,7 +42,7 @@ export const routes = [
     guard: (call, found) => demandSameFact(call, expensesEntity.marks?.(found) ?? {}, expenseFact(found.record)),
     offline: { ...expensesEntity, name: "expense.approval" },
     apply(call, found): ExpenseWriteReply {
-      demandSeenAmount(call, found);
+      demandSeenFacts(call, found);
       demandSeenDecision(call, found);
       const before = { ...found.record };
       decideExpense(call, found, readChoice(call.input.approval, "Решение", ["approved", "rejected", "pending"]));

@@ -1,6 +1,8 @@
 import type { ApproveAllReply, ExpenseFields } from "../../contracts/expenses";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import {
   canonCategory,
+  decidedFacts,
   EXPENSE_KINDS,
   MAX_CATEGORY_LENGTH,
   MAX_COMMENT_LENGTH,
@@ -69,12 +71,12 @@ export function approvalAfter(record: Expense, next: ExpenseFields): Expense["ap
 }
 
 /**
- * What waits on a locked date is left waiting, so that it cannot hold up the rest. With `amounts`, by the expenses' ids, only
- * those are approved that still have the sum that was seen.
+ * What waits on a locked date is left waiting, so that it cannot hold up the rest. With `seen`, by the expenses' ids, only
+ * those are approved that still are as the approver saw them.
  */
 function approveAll(call: RequestCall, cities: readonly City[]): ApproveAllReply {
-  const { amounts } = call.input;
-  const isMeant = ({ id, amount }: Expense) => !isRecord(amounts) || amounts[id] === amount;
+  const { seen } = call.input;
+  const isMeant = (record: Expense) => !isRecord(seen) || isCanonicallyEqual(seen[record.id], decidedFacts(record));
   const waiting = cities.flatMap((city) =>
     listedExpenses(city)
       .filter((record) => record.approval === "pending" && !isMoneyLocked(city, record.date) && isMeant(record))

@@ -1,5 +1,6 @@
 // Every change that this screen makes to an expense. A decision names the state that is wanted, so it carries no key
 // and may be sent again; none waits on the device.
+import { decidedFacts } from "../../../lib/domain/expenses";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -49,9 +50,9 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     return outcome;
   }
 
-  /** What is decided is the sum and the state on screen. Taking a decision back is about no sum. */
+  /** What is decided is the expense on screen. Taking a decision back is about its state alone. */
   function postDecision(item: QueueItem, approval: Decision): Promise<Outcome> {
-    const body = { approval, amount: item.amount, before: "pending" };
+    const body = { approval, ...decidedFacts(item), before: "pending" };
     return post(`${encodeURIComponent(item.id)}/approval`, body, [item], approval);
   }
 
@@ -112,8 +113,8 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
 
   async function approveAtOnce(path: string, scope: object, items: readonly QueueItem[]): Promise<void> {
     // Nobody has seen what came or changed since the queue was read. It stays there.
-    const amounts = Object.fromEntries(items.map(({ id, amount }) => [id, amount]));
-    const outcome = await post(path, { ...scope, amounts }, items, "approved");
+    const seen = Object.fromEntries(items.map((item) => [item.id, decidedFacts(item)]));
+    const outcome = await post(path, { ...scope, seen }, items, "approved");
     if (!succeeded(outcome, (why) => `Не удалось одобрить: ${why}`) || outcome.kind !== "accepted") return;
     host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`);
     await reread();

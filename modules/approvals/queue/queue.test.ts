@@ -86,12 +86,16 @@ test("a refused decision gives the card back; one whose reply was lost is settle
   await expect.poll(shownIds).toBe("[b] c d");
 });
 
-test("a sum that was corrected since the queue was read is shown before it is approved", async () => {
+test.each([
+  [{ amount: 90_000 }, "90 000 ₽"],
+  [{ comment: "Личная покупка" }, "Личная покупка"],
+  [{ category: "Аренда" }, "Аренда"],
+])("what was corrected since the queue was read is shown before it is approved: %o", async (change, shown) => {
   const { server, toasts, stored } = await mountQueue();
-  await server.api("owner").send("PATCH", "/api/expenses/a", { amount: 90_000 });
+  await server.api("owner").send("PATCH", "/api/expenses/a", change);
   press("KeyA");
-  await expect.poll(() => toasts).toEqual(["Не удалось: Сумма расхода изменилась — проверь её и реши заново"]);
-  await expect.poll(() => textOf("[data-id=a] .approvals-amount")).toBe("90 000 ₽");
+  await expect.poll(() => toasts).toEqual(["Не удалось: Расход уже исправили — проверь его и реши заново"]);
+  await expect.poll(() => textOf("[data-id=a]")).toContain(shown);
   press("KeyA");
   await expect.poll(stored).toBe("a:approved b:pending c:pending d:pending");
 });
@@ -121,7 +125,7 @@ test("a selection includes what the filter hides, and what failed stays selected
   expect(findAll(".apvb-card-picked").map(({ dataset }) => dataset.id)).toEqual(["c"]);
 });
 
-test("a city and then all cities are approved at once, but no sum that nobody has seen", async () => {
+test("a city and then all cities are approved at once, but nothing that nobody has seen", async () => {
   const { server, toasts } = await mountQueue();
   find("[data-apvb-city=primorsk]").click();
   const raised = expensesOf(cityByCode(server.world, "primorsk")).find(({ id }) => id === "a");

@@ -2,10 +2,10 @@
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
-import { asNumber } from "../../../lib/parse";
+import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { isFailed, report } from "../../../lib/screen/outcome";
-import { money } from "../../../lib/screen/rail-figures";
+import { money, sum } from "../../../lib/screen/rail-figures";
 import type { Book, RecordOf } from "../context";
 import type { Writes } from "../writes";
 
@@ -32,11 +32,16 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
   }
 
   async function approveAll(allCities: boolean): Promise<void> {
+    const failed = (error: unknown) =>
+      void host.toast(`Не удалось одобрить: ${errorMessage(error, "Ошибка")}`, "error");
+    const waiting = await writes.waiting(allCities).catch(failed);
+    if (!waiting) return;
+    if (!waiting.length) return host.toast("Всё одобрено", "info");
     const question = allCities
-      ? "Одобрить все ожидающие расходы во всех твоих городах?"
-      : `Одобрить все ожидающие расходы в ${host.city.title()}?`;
+      ? `Одобрить все ожидающие расходы во всех твоих городах (${waiting.length})?`
+      : `Одобрить все ожидающие расходы в ${host.city.title()} (${waiting.length} на ${money(sum(waiting.map(({ amount }) => amount)))})?`;
     if (!(await host.confirm(question))) return;
-    const outcome = await writes.approveAll(allCities);
+    const outcome = await writes.approveAll(waiting, allCities);
     if (isFailed(outcome)) host.toast(`Не удалось одобрить: ${outcome.message}`, "error");
     if (outcome.kind !== "accepted") return;
     host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`, "success");
