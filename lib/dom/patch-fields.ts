@@ -1,3 +1,5 @@
+import { forgetTyped, textBeforeTyping } from "./typed-text";
+
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 /** On a focused control whose drawn value has moved on: ends the wait for the focus to leave. */
@@ -39,7 +41,13 @@ function stopWaiting(control: Control): void {
 export function showDrawnValue(control: Control): void {
   stopWaiting(control);
   if (isTickBox(control)) control.checked = control.defaultChecked;
-  else if (control.value !== drawnValue(control)) control.value = drawnValue(control);
+  else if (control.value !== drawnValue(control)) {
+    // What is typed next was to take the place of all that stands there.
+    const isAllSelected = control === document.activeElement && String(getSelection()) === control.value;
+    control.value = drawnValue(control);
+    if (isAllSelected && control instanceof HTMLInputElement) control.select();
+  }
+  forgetTyped(control);
 }
 
 export function hasWaitingValue(control: Control): boolean {
@@ -47,18 +55,18 @@ export function hasWaitingValue(control: Control): boolean {
 }
 
 /**
- * The new value goes in when the person leaves the control, unless they type first. It has to be there before
- * anybody hears `change`, or the text that they typed a minute ago would overwrite it.
+ * The new value goes in when the person leaves the control, unless they have typed over the `settled` one. It has to be
+ * there before anybody hears `change`, or the text that they typed a minute ago would overwrite it.
  */
-function showOnLeaving(control: Control): void {
+function showOnLeaving(control: Control, settled: string): void {
   if (hasWaitingValue(control)) return;
   const waiting = new AbortController();
   Reflect.set(control, WAITING, waiting);
-  for (const type of ["input", "change", "blur"]) {
+  for (const type of ["change", "blur"]) {
     const settle = (event: Event) => {
       if (event.target !== control && control.isConnected) return;
-      if (type === "input") stopWaiting(control);
-      else showDrawnValue(control);
+      if (control.value === settled) showDrawnValue(control);
+      else stopWaiting(control);
     };
     addEventListener(type, settle, { capture: true, signal: waiting.signal });
   }
@@ -70,6 +78,8 @@ export function holdValue(control: Control): () => void {
   const shown = control.value;
   const drawnBefore = drawnValue(control);
   const focused = control === document.activeElement;
+  // The page has heard of it, or has drawn it itself: nobody is still typing it.
+  const settled = shown === drawnBefore ? shown : (textBeforeTyping(control) ?? shown);
   // A text field that was never typed in follows its attribute; once it is assigned, it does not.
   if (focused && !(control instanceof HTMLSelectElement) && shown === drawnBefore) control.value = shown;
 
@@ -77,7 +87,7 @@ export function holdValue(control: Control): () => void {
     if (focused && control.value !== shown) control.value = shown;
     const drawn = drawnValue(control);
     if (drawn === drawnBefore) return;
-    if (focused && drawn !== shown) showOnLeaving(control);
+    if (focused && drawn !== shown) showOnLeaving(control, settled);
     else showDrawnValue(control);
   };
 }

@@ -109,13 +109,23 @@ describe("fields", () => {
     expect(heard).not.toContain("5000");
   });
 
-  test("what is typed after a value began to wait wins", async () => {
+  test.each([
+    { typed: "after a value began to wait", before: "{End}", after: "{End}7", ends: "17" },
+    { typed: "while a colleague's value arrived", before: "{End}7", after: "", ends: "17" },
+    { typed: "on both sides of it", before: "{End}7", after: "8", ends: "178" },
+    { typed: "and taken back", before: "{End}7", after: "{Backspace}", ends: "2" },
+    { typed: "and handed over by Enter", before: "{End}7{Enter}", after: "", ends: "2" },
+  ])("what is typed $typed ends as $ends", async ({ before, after, ends }) => {
     patch(host, field("1"));
     const input = find<HTMLInputElement>("input");
+    const heard: string[] = [];
     await userEvent.click(input);
+    await userEvent.keyboard(before);
     patch(host, field("2"));
-    await userEvent.keyboard("{End}7{Tab}");
-    expect(input.value).toBe("17");
+    host.addEventListener("change", () => heard.push(input.value));
+    await userEvent.keyboard(`${after}{Tab}`);
+    expect(input.value).toBe(ends);
+    expect(heard).toEqual(ends === "2" ? [] : [ends]);
   });
 
   test.each([

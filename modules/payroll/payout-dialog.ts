@@ -156,8 +156,6 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
     const opening: Opening = { row, city: host.city.code(), period: period(), clientKey: newClientKey() };
     if (!canManagePayouts(host) || !dialog.open(opening)) return;
     updatePayoutRemainder();
-    const field = amountField();
-    field.focus();
-    if (field instanceof HTMLInputElement) field.select();
+    amountField().focus();
   };
 }

@@ -37,20 +37,9 @@ function handleTableKeydown(event: KeyboardEvent): void {
   else field.blur();
 }
 
-/** Phones place the caret after the focus event and would undo a selection made at once. */
-function selectOnNextFrame(field: HTMLInputElement): void {
-  const text = field.value;
-  requestAnimationFrame(() => {
-    // On a slow device the first digit can come before the frame; selecting it would have the second erase it.
-    if (field === document.activeElement && field.value === text) field.select();
-  });
-}
-
 function handleFieldFocus(event: Event): void {
   const field = asField(event.target);
   if (!field) return;
-  if (field instanceof HTMLInputElement && field.matches('.money-input, [inputmode="decimal"]'))
-    selectOnNextFrame(field);
   const hint = fieldsOfList().at(-1) === field ? "done" : "next";
   if (field.enterKeyHint !== hint) field.enterKeyHint = hint;
 }

@@ -33,10 +33,6 @@ const DISCLOSURES = [
 /** A touch's click comes a moment after its release, and may never come. */
 const CLICK_WAIT_MS = 400;
 
-function isNumberField(target: unknown): target is HTMLInputElement {
-  return target instanceof HTMLInputElement && (target.inputMode === "numeric" || target.inputMode === "decimal");
-}
-
 function typeInto(state: DayPlanEditorState, field: PlanField): void {
   const member = REPLACEMENT_FIELDS[field.name];
   if (member && state.replacement) {
@@ -75,10 +71,7 @@ function listenToFields(on: On, dialog: HTMLElement, room: PlanRoom): void {
     if (!state.timer && state.drafts.size) schedule(state);
     settleEditing(state);
   });
-  on(dialog, "focusin", (state, { target }) => {
-    if (isNumberField(target)) target.select();
-    state.view.syncViewport(state);
-  });
+  on(dialog, "focusin", (state) => state.view.syncViewport(state));
   on(dialog, "focusout", (state, event) => {
     const { target, relatedTarget } = event;
     const combobox = closest(event, COMBOBOX);
@@ -94,7 +87,6 @@ function listenToFields(on: On, dialog: HTMLElement, room: PlanRoom): void {
 }
 
 function listenToPointer(on: On, dialog: HTMLElement, room: PlanRoom): void {
-  let selectOnRelease: HTMLInputElement | undefined;
   let clickWait: ReturnType<typeof setTimeout> | undefined;
 
   function release(state: DayPlanEditorState): void {
@@ -104,16 +96,12 @@ function listenToPointer(on: On, dialog: HTMLElement, room: PlanRoom): void {
   }
 
   on(dialog, "pointerdown", (state, event) => {
-    const { target } = event;
     clearTimeout(clickWait);
     state.pointerActive = true;
-    selectOnRelease = isNumberField(target) && target !== document.activeElement ? target : undefined;
     if (closest(event, KEEPS_FOCUS)) event.preventDefault();
     if (state.pointPicker && !closest(event, COMBOBOX)) closePointList(state);
   });
   on(window, "pointerup", (state, event) => {
-    if (event.target === selectOnRelease && selectOnRelease === document.activeElement) selectOnRelease.select();
-    selectOnRelease = undefined;
     // A paint between the release and the click would move the button from under the finger.
     if (state.pointerActive && closest(event, "button:enabled")) clickWait = setTimeout(release, CLICK_WAIT_MS, state);
     else release(state);

@@ -111,19 +111,16 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     return running ? undefined : save(record, typed);
   }
 
-  /** Answers the field when its text was changed. */
-  function rewriteAmount(event: FocusEvent, write: (amount: number) => string): HTMLInputElement | undefined {
+  function rewriteAmount(event: FocusEvent, write: (amount: number) => string): void {
     const field = closest<HTMLInputElement>(event, '[data-edit="amount"]');
     const typed = readMoney(field?.value ?? "", AMOUNT_RULES);
-    if (!field || !("amount" in typed) || field.value === write(typed.amount)) return undefined;
-    field.value = write(typed.amount);
-    return field;
+    if (field && "amount" in typed && field.value !== write(typed.amount)) field.value = write(typed.amount);
   }
 
   function onEnter(event: FocusEvent): void {
     const field = closest(event, "[data-edit]");
     if (!field || field !== halfTyped) entered = field ? recordOf(field) : undefined;
-    rewriteAmount(event, String)?.select();
+    rewriteAmount(event, String);
   }
 
   function onLeave(event: FocusEvent): void {

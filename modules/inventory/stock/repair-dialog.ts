@@ -42,7 +42,7 @@ export function createRepairDialog(host: Host): (row: StockRow) => Promise<Repai
     repairQty.value = String(Math.min(row.repair_qty || 1, most));
     repairNote.value = row.repair_note;
     modal.open();
-    repairQty.select();
+    repairQty.focus();
     return new Promise((resolve) => {
       answer = resolve;
     });

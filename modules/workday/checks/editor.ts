@@ -60,7 +60,6 @@ function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
   const input = editor.querySelector("input");
   if (!input) return Promise.resolve(0);
   input.focus();
-  input.select();
   return new Promise((resolve) => {
     function save({ isLeft = false } = {}): void {
       const typed = readMoney(input?.value ?? "");

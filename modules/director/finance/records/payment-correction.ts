@@ -80,7 +80,7 @@ export function createPaymentCorrection(finance: Finance) {
   function dirbEditSettle(id: string): void {
     const record = finance.payment(id);
     if (!record || isLocked(id)) host.toast(NOT_EDITABLE, "error");
-    else if (dialog.open({ record, isSameMonth: finance.captureMonth() })) elements.dirbSettleEditAmount.select();
+    else dialog.open({ record, isSameMonth: finance.captureMonth() });
   }
 
   async function dirbPickHistoryReceipt(id: string, button: HTMLElement): Promise<void> {

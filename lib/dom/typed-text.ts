@@ -1,0 +1,38 @@
+// What the person is typing into a field, until they press Enter or leave it. They can be in one at a time.
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+let field: TextField | undefined;
+let before = "";
+let isTyped = false;
+
+function isTextField(target: EventTarget | null): target is TextField {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+}
+
+function noteFirstKey({ target }: Event): void {
+  if (!isTextField(target) || (isTyped && target === field)) return;
+  field = target;
+  before = target.value;
+  isTyped = false;
+}
+
+export function forgetTyped(target: EventTarget | null): void {
+  if (target === field) field = undefined;
+}
+
+addEventListener("beforeinput", noteFirstKey, true);
+addEventListener("input", ({ target }) => (isTyped ||= target === field), true);
+addEventListener(
+  "keydown",
+  ({ key, target, isComposing }) => {
+    if (key === "Enter" && !isComposing && target instanceof HTMLInputElement) forgetTyped(target);
+  },
+  true,
+);
+// A look into another window is no leaving, though the browser reports a `change` then: the person comes back to the same text.
+addEventListener("focusout", ({ target }) => target !== document.activeElement && forgetTyped(target));
+
+/** What stood in the field before the person began to type there; nothing while they have not. */
+export function textBeforeTyping(target: EventTarget | null): string | undefined {
+  return isTyped && target === field ? before : undefined;
+}
