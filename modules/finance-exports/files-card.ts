@@ -92,9 +92,17 @@ export function createFilesCard(host: Host, resume: () => unknown) {
     else void renderExports();
   }
 
+  async function checkConnection(): Promise<void> {
+    await resume();
+    const isWaiting = offered().some(({ status }) => status === "pending");
+    host.toast(
+      isWaiting ? "Связи пока нет. Файлы подготовятся сами, когда она появится" : "Связь есть, все файлы готовы",
+    );
+  }
+
   keepLast(elements.financeExportPlace, host.signal);
   for (const root of [elements.financeExportPlace, elements.financeExportDialog]) {
-    bindActions(host, root, { click: { "export-save": save, "export-resume": resume } });
+    bindActions(host, root, { click: { "export-save": save, "export-resume": checkConnection } });
   }
   return { renderExports, withdraw, openSavedExports };
 }

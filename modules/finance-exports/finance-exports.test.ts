@@ -21,6 +21,8 @@ test("a request made offline waits, is fetched with the network, and is offered 
   setOnline(false);
   await download();
   expect(card()).toContain("Зарплата.csv — ожидает подключения");
+  document.querySelector<HTMLElement>("[data-export-resume]")?.click();
+  await expect.poll(() => toasts.at(-1)).toMatch(/^Связи пока нет/);
   setOnline(true);
   await expect.poll(card).toContain("готов · серверный файл от");
   expect([toasts.at(-1), saved]).toEqual(["Экспорт готов: Зарплата.csv. Откройте «Файлы экспорта»", []]);

@@ -87,16 +87,19 @@ export function createPanel(host: Host, preparation: Preparation) {
     await preparation.say("Нет доступных сохранённых разделов");
   }
 
+  async function keepStorage(): Promise<void> {
+    const status = await globalThis.TarkelPWA?.pwaStorageInspect({ requestPersistence: true });
+    const isKept = status?.persistence === "granted";
+    await preparation.say(isKept ? "Хранение закреплено" : "Браузер не закрепил хранение. Попробуй позже");
+  }
+
   bindActions(host, dialog, {
     click: {
       prepare: (kind) => preparation.prepare({ retry: kind === "retry" }),
       pause: () => preparation.pause(),
       refresh: () => preparation.refresh(),
       viewer: openViewer,
-      persist: () =>
-        globalThis.TarkelPWA?.pwaStorageInspect({ requestPersistence: true }).then(preparation.refresh, (error) =>
-          preparation.say(errorMessage(error)),
-        ),
+      persist: () => keepStorage().catch((error) => preparation.say(errorMessage(error))),
     },
   });
 

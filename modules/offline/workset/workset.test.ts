@@ -37,6 +37,8 @@ test("a manager prepares the day by hand, and finds a point among the saved sect
   expect(reads()).toEqual([1, 2]);
 
   await panel.getByText("Другие действия").click();
+  await panel.getByRole("button", { name: "Закрепить хранение" }).click();
+  await expect.element(panel.getByRole("status")).toHaveTextContent(/закреп/);
   await panel.getByRole("button", { name: "Сохранённые разделы" }).click();
   await page.getByRole("searchbox").fill("набережная");
   await expect.element(page.getByText("Найдено разделов: 1")).toBeVisible();
