@@ -37,6 +37,16 @@ export const WEIGHTS_REFUSAL = "В каждом блоке сумма должн
 export const PAST_SNAPSHOT_REFUSAL =
   "Прошлые периоды нельзя фиксировать вручную. Историю создают автоматические снимки закрытых дней.";
 
+/** The number in a code such as "employee-rating-v2.1", which nobody should have to read. */
+export function formulaNumber(version: string): string {
+  return /v(\d[\d.]*)$/.exec(version)?.[1] ?? "";
+}
+
+export function formulaName(version: string): string {
+  const number = formulaNumber(version);
+  return number ? `формула ${number}` : version;
+}
+
 export function componentLabel(key: string): string {
   return COMPONENT_LABELS[key] ?? key;
 }

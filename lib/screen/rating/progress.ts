@@ -4,7 +4,7 @@ import type { EmployeeRatingV2, RatingRole, RatingSnapshot } from "../../../cont
 import { html } from "../../dom/html";
 import { dottedDate } from "../../domain/dates";
 import { sumOf } from "../../domain/money";
-import { clampScore, componentLabel } from "../../domain/rating";
+import { clampScore, componentLabel, formulaName } from "../../domain/rating";
 import { lineChartHtml } from "../charts/line";
 import { panelHtml } from "../look/panels";
 import { signed } from "./components";
@@ -27,7 +27,7 @@ export function historyChartHtml(history: readonly RatingSnapshot[], role: Ratin
       series: [{ label: "Рейтинг", tone: "info", values }],
       format: (score) => `${score}/100`,
     }),
-    foot: items.at(-1)?.basisLabel,
+    foot: formulaName(items.at(-1)?.basisLabel ?? ""),
   });
 }
 

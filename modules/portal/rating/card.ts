@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import type { PersonRating } from "../../../contracts/rating";
 import { html } from "../../../lib/dom/html";
+import { formulaName } from "../../../lib/domain/rating";
 import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { componentCardsHtml, scoreHeadHtml, shownEntry } from "../../../lib/screen/rating/components";
 import { historyChartHtml, recommendationsHtml } from "../../../lib/screen/rating/progress";
@@ -12,10 +13,14 @@ export function portalHtml(rating: PersonRating): Html {
     return emptyHtml({ icon: "star", title: "Пока мало данных", text });
   }
   const { entry, role } = shown;
-  const head = scoreHeadHtml(entry, html`<span>МОЙ РЕЙТИНГ</span> · ${rating.ruleVersion || "employee-rating-v2"}`, [
-    entry.rank ? `№${entry.rank} в рейтинге` : "Пока без места",
-    `Уверенность ${entry.confidenceLabel || `${entry.confidence}%`}`,
-  ]);
+  const head = scoreHeadHtml(
+    entry,
+    html`<span>МОЙ РЕЙТИНГ</span> · <span>${formulaName(rating.ruleVersion || "v2")}</span>`,
+    [
+      entry.rank ? `№${entry.rank} в рейтинге` : "Пока без места",
+      `Уверенность ${entry.confidenceLabel || `${entry.confidence}%`}`,
+    ],
+  );
   const basis =
     entry.basis === "current_city_leader"
       ? "Текущий руководитель · показатели города за выбранный период. Это не оценка всей личной истории в должности."

@@ -132,6 +132,6 @@ test("an observer simulates and saves nothing", async () => {
   expect(Number(text("[data-rating-forecast]"))).toBeLessThan(Number(score));
   await button("Сбросить").click();
   await button("Проверить формулой").click();
-  await expect.poll(() => text("[data-rating-simulator]")).toContain("Расчёт по employee-rating-v2.");
+  await expect.poll(() => text("[data-rating-simulator]")).toContain("Расчёт по формуле 2.");
   expect(text("[data-rating-forecast]")).toBe(score);
 });

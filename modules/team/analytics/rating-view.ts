@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { EmployeeRatingV2, PersonRating } from "../../../contracts/rating";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
+import { formulaName } from "../../../lib/domain/rating";
 import { componentCardsHtml, scoreHeadHtml, shownEntry } from "../../../lib/screen/rating/components";
 import { historyChartHtml, recommendationsHtml } from "../../../lib/screen/rating/progress";
 
@@ -11,10 +12,11 @@ const LEADER_BASIS =
 function detailHtml(entry: EmployeeRatingV2, version: string, sign: string): Html {
   const { rank, confidenceLabel, basis, exits, components } = entry;
   const { elo, wins = 0 } = components.battle?.details ?? {};
-  const head = scoreHeadHtml(entry, `Объективный рейтинг · ${version || "v1"}`, [
-    rank ? `№${rank} в рейтинге` : "пока без места",
-    `уверенность ${confidenceLabel || "низкая"}`,
-  ]);
+  const head = scoreHeadHtml(
+    entry,
+    html`<span>Объективный рейтинг</span> · <span>${formulaName(version || "v1")}</span>`,
+    [rank ? `№${rank} в рейтинге` : "пока без места", `уверенность ${confidenceLabel || "низкая"}`],
+  );
   const facts = [
     `${exits || components.plan?.details.closedDays || 0} закрытых смен/дней`,
     elo !== undefined && `Elo ${elo} · ${wins} побед`,

@@ -5,7 +5,7 @@ import type { EmployeeRatingV2, PersonRating } from "../../../contracts/rating";
 import { html } from "../../../lib/dom/html";
 import { payrollRange } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
-import { clampScore } from "../../../lib/domain/rating";
+import { clampScore, formulaNumber } from "../../../lib/domain/rating";
 import { asFigure, asNumber, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
@@ -79,7 +79,8 @@ export function createSimulator(host: Host, { root, subject, rating, repaint }: 
     if (trial !== asked) return;
     if (outcome.kind !== "accepted") return show({ moved, status: isFailed(outcome) ? outcome.message : undefined });
     const { projectedScore, delta, ruleVersion } = outcome.reply;
-    const status = `Расчёт по ${asText(ruleVersion) || "активной формуле"}. Ничего не сохранено.`;
+    const number = formulaNumber(asText(ruleVersion));
+    const status = `Расчёт по ${number ? `формуле ${number}` : "активной формуле"}. Ничего не сохранено.`;
     show({ moved, status, answer: { score: asFigure(projectedScore), delta: asNumber(delta) } });
   }
 

@@ -4,7 +4,7 @@ import type { RatingFormula } from "../../../contracts/rating";
 import type { Reply } from "../../../contracts/reply";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
-import { componentLabel, FORMULA_LIMITS, formulaSettings } from "../../../lib/domain/rating";
+import { componentLabel, FORMULA_LIMITS, formulaName, formulaSettings } from "../../../lib/domain/rating";
 import { asNumber, asRecord, asText, mapValues } from "../../../lib/parse";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -55,7 +55,7 @@ export function formulaHtml(formula: RatingFormula, mayEdit: boolean): Html {
     fieldHtml(label, { name, value: values[name], min: least, max: most, required: true }),
   );
   return html`<div class="card toolbar">
-      <div class="formula-version"><b>${formula.version || "—"}</b><p class="note">Автоматические последствия выключены: формула только объясняет и сортирует.</p></div>
+      <div class="formula-version"><b>${formulaName(formula.version) || "—"}</b><p class="note">Автоматические последствия выключены: формула только объясняет и сортирует.</p></div>
       ${mayEdit && buttonHtml({ label: "Снимок периода", icon: "camera", marks: { "data-rating-snapshot": true } })}
     </div>
     ${groups}<fieldset class="formula-group"${locked}><legend><b>Достоверность</b></legend>${limits}</fieldset>`;

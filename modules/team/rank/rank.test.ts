@@ -39,7 +39,7 @@ test("weights that make 99 are not sent, and a new version ranks the board anew"
 
   await userEvent.fill(weight("Планы"), "10");
   await button("Активировать новую версию").click();
-  await expect.poll(() => text(".formula-version")).toContain("employee-rating-v2.1");
+  await expect.poll(() => text(".formula-version")).toContain("формула 2.1");
   await expect.poll(() => text(".ranking")).not.toBe(before);
   await button("Снимок периода").click();
   await expect.poll(() => text("#ratingRuleStatus")).toContain("по последнему закрытому дню 2026-07-15");
