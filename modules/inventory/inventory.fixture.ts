@@ -34,6 +34,7 @@ export function stockOf(server: InProcessServer, login = "manager", city = "seve
       if (!item || others.length) throw new Error(`fixture: ${others.length + 1} rows are named ${name}`);
       return item;
     },
+    serial: (item: InventoryItem, serial: string) => api.post(`/api/inventory/${item.id}/serial`, { city, serial }),
     change: (item: InventoryItem, fields: object) => api.post("/api/inventory", { city, id: item.id, ...fields }),
   };
 }

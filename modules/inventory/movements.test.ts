@@ -158,3 +158,19 @@ test.each([
 ])("%s in %s is split as its name tells", (name, currency, bodyName, price, lensName) => {
   expect(bundleOf({ name, price: 700 }, currency)).toEqual({ body: { name: bodyName, price }, lensName });
 });
+
+test("a serial goes over a colleague's change of the row, and over their serial only when the person says so", async () => {
+  const { stock, item } = await openDetail("Canon 650D");
+  const held = async () => (({ serial, comment }) => [serial, comment])(await stock.only(item.name));
+  await stock.change(item, { comment: "В сейфе" });
+  await typeSerial(`${DETAIL} [data-inv-serial]`, "МОЙ-1");
+  await expect.poll(held).toEqual(["МОЙ-1", "В сейфе"]);
+
+  await expect.poll(() => at<HTMLInputElement>(`${DETAIL} [data-inv-serial]`)?.disabled).toBe(false);
+  await stock.serial(item, "ЧУЖОЙ-1");
+  await typeSerial(`${DETAIL} [data-inv-serial]`, "МОЙ-2");
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("ЧУЖОЙ-1");
+  expect(await held()).toEqual(["ЧУЖОЙ-1", "В сейфе"]);
+  click("#confirmOkBtn");
+  await expect.poll(held).toEqual(["МОЙ-2", "В сейфе"]);
+});

@@ -18,9 +18,7 @@ interface Subject {
   city: string;
   /** Of a new unit, for as long as the dialog is open: after a lost reply it is neither added twice nor taken for the next. */
   key?: string;
-  /** As the fields were filled. */
-  opened?: InventoryUnit;
-  /** What the save stands on: after a conflict, the colleague's version. */
+  /** As the fields were filled: after a conflict, the colleague's version. */
   unit?: InventoryUnit;
   /** The ids that were there when it was opened. */
   known: readonly string[];
@@ -52,14 +50,14 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
   patch(elements.equipKind, optionsHtml(EQUIP_KINDS));
 
   const dialog = createFormDialog<Subject, Typed>(host, elements.equipmentDialog, {
-    fill({ opened }) {
-      const { name, kind, serial, cost, status, note } = opened ?? NEW;
+    fill({ unit }) {
+      const { name, kind, serial, cost, status, note } = unit ?? NEW;
       const offered = EQUIP_STATUSES.filter(({ code }) => code === status || !NOT_CHOSEN.includes(code));
       patch(elements.equipStatus, optionsHtml(offered));
-      elements.equipStatusField.hidden = !opened;
+      elements.equipStatusField.hidden = !unit;
       const values = { name, kind, serial, cost: cost ? String(cost).replace(".", ",") : "", status, note };
       for (const [field, value] of Object.entries(values)) fieldOf(elements.equipmentForm, field).value = value;
-      paintText(elements.equipmentDialogTitle, opened ? "Единица техники" : "Новая единица техники");
+      paintText(elements.equipmentDialogTitle, unit ? "Единица техники" : "Новая единица техники");
       paintText(elements.equipCostUnit, currencySign(host.city.currency()));
     },
     read(fields) {
@@ -69,10 +67,10 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
       const [kind, serial, status, note] = ["kind", "serial", "status", "note"].map((field) => fields.text(field));
       return { ...NEW, name, kind, serial, cost: cost ?? 0, status, note } as Typed;
     },
-    send({ status, ...typed }, { city, key, opened, unit }) {
-      // Only what the person has changed goes over a colleague's newer version.
+    send({ status, ...typed }, { city, key, unit }) {
+      // A status that nobody has chosen is not sent: «Выдать» and «Списать» have set some that an edit may not.
       const own = Object.entries({ status, ...typed }).filter(
-        ([field, value]) => value !== opened?.[field as keyof Typed],
+        ([field, value]) => value !== unit?.[field as keyof Typed],
       );
       const known = unit && { id: unit.id, revision: unit.revision, ...Object.fromEntries(own) };
       const body: EquipmentBody = { city, ...(known ?? typed) };
@@ -80,24 +78,25 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
     },
     success: "Единица сохранена",
     done: () => inventory.reload(),
-    async failed({ kind }, { isLate, values }) {
+    failed({ kind }, { isLate, values }) {
       const { subject } = dialog;
-      if (!subject || isLate) return;
-      if (kind === "unanswered" && !subject.unit) dialog.adopt({ lostName: values.name, ...subject });
-      if (kind !== "conflict" || !(await inventory.reload()) || dialog.subject !== subject) return;
+      if (kind === "unanswered" && !isLate && subject && !subject.unit)
+        dialog.adopt({ lostName: values.name, ...subject });
+    },
+    async present(_failure, subject) {
+      if (!(await inventory.reload())) return undefined;
       const items = equipment.data?.items ?? [];
-      const newest = items.find(({ id }) => id === subject.unit?.id);
-      if (newest) dialog.adopt({ ...subject, unit: newest });
-      if (subject.unit) return;
-      // It has arrived as it was first sent, so the next press corrects it.
-      const unit = arrivedSince(subject.known, items, subject.lostName);
-      if (unit) dialog.adopt({ ...subject, key: undefined, opened: unit, unit });
+      const { unit: old, known, lostName } = subject;
+      // A new one has arrived as it was first sent, so the next press corrects it.
+      const unit = old ? items.find(({ id }) => id === old.id) : arrivedSince(known, items, lostName);
+      if (unit) return { subject: { ...subject, key: undefined, unit } };
+      return old && "gone";
     },
   });
 
   return (unit) => {
     const known = equipment.data?.items.map(({ id }) => id) ?? [];
-    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), opened: unit, unit, known });
+    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), unit, known });
     fieldOf(elements.equipmentForm, "name").focus();
   };
 }

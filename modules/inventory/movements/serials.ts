@@ -1,7 +1,8 @@
 // A camera body's serial, written when its field is left. The row is locked meanwhile, so two can never cross.
 import type { SerialReply } from "../../../contracts/inventory";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
-import { isField } from "../../../lib/screen/form-fields";
+import { type Field, isField } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
@@ -22,10 +23,17 @@ export function createSerials(inventory: Inventory) {
     } else if ("message" in outcome) host.toast(outcome.message, "error");
   }
 
-  return async function save(row: StockRow, control: HTMLElement): Promise<void> {
-    if (!isField(control)) return;
-    const serial = control.value.trim().slice(0, LENGTH);
-    if (row.isBusy || serial === row.serial) return showDrawnValue(control);
+  /** The row as a colleague has left it, if the serial is to go over that too: theirs only when the person says so. */
+  async function newestFor(row: StockRow, serial: string): Promise<StockRow | undefined> {
+    const newest = (await inventory.reload()) ? inventory.find(row.id) : undefined;
+    // A closed city refuses too, and nobody has changed anything.
+    if (!newest || isCanonicallyEqual(newest._offlineCurrent, row._offlineCurrent)) return undefined;
+    if ([row.serial, serial].includes(newest.serial)) return newest;
+    const question = `Коллега записал другой серийник: ${newest.serial || "пусто"}. Записать вместо него ${serial || "пусто"}?`;
+    return (await host.confirm(question, { okLabel: "Записать мой" })) ? newest : undefined;
+  }
+
+  async function write(row: StockRow, serial: string, control: Field): Promise<void> {
     const city = host.city.code();
     const isSameView = host.capture();
     const shown = inventory.ahead(row.id, { serial });
@@ -36,9 +44,19 @@ export function createSerials(inventory: Inventory) {
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (!isSameView()) return;
+    if (outcome.kind === "conflict") {
+      const newest = await newestFor(row, serial);
+      if (newest && isSameView()) return write(newest, serial, control);
+    }
     tell(outcome);
     if (outcome.kind === "accepted" || outcome.kind === "queued") return;
     showDrawnValue(control);
     await inventory.reload();
+  }
+
+  return (row: StockRow, control: HTMLElement): unknown => {
+    if (!isField(control)) return;
+    const serial = control.value.trim().slice(0, LENGTH);
+    return row.isBusy || serial === row.serial ? showDrawnValue(control) : write(row, serial, control);
   };
 }

@@ -69,11 +69,10 @@ export function createSplitDialog(inventory: Inventory, done: () => void) {
       done();
       return inventory.reload();
     },
-    async failed({ kind }, { isLate }) {
-      const row = dialog.subject;
-      if (kind !== "conflict" || !row || !(await inventory.reload()) || isLate) return;
-      const newest = inventory.find(row.id);
-      if (newest) dialog.adopt(newest);
+    async present(_failure, { id }) {
+      if (!(await inventory.reload())) return undefined;
+      const subject = inventory.find(id);
+      return subject ? { subject } : "gone";
     },
   });
 

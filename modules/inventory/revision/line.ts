@@ -7,6 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import type { Tone } from "../../../lib/screen/look/tone";
+import { theirsHtml } from "../../../lib/screen/theirs";
 import { artworkHtml, hasModelPicture } from "../artwork";
 import { COMMENT_LENGTH, type Draft } from "./drafts";
 
@@ -72,25 +73,19 @@ function controlsHtml({ line, isReadOnly, draft, isSaving, isProposed, problem }
 }
 
 /** The colleague's mark, which an editor or a refusal would hide. */
-function theirsHtml({ line, isReadOnly, isSaving }: LineFacts): Html {
-  const { verdict, qty_actual: actual, checked_by: name, comment } = line;
+function markBesideHtml({ id, verdict, qty_actual: actual, checked_by: by, comment }: InventoryRevisionLine): Html {
   const counted = { ok: "На месте", missing: "Не найдено", diff: `Факт ${actual} шт.`, "": "Ещё не проверено" }[
     verdict
   ];
-  return html`<p class="inv-line-theirs" role="status" data-key="theirs"><span>${dotted([name ? typed(name) : "Коллега", html`<b>${counted}</b>`, comment && typed(comment)].filter(Boolean))}</span>${
-    !isReadOnly &&
-    buttonHtml({
-      ...{ label: "Взять", kind: "quiet", isSmall: true },
-      marks: { "data-inva-take": line.id, disabled: isSaving },
-    })
-  }</p>`;
+  const mark = dotted([counted, comment && typed(comment)].filter(Boolean));
+  return html`<p class="field-theirs" role="status" data-key="theirs">${theirsHtml(mark, { by }, { "data-inva-take": id })}</p>`;
 }
 
 function editorHtml(facts: LineFacts, { mode, qty, comment }: Draft): Html {
   const { line, isSaving, isOvertaken } = facts;
   const off = { disabled: isSaving };
   return html`<div class="inv-diff" data-inva-editor="${mode}">
-    ${isOvertaken && theirsHtml(facts)}
+    ${isOvertaken && markBesideHtml(line)}
     ${segmentsHtml({
       label: "Что не так",
       mark: "data-inva-verdict",
@@ -130,7 +125,7 @@ export function lineHtml(facts: LineFacts): Html {
     note: html`<span class="inv-line-serial">${serial ? html`S/N <span data-i18n-skip>${serial}</span>` : "Серийный номер не указан"}</span>
       <span class="inv-line-status tone-${tone}" role="status">${dotted([status, isSaved && line.checked_by && typed(line.checked_by)].filter(Boolean))}</span>
       ${problem && html`<span class="inv-line-problem tone-bad" role="alert">${problem}</span>`}
-      ${isOvertaken && !draft ? theirsHtml(facts) : line.comment && !draft && html`<span class="inv-line-comment" data-i18n-skip>${line.comment}</span>`}`,
+      ${isOvertaken && !draft ? markBesideHtml(line) : line.comment && !draft && html`<span class="inv-line-comment" data-i18n-skip>${line.comment}</span>`}`,
     cells: [
       html`<span class="inv-expected"><b>${line.qty_expected} <span>шт</span></b><small class="note">по учёту</small></span>`,
       html`<div class="inv-line-controls">${controlsHtml(facts)}</div>`,

@@ -143,7 +143,7 @@ test("a count that is typed neither hides the colleague's nor replaces it unseen
   await userEvent.fill(at(line(battery, "[data-inva-comment]")) as HTMLElement, "Один у мастера");
   await mark(BATTERY, { verdict: "diff", qty_actual: 2, comment: "Остальные украли" });
   await reload();
-  expect(textOf(line(battery, ".inv-line-theirs"))).toMatch(/Факт 2 шт\. · Остальные украли/);
+  expect(textOf(line(battery, ".field-theirs"))).toMatch(/Факт 2 шт\. · Остальные украли/);
 
   press(battery, "diff-save");
   await expect.poll(() => toasts.at(-1)).toContain("уже отметил коллега");
@@ -169,7 +169,7 @@ test("a refused count comes back into its editor, beside the colleague's, and ei
   for (const name of [BATTERY, LAMP]) await mark(name, { verdict: "diff", qty_actual: 1, comment: "Счёт коллеги" });
   setOnline(true);
   for (const id of ids)
-    await expect.poll(() => textOf(line(id, ".inv-line-theirs")), { timeout: 15_000 }).toContain("Счёт коллеги");
+    await expect.poll(() => textOf(line(id, ".field-theirs")), { timeout: 15_000 }).toContain("Счёт коллеги");
   expect(at<HTMLInputElement>(line(battery, "[data-inva-qty]"))?.value).toBe("5");
   press(battery, "diff-save");
   press(lamp, "take");

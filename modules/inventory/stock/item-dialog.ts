@@ -27,9 +27,7 @@ interface Subject {
   city: string;
   /** Of a new row, for as long as the dialog is open: after a lost reply it is neither added twice nor taken for the next. */
   key?: string;
-  /** As the fields were filled. */
-  opened?: StockRow;
-  /** What the save stands on: after a conflict, the colleague's version. */
+  /** As the fields were filled: after a conflict, the colleague's version. */
   row?: StockRow;
   /** The ids that were there when it was opened. */
   known: readonly string[];
@@ -74,12 +72,12 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
   }
 
   const dialog = createFormDialog<Subject, Typed>(host, elements.inventoryDialog, {
-    fill({ opened }) {
+    fill({ row }) {
       explained = undefined;
-      const typed = typedOf(opened);
+      const typed = typedOf(row);
       for (const [name, value] of Object.entries(typed).filter(([name]) => name in NEW))
         fieldOf(elements.inventoryForm, name).value = String(value ?? "").replace(".", name === "price" ? "," : ".");
-      paintText(elements.inventoryDialogTitle, opened ? "Позиция склада" : "Новая позиция");
+      paintText(elements.inventoryDialogTitle, row ? "Позиция склада" : "Новая позиция");
       paintText(elements.invPriceUnit, currencySign(host.city.currency()));
     },
     read(fields) {
@@ -93,11 +91,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       const [category, status, comment] = [fields.text("category"), fields.text("status"), fields.text("comment")];
       return { name, category, qty, status, comment, price };
     },
-    async send(typed, { city, key, opened, row }) {
-      const before = typedOf(opened);
-      // Only what the person has changed goes over a colleague's newer version.
-      const own = Object.entries(typed).filter(([name, value]) => value !== before[name as keyof Typed]);
-      const { name, category, qty, status, comment, price }: Typed = { ...typedOf(row), ...Object.fromEntries(own) };
+    async send({ name, category, qty, status, comment, price }, { city, key, row }) {
       const loss = row ? await lossOf(row, qty) : {};
       return (
         loss &&
@@ -117,24 +111,25 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       else host.toast("Позиция сохранена", "success");
       return inventory.reload();
     },
-    async failed({ kind }, { isLate, values }) {
+    failed({ kind }, { isLate, values }) {
       const { subject } = dialog;
-      const isRead = inventory.reload();
-      if (!subject || isLate) return;
-      if (kind === "unanswered" && !subject.row) dialog.adopt({ lostName: values.name, ...subject });
-      if (kind !== "conflict" || !(await isRead) || dialog.subject !== subject) return;
-      const newest = subject.row && inventory.find(subject.row.id);
-      if (newest) dialog.adopt({ ...subject, row: newest });
-      if (subject.row) return;
-      // It has arrived as it was first sent, so the next press corrects it.
-      const row = arrivedSince(subject.known, inventory.rows(), subject.lostName);
-      if (row) dialog.adopt({ ...subject, key: undefined, opened: row, row });
+      if (kind !== "conflict") void inventory.reload();
+      if (kind === "unanswered" && !isLate && subject && !subject.row)
+        dialog.adopt({ lostName: values.name, ...subject });
+    },
+    async present(_failure, subject) {
+      if (!(await inventory.reload())) return undefined;
+      const { row: old, known, lostName } = subject;
+      // A new one has arrived as it was first sent, so the next press corrects it.
+      const row = old ? inventory.find(old.id) : arrivedSince(known, inventory.rows(), lostName);
+      if (row) return { subject: { ...subject, key: undefined, row } };
+      return old && "gone";
     },
   });
 
   return (row) => {
     const known = inventory.rows().map(({ id }) => id);
-    dialog.open({ city: host.city.code(), key: row ? undefined : newClientKey(), opened: row, row, known });
+    dialog.open({ city: host.city.code(), key: row ? undefined : newClientKey(), row, known });
     fieldOf(elements.inventoryForm, "name").focus();
   };
 }
