@@ -153,17 +153,19 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     let values: Values;
     let outcome: Outcome | undefined;
     const [sent, texts] = [contents(), shared.texts()];
+    const release = () => own === turn && own.sending && setSending(false);
     try {
       demandFinished(element);
       values = options.read(fieldsOf(element));
       setSending(true);
       outcome = await options.send(values);
     } catch (error) {
+      release();
       tell(own, errorMessage(error, "Ошибка"), error instanceof FieldProblem ? error.fieldName : "");
       return false;
-    } finally {
-      if (own === turn && own.sending) setSending(false);
     }
+    // A second press before the colleague's values show would stand on the old ones again.
+    if (!outcome || !isFailed(outcome)) release();
     if (!outcome || outcome.kind === "ignored") return false;
 
     const submission = { values, isLate: own !== turn };
@@ -174,6 +176,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
         await options.failed?.(outcome, submission);
         [message, place] = await faceColleague(outcome, submission, own);
       } finally {
+        release();
         tell(own, message, options.blame?.(outcome) ?? place);
       }
       return false;
