@@ -1,3 +1,4 @@
+import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
 import type { HiringChange } from "../../contracts/hiring-change";
 import type { Host } from "../../contracts/host";
 import type { LiveReloadContext } from "../../contracts/live";
@@ -24,6 +25,10 @@ export interface Hiring {
   readonly leadSources: SourceFilter;
   readonly interviewSources: SourceFilter;
   readonly writes: HiringWrites;
+
+  /** As the server has them now, for a save that a colleague has overtaken. Nothing when that cannot be read. */
+  presentLead(lead: LeadRecord): Promise<LeadRecord | "gone" | undefined>;
+  presentInterview(interview: InterviewRecord): Promise<InterviewRecord | "gone" | undefined>;
 
   /** Paints the parts of the open route. Cheap when nothing has changed. */
   repaint(): void;

@@ -10,7 +10,7 @@ import { writeStored } from "../../lib/storage";
 import type { Hiring, Part } from "./context";
 import { createParts } from "./parts";
 import { followChanges, publishHiringChange } from "./reads/changes";
-import { createLists } from "./reads/lists";
+import { createLists, presentIn } from "./reads/lists";
 import { followReceipts } from "./reads/receipts";
 import { createCatalog } from "./sources/catalog";
 import { createSourceFilter } from "./sources/filter";
@@ -49,6 +49,8 @@ export default defineScreen({
       leadSources: createSourceFilter("leads", () => leads.data?.leads),
       interviewSources: createSourceFilter("interviews", () => interviews.data?.interviews),
       writes: createWrites(host, { changed, reload }),
+      presentLead: (lead) => presentIn(host, leads, (list) => list.leads, lead),
+      presentInterview: (interview) => presentIn(host, interviews, (list) => list.interviews, interview),
       repaint,
       reload,
       changed,

@@ -128,6 +128,10 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     read,
     send,
     success: false,
+    async present(_failure, opening) {
+      const lead = opening.conversion && (await hiring.presentLead(opening.conversion));
+      return lead && lead !== "gone" ? { subject: { ...opening, conversion: lead } } : lead;
+    },
     isKept: drafts.areKept,
     onSending: (isSending) => elements.interviewFields.toggleAttribute("inert", isSending),
     done(outcome, { values: booking }) {

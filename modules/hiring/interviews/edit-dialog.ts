@@ -88,6 +88,10 @@ export function createEditDialog(hiring: Hiring) {
     read,
     send,
     success: false,
+    async present(_failure, opening) {
+      const base = await hiring.presentInterview(opening.base);
+      return base && base !== "gone" ? { subject: { ...opening, base } } : base;
+    },
     keptAs: ({ base }) => base.id,
     onSending: (isSending) => elements.interviewEditFields.toggleAttribute("inert", isSending),
     done: (outcome) => reportWrite(host, outcome, "Сохранено"),

@@ -174,14 +174,9 @@ test.each([LEASED, DIRECT])("in city %i an open editor does not overwrite what a
   await reload();
   expect(textOf(row)).toContain("Придёт с камерой");
   submit("#interviewEditForm", { name: "Зоя Ким" });
-  if (place === DIRECT)
-    await expect
-      .poll(() => textOf("#interviewEditDialog[open] [data-form-problem]"))
-      .toContain("Не удалось сохранить: ");
-  else
-    await expect
-      .poll(() => textOf("[data-hiring-pending=interviews]"), LONG)
-      .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
+  await expect
+    .poll(() => textOf("#interviewEditDialog[open] [data-form-problem]"), LONG)
+    .toContain("Не удалось сохранить: ");
   expect(stored).toMatchObject({ name, comment: "Придёт с камерой" });
 });
 

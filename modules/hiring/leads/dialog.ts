@@ -135,6 +135,10 @@ export function createLeadDialog(hiring: Hiring) {
     read,
     send,
     success: false,
+    async present(_failure, opening) {
+      const lead = opening.lead && (await hiring.presentLead(opening.lead));
+      return lead && lead !== "gone" ? { subject: { ...opening, lead } } : lead;
+    },
     isKept: drafts.areKept,
     keptAs: ({ lead }) => lead?.id,
     done({ kind }, { values: { lead, city } }) {

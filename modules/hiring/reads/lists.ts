@@ -1,4 +1,4 @@
-import type { HiringList, HiringPreparation, InterviewRecord, LeadRecord } from "../../../contracts/hiring";
+import type { HiringCard, HiringList, HiringPreparation, InterviewRecord, LeadRecord } from "../../../contracts/hiring";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { html } from "../../../lib/dom/html";
@@ -105,4 +105,14 @@ export function createLists(host: Host, repaint: () => void) {
     leads: createList(host, "leads", parseLeads, repaint),
     interviews: createList(host, "interviews", parseInterviews, repaint),
   };
+}
+
+export async function presentIn<Data extends List, Card extends HiringCard>(
+  { city }: Pick<Host, "city">,
+  list: Read<Data>,
+  cardsOf: (data: Data) => readonly Card[],
+  { id, cityCode }: Card,
+): Promise<Card | "gone" | undefined> {
+  if (cityCode !== city.code() || !(await list.refresh()) || !list.data) return undefined;
+  return cardsOf(list.data).find((card) => card.id === id) ?? "gone";
 }

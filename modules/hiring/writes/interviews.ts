@@ -51,7 +51,7 @@ function isSamePerson(booked: InterviewRecord, { name, phone }: InterviewFields)
   return before && now ? before === now : booked.name === name;
 }
 
-export function createInterviewWrites({ host, send, direct, command, create, correct }: Roads) {
+export function createInterviewWrites({ host, send, direct, command, answered, create, correct }: Roads) {
   /** A candidate who did not come becomes a lead again, and a first day shows in the plan. */
   function patch(interview: InterviewRecord, fields: object, action: string): Promise<Outcome> {
     const body = { ...fields, expectedVersion: interview.version };
@@ -97,7 +97,7 @@ export function createInterviewWrites({ host, send, direct, command, create, cor
     const { correctionReason, scheduledDate, time, ...fields } = edit;
     if (isLeased(opened)) {
       const own = { ...fields, scheduledDate, time, ...(correctionReason && { correctionReason }) };
-      return command("interview", opened, "edit", { ...own, ...correctionFields(opened, correction) });
+      return answered(command("interview", opened, "edit", { ...own, ...correctionFields(opened, correction) }));
     }
     if (!navigator.onLine) return refusal("Для этой сохранённой карточки сначала обновите список с интернетом");
     let base = opened;

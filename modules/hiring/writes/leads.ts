@@ -18,7 +18,7 @@ interface LeadEditOptions {
   advanced?(base: LeadRecord): void;
 }
 
-export function createLeadWrites({ changed, send, direct, command, create, correct }: Roads) {
+export function createLeadWrites({ changed, send, direct, command, answered, create, correct }: Roads) {
   /** `key` is the form's draft key. */
   function createLead(city: string, fields: LeadFields, attribution: AttributionFields, key: string): Promise<Outcome> {
     return create("leads", { city, ...fields, ...queuedAttribution(attribution), attributionVersion: 1 }, key);
@@ -30,7 +30,8 @@ export function createLeadWrites({ changed, send, direct, command, create, corre
     fields: LeadFields,
     { correction, advanced }: LeadEditOptions = {},
   ): Promise<Outcome> {
-    if (isLeased(base)) return command("lead", base, "edit", { ...fields, ...correctionFields(base, correction) });
+    if (isLeased(base))
+      return answered(command("lead", base, "edit", { ...fields, ...correctionFields(base, correction) }));
     if (!navigator.onLine) return refusal("Изменение сохранённого лида пока требует связи");
     if (correction) {
       const corrected = await correct("lead", base, correction);
@@ -64,7 +65,7 @@ export function createLeadWrites({ changed, send, direct, command, create, corre
 
   /** Books the interview and makes the lead «Записан» in one step. An accepted reply has `interview` and `idempotent`. */
   async function convertLead(lead: LeadRecord, { scheduledDate, time }: Meeting): Promise<Outcome> {
-    if (isLeased(lead)) return command("lead", lead, "convert", { scheduledDate, time });
+    if (isLeased(lead)) return answered(command("lead", lead, "convert", { scheduledDate, time }));
     if (!navigator.onLine) return refusal("Перевод лида в собеседование пока требует связи");
     const body = { city: lead.cityCode, leadId: lead.id, scheduledDate, time };
     return direct({ path: "/api/interviews", body, about: lead.id }, lead, "lead-converted", ["interviews", "leads"]);

@@ -70,12 +70,8 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
     return sender.send({ path: pathOf(entity, card), body: fields, enqueue });
   }
 
-  /** For a form, which closes on what the server has taken. After a refusal the lists show what it was refused for. */
-  async function answered(outcome: Outcome): Promise<Outcome> {
-    const answer = await answerTo(host, outcome);
-    if (answer !== outcome && isFailed(answer)) await reload();
-    return answer;
-  }
+  /** For a form, which closes only on what the server has taken while there is a network. */
+  const answered = async (sent: Promise<Outcome>) => answerTo(host, await sent);
 
   /** Accepted at once only where the device cannot store it. */
   async function create(kind: HiringList, fields: Body, key: string): Promise<Outcome> {
