@@ -11,7 +11,7 @@ export function fieldHtml(label: string, control: Html, hint?: HtmlValue): Html 
 }
 
 export function inputHtml(type: "date" | "month" | "search", value: string, marks: Marks): Html {
-  return html`<input class="input" type="${type}" value="${value}" autocomplete="off"${marksHtml(marks)}>`;
+  return html`<input class="input" type="${type}" value="${value}" autocomplete="off"${marksHtml({ ...marks, "data-date-filter": type === "date" })}>`;
 }
 
 export function selectHtml(options: readonly Option[], chosen: string, marks: Marks): Html {

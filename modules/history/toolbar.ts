@@ -57,7 +57,7 @@ export function toolbarHtml({ filters, cities, facets, today }: Tools): Html {
     .map(({ code, title }) => ({ value: code, label: title || code }))
     .sort((a, b) => a.label.localeCompare(b.label, "ru"));
   const dateField = (name: "from" | "to", label: string) =>
-    html`<label class="field"><span>${label}</span><input class="input" type="date" value="${filters[name]}" data-history-field="${name}"></label>`;
+    html`<label class="field"><span>${label}</span><input class="input" type="date" data-date-filter value="${filters[name]}" data-history-field="${name}"></label>`;
   return html`${segmentsHtml({ label: "Быстрый период", mark: "data-history-range", chosen: rangeOf(filters, today) ?? "", choices: RANGES })}
     <input id="historySearch" class="input history-search" type="search" placeholder="Поиск" aria-label="Поиск по действию, человеку или сумме" autocomplete="off" maxlength="120" value="${filters.q}" data-history-search>
     <details id="historyFilterPanel" class="history-filters">

@@ -99,7 +99,7 @@ function selectHtml(label: string, options: Options, chosen: string, mark: Marks
 }
 
 function dateHtml(label: string, value: string, end: "from" | "to"): Html {
-  return html`<label class="field"><span class="field-label">${label}</span><input class="input" type="date" value="${value}" data-integrity-date="${end}"></label>`;
+  return html`<label class="field"><span class="field-label">${label}</span><input class="input" type="date" data-date-filter value="${value}" data-integrity-date="${end}"></label>`;
 }
 
 /** Each with what removing it sets. The queue is no filter of this kind: its card shows it. */

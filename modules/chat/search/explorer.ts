@@ -152,8 +152,8 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
             html`<option value="${value}"${value === filter.type && html` selected`}>${label}</option>`,
         )}</select></label>
         <div class="field tq-author-field"><label class="field-label" for="tqSearchAuthor">Автор</label><input class="input" id="tqSearchAuthor" type="search" autocomplete="off" role="combobox" aria-expanded="${String(isChoosing)}" placeholder="Все участники" data-explore-author-query>${isChoosing && authorsHtml()}</div>
-        <label class="field"><span class="field-label">С даты</span><input class="input" type="date" data-search-field="dateFrom"></label>
-        <label class="field"><span class="field-label">По дату</span><input class="input" type="date" data-search-field="dateTo"></label>
+        <label class="field"><span class="field-label">С даты</span><input class="input" type="date" data-date-filter data-search-field="dateFrom"></label>
+        <label class="field"><span class="field-label">По дату</span><input class="input" type="date" data-date-filter data-search-field="dateTo"></label>
       </div><div class="tq-found-list">${resultHtml()}</div>`,
     actions: {
       click: {

@@ -74,6 +74,18 @@ export class DateField {
     return true;
   }
 
+  /**
+   * A filter applies at once, so a date that was left unfinished in it would name another day than the one on screen. In a
+   * form it stays to be corrected: the one before it must not be sent.
+   */
+  leave(): void {
+    const { native, text } = this.parts;
+    // Whoever looks the date up in another window comes back to the same text.
+    if (this.commit() || this.composing || !("dateFilter" in native.dataset) || document.activeElement === text) return;
+    this.setNativeValue(this.committed);
+    this.synchronise();
+  }
+
   validate(show: boolean): boolean {
     const { native, text, message, wrapper } = this.parts;
     this.mirrorControls();

@@ -50,6 +50,18 @@ function slotAt(caret: number): number {
   return POSITIONS.filter((position) => position < caret).length;
 }
 
+/** «5.12.2026» and «5/1/1999» with both digits of day and month. */
+function wholeDate(text: string): Slots | null {
+  const [, day = "", month = "", year] = /^(\d{1,2})[./-](\d{1,2})[./-](\d{4})$/.exec(text) ?? [];
+  return year ? day.padStart(2, "0") + month.padStart(2, "0") + year : null;
+}
+
+/** The slot of the one digit that a day or month has before the caret; a dot typed there says that it is the whole number. */
+function loneDigitBefore(slots: Slots, caretSlot: number): number | null {
+  const isUnits = caretSlot === 1 || caretSlot === 3;
+  return isUnits && slots[caretSlot] === "_" && slots[caretSlot - 1] !== "_" ? caretSlot - 1 : null;
+}
+
 function overwrite(slots: Slots, from: number, digits: string): Slots {
   return (slots.slice(0, from) + digits + slots.slice(from + digits.length)).slice(0, 8);
 }
@@ -68,8 +80,12 @@ export function applyEdit(slots: Slots, { inputType, data, start, end }: Edit): 
 
   const text = plain(data);
   if (/[^\d./-]/.test(text)) return null;
+  const whole = wholeDate(text);
+  if (whole) return { slots: whole, caret: MASK_LENGTH };
   const digits = text.replace(/\D/g, "");
-  if (/^\d{2}[./]\d{2}[./]\d{4}$/.test(text)) return { slots: digits, caret: MASK_LENGTH };
+  const lone = text && !digits ? loneDigitBefore(slots, first) : null;
+  if (lone !== null)
+    return { slots: overwrite(slots, lone, `0${slots[lone]}`), caret: POSITIONS[lone + 2] ?? MASK_LENGTH };
   return {
     slots: digits ? overwrite(withoutSelection, first, digits) : slots,
     caret: POSITIONS[first + digits.length] ?? MASK_LENGTH,

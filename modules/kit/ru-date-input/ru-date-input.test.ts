@@ -64,7 +64,10 @@ test.each([
   ["14.07.2026", 0, 0, "deleteContentForward", "", "_4.07.2026", 0],
   ["14.07.2026", 0, 10, "deleteByCut", "", "", 0],
   ["14.07.2026", 4, 4, "insertFromPaste", "2027-01-02", "02.01.2027", 10],
-  ["", 0, 0, "insertFromPaste", "1.2.2026", "12.20.26__", 8],
+  ["", 0, 0, "insertFromPaste", "1.2.2026", "01.02.2026", 10],
+  ["5_.__.____", 1, 1, "insertText", ".", "05.__.____", 3],
+  ["05.1_.____", 4, 4, "insertText", "/", "05.01.____", 6],
+  ["14.07.2026", 1, 1, "insertText", ".", "14.07.2026", 1],
 ])("%s at %i–%i: %s %s", (before, start, end, inputType, data, after, caret) => {
   const result = applyEdit(readSlots(before) ?? "", { inputType, data, start, end });
   expect([maskText(result?.slots ?? ""), result?.caret]).toEqual([after, caret]);
@@ -107,6 +110,20 @@ test("a date of birth before 2000 can be typed", async () => {
   const { native, shown } = await dateForm('min="1900-01-01"');
   await userEvent.keyboard("29021996{Enter}");
   expect([native.value, shown()]).toEqual(["1996-02-29", ""]);
+});
+
+test("a date is typed as people write it", async () => {
+  const { native, shown } = await dateForm('min="1900-01-01" value="2026-07-01"');
+  await userEvent.keyboard("{Control>}a{/Control}5.1.1999{Enter}");
+  expect([native.value, shown()]).toEqual(["1999-01-05", ""]);
+});
+
+test("an unfinished date that is left in a filter gives way to the one before", async () => {
+  const { native, text, heard, shown } = await dateForm('data-date-filter value="2026-07-01"');
+  await userEvent.keyboard("{Control>}a{/Control}14.07");
+  expect(shown()).toBe("Введите дату полностью: дд.мм.гггг");
+  text.blur();
+  expect([text.value, native.value, heard, shown()]).toEqual(["01.07.2026", "2026-07-01", [], ""]);
 });
 
 test("a submit commits the typed date before the form's own handlers", async () => {

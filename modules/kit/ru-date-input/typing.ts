@@ -58,7 +58,7 @@ export function listenToTyping(field: DateField): void {
     field.composing = false;
     if (!event.data) field.pending = null;
     replayPending(event.data);
-    if (document.activeElement !== text) field.commit();
+    if (document.activeElement !== text) field.leave();
   });
 
   text.addEventListener("keydown", (event) => {
@@ -72,7 +72,7 @@ export function listenToTyping(field: DateField): void {
     if (field.commit()) text.blur();
   });
 
-  text.addEventListener("blur", () => field.commit());
+  text.addEventListener("blur", () => field.leave());
   // The date controls around the field open the calendar on a click; a tap into the text must not.
   for (const type of ["click", "change"]) text.addEventListener(type, (event) => event.stopPropagation());
 }

@@ -76,7 +76,7 @@ function barHtml(panel: Panel): Html {
       { value: "tomorrow", label: "Завтра" },
     ],
   });
-  const date = html`<label class="network-date"><span class="sr-only">Выбрать рабочую дату</span><input class="input" type="date" value="${view.date}" aria-label="Рабочая дата" data-network-date></label>`;
+  const date = html`<label class="network-date"><span class="sr-only">Выбрать рабочую дату</span><input class="input" type="date" data-date-filter value="${view.date}" aria-label="Рабочая дата" data-network-date></label>`;
   const back = buttonHtml({ label: "Сегодня", kind: "quiet", marks: { "data-network-today": true } });
   const refresh = iconButtonHtml({
     label: "Обновить данные",

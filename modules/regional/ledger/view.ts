@@ -90,7 +90,7 @@ export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: 
   const areAllOpen = days.length > 0 && days.every(({ date }) => openDays.has(date));
   const tools = html`
     ${buttonHtml({ label: areAllOpen ? "Свернуть все" : "Развернуть все", icon: "chevrons-up-down", kind: "quiet", marks: { "data-reg-expand-days": true } })}
-    <label class="region-date"><span class="note">Рабочая дата</span><input class="input" type="date" value="${chosen}" data-reg-date></label>
+    <label class="region-date"><span class="note">Рабочая дата</span><input class="input" type="date" data-date-filter value="${chosen}" data-reg-date></label>
     <p class="note region-hint">${
       mixedCurrency
         ? `Строки и итог — только города с валютой ${currencySign(currency)}. Остальные — внутри дня и в карточках.`

@@ -17,7 +17,7 @@ function headHtml(date: string) {
       <span class="note">Операционный пульт региона</span><h2 class="title">Рабочий день · ${dottedDate(date)}</h2>
       <p class="note">Все города, выходы и деньги — без перехода между экранами</p>
     </div>
-    <div class="region-date">${step("Предыдущий день", "chevron-left", -1)}<input class="input" type="date" value="${date}" aria-label="Рабочая дата" data-reg-date>${step("Следующий день", "chevron-right", 1)}</div>
+    <div class="region-date">${step("Предыдущий день", "chevron-left", -1)}<input class="input" type="date" data-date-filter value="${date}" aria-label="Рабочая дата" data-reg-date>${step("Следующий день", "chevron-right", 1)}</div>
   </header>`;
 }
 

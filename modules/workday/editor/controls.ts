@@ -1,7 +1,8 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom/dom";
 import { isControl } from "../../../lib/dom/patch-fields";
-import { clampTime24, formatTime24Live } from "../row-codec/time-text";
+import type { WorkdayContext } from "../context";
+import { clampTime24, formatTime24Live, isImpossibleTime } from "../row-codec/time-text";
 
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -31,15 +32,30 @@ export function showInCard(card: HTMLElement | null, field: keyof WorkdayRow, va
   }
 }
 
-export function tidyTime({ control, committed }: FieldEdit): void {
-  setValue(control, committed ? clampTime24(control.value) : formatTime24Live(control.value));
+function heldValue({ row, control }: FieldEdit): unknown {
+  const { field = "", routeField, routeIndex } = control.dataset;
+  const point = row.routePoints[Number(routeIndex)];
+  return routeField ? point?.[routeField === "time" ? "starts_at" : "location_name"] : Reflect.get(row, field);
+}
+
+/** What the row held before the typing that is under way: each key changes the row. */
+const timesBefore = new WeakMap<Control, string>();
+
+export function tidyTime({ bridge }: WorkdayContext, edit: FieldEdit): void {
+  const { control, committed } = edit;
+  const before = timesBefore.get(control) ?? String(heldValue(edit) ?? "");
+  if (committed) timesBefore.delete(control);
+  else timesBefore.set(control, before);
+  const isRefused = committed && isImpossibleTime(control.value);
+  const tidy = committed ? clampTime24 : formatTime24Live;
+  if (isRefused) bridge.showToast(`Времени «${control.value}» не бывает. В поле осталось прежнее.`, "warn");
+  setValue(control, isRefused ? before : tidy(control.value));
 }
 
 /** Takes back what was typed into a field that may not change. */
-export function putBack({ row, control }: FieldEdit): void {
-  const { field = "", routeField, routeIndex } = control.dataset;
-  const point = row.routePoints[Number(routeIndex)];
-  const held = routeField ? point?.[routeField === "time" ? "starts_at" : "location_name"] : Reflect.get(row, field);
+export function putBack(edit: FieldEdit): void {
+  const { control } = edit;
+  const held = heldValue(edit);
   if (control instanceof HTMLInputElement && control.type === "checkbox") control.checked = held === true;
   else setValue(control, String(held ?? ""));
 }

@@ -36,6 +36,26 @@ test.each([
   expect([formatTime24Live(typed), clampTime24(typed)]).toEqual([live, committed]);
 });
 
+test("an impossible time is refused when the field is left, and the one before the typing comes back", async () => {
+  const page = await startEvening().open();
+  const row = page.row(ANNA);
+  const card = document.createElement("div");
+  card.dataset.rowId = row.id;
+  card.innerHTML = `<input data-field="endedAt" data-time24>`;
+  const control = card.querySelector("input") ?? document.createElement("input");
+  const handle = (type: string, text: string) =>
+    new Promise((resolve) => {
+      control.value = text;
+      card.addEventListener(type, (event) => resolve(page.screen.handleTableInput(event)), { once: true });
+      control.dispatchEvent(new Event(type, { bubbles: true }));
+    });
+  await handle("change", "2125");
+  for (const text of ["2", "25", "257", "2575"]) await handle("input", text);
+  await handle("change", "2575");
+  expect([control.value, row.endedAt]).toEqual(["21:25", "21:25"]);
+  expect(page.seen.toasts).toEqual(["Времени «2575» не бывает. В поле осталось прежнее."]);
+});
+
 describe("the photographer", () => {
   test("typing drops the old binding at once and sends nothing; leaving the field binds and saves", async () => {
     const { open, clock, shiftsOf } = startEvening();

@@ -36,7 +36,7 @@ function create(context: WorkdayContext) {
     if (field === "referrer_employee_id") return referral.editReferrer(edit);
     if (field === "status") noteLevelChoice(edit);
     if (field === "camera" && edit.committed) commitCamera(edit.control);
-    if (time24 !== undefined) tidyTime(edit);
+    if (time24 !== undefined) tidyTime(context, edit);
     editPlainField(context, steps, edit);
   }
 

@@ -30,7 +30,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
     row.routePoints[index] = point;
     beginChange(row);
     const isTime = control.dataset.routeField === "time";
-    if (isTime) tidyTime(edit);
+    if (isTime) tidyTime(context, edit);
     point[isTime ? "starts_at" : "location_name"] = control.value;
     finishChange(row);
     if (edit.committed) context.render();
