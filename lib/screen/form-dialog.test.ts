@@ -193,7 +193,7 @@ test("a conflict shows the colleague's version together with the reason", async 
 
 test("what a colleague has changed stands beside one's own, also where a receipt tells of it; a record that is gone is named", async () => {
   const kept = { amount: "1500", comment: "Аванс" };
-  const found = [{ subject: "Анна", by: "Вера", at: "14:32" }, "gone" as const];
+  const found = [{ subject: "Анна", by: "Вера", at: new Date().toISOString() }, "gone" as const];
   const fill = () => {
     for (const [name, value] of Object.entries(kept))
       Object.assign(document.querySelector(`dialog [name=${name}]`) ?? {}, { value });
@@ -211,7 +211,10 @@ test("what a colleague has changed stands beside one's own, also where a receipt
   Object.assign(kept, { amount: "1600", comment: "Расчёт" });
   await refuse(409);
   expect([amount.value, comment().value, problem()]).toEqual(["1 700", "Расчёт", "Выплату изменили"]);
-  expect(lines()).toEqual(["Вера 14:32: 1600Взять", "Изменено: Вера 14:32"]);
+  expect(lines()).toEqual([
+    expect.stringMatching(/^Вера, сегодня \d\d:\d\d: 1600Взять$/),
+    expect.stringMatching(/^Изменено: Вера, сегодня/),
+  ]);
 
   await refuse(404);
   expect([amount.value, problem()]).toEqual(["1 700", expect.stringMatching(/^Этой записи больше нет/)]);

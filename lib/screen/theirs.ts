@@ -8,13 +8,14 @@
 import type { Html } from "../../contracts/html";
 import { type HtmlValue, html, typed } from "../dom/html";
 import { type Marks, marksHtml } from "../dom/marks";
+import { brWhen } from "../domain/moments";
 import { withoutBlanks } from "../domain/money";
 import "./theirs.css";
 
 /** A record as the texts of its fields, by their names. */
 export type Texts = Readonly<Record<string, string>>;
 
-/** Who has changed the record and when, where the server says so. `at` as people read it. */
+/** Who has changed the record and when, where the server says so. `at` is its timestamp. */
 export interface Change {
   by?: string;
   at?: string;
@@ -57,7 +58,8 @@ export function judgeField({ typed, shown, sent = [] }: Known, now: string): Ver
 }
 
 function authorHtml({ by, at }: Change): Html {
-  return html`${by ? typed(by) : html`<span>Коллега</span>`}${at && html` <span>${at}</span>`}`;
+  const when = brWhen(at);
+  return html`${by ? typed(by) : html`<span>Коллега</span>`}${when && html`, <span>${when}</span>`}`;
 }
 
 /** For the line under the field. `take` marks «Взять». */

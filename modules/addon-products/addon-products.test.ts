@@ -76,15 +76,13 @@ test("a new product changed after its reply was lost is corrected by the press a
   expect((await items()).slice(4)).toMatchObject([{ name: "Наклейка", recommended_price_minor: 35_000 }]);
 });
 
-test("a card that was changed elsewhere is not overwritten; opened anew it saves, and the history tells", async () => {
+test("a card that was changed elsewhere is not overwritten; the next press saves beside it, and the history tells", async () => {
   const { owner, toasts, items } = await openCatalogue();
   await press("Редактировать товар");
   await owner.send("PATCH", "/api/addon-products/1", { revision: 1, name: "Магнит" });
   await type("Фотографу, % с продажи", "33,5");
   await press("Сохранить изменения");
-  await expect.poll(problem).toContain("другой вкладке");
-  await press("Редактировать товар");
-  await type("Фотографу, % с продажи", "33,5");
+  await expect.poll(problem).toContain("другой руководитель");
   await press("Сохранить изменения");
   await expect.poll(() => toasts.at(-1)).toBe("Карточка обновлена");
   expect((await items())[0]).toMatchObject({ name: "Магнит", commission_pct: 33.5, enabled_city_count: 4 });

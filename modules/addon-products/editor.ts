@@ -152,6 +152,17 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
       host.toast(opening.isNew ? "Товар добавлен" : "Карточка обновлена", "success");
     },
     failed: ({ kind }) => kind === "conflict" && reload(),
+    present(_failure, { values: { opening } }) {
+      const { product } = opening;
+      if (!product) return undefined;
+      const present = products().find(({ id }) => id === product.id);
+      if (!present) return "gone";
+      const show = () => {
+        opening.product = present;
+        draw(present);
+      };
+      return { show, by: present.updated_by_name, at: present.updated_at };
+    },
   });
 
   function paintDerived(): void {
@@ -174,9 +185,8 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
     );
   }
 
-  function show(opening: Opening | undefined): void {
-    const product = opening?.product;
-    [current, gridOf] = [opening, product];
+  function draw(product: CatalogueProduct | undefined): void {
+    gridOf = product;
     element.reset();
     patch(elements.addonProductCities, html``);
     if (product) {
@@ -186,6 +196,13 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
       const texts = termsBy((term) => termText(term, product[term]));
       for (const [name, text] of Object.entries(texts)) fieldOf(element, name).value = text;
     }
+    paintDerived();
+  }
+
+  function show(opening: Opening | undefined): void {
+    const product = opening?.product;
+    current = opening;
+    draw(product);
     elements.addonProductCategory.disabled = Boolean(product);
     paintText(elements.addonEditorEyebrow, product ? "Редактирование" : "Новая карточка");
     paint(elements.addonEditorTitle, product ? typed(product.name) : html`Добавить товар`);
@@ -193,7 +210,6 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
     elements.addonProductNewBtn.classList.toggle("btn-main", !opening);
     element.hidden = !opening;
     renderAddonProductPhoto(product?.image_url);
-    paintDerived();
     form.begin();
   }
 

@@ -80,7 +80,7 @@ test("an archived product is no longer issued or offered, but a sale that waited
 test("a stale revision and another type are refused", async () => {
   const { change } = openCatalogue();
   expect((await change({ revision: 1, name: "Магнит" })).body.item.revision).toBe(2);
-  expect((await change({ revision: 1, name: "Другой" })).body.error).toContain("другой вкладке");
+  expect((await change({ revision: 1, name: "Другой" })).body.error).toContain("другой руководитель");
   expect((await change({ revision: 2, category: "keychain" })).status).toBe(422);
 });
 

@@ -70,7 +70,7 @@ function namedCard({ world, input }: Call): { city: null; card: ProductCard } {
 }
 
 function guard({ input }: Call, { card }: { card: ProductCard }): void {
-  demandRevision(input.revision, card.revision, "Товар уже изменён в другой вкладке. Открой его заново");
+  demandRevision(input.revision, card.revision, "Товар уже изменил другой руководитель. Сверь его и сохрани снова");
 }
 
 function remember({ world, account }: Call, card: ProductCard, action: string, before: AddonProductValues | null) {

@@ -1,5 +1,6 @@
 // The two tables of the layout before the board. The page carries none of their hosts at present; each is painted
 // where one stands. The split's edit button carries `data-dir-split-edit`.
+import type { DirectorPartner } from "../../../../contracts/director";
 import { html } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
 import { paintText } from "../../../../lib/dom/paint";
@@ -26,6 +27,8 @@ export function createClassicTables(finance: Finance, payIns: PayInForms, { hasU
   const { host, reads, director } = finance;
   const saveShares = createCommand(host, { failure: "Ошибка", keyField: false });
   let isEditing = false;
+  /** The shares as the fields showed them. */
+  let expectedPartners: readonly DirectorPartner[] = [];
 
   const fieldOf = (mark: string, key: string, rest = "") =>
     hostOf("dirSplitBody")?.querySelector<HTMLInputElement>(`[${mark}="${CSS.escape(key)}"]${rest}`);
@@ -58,16 +61,17 @@ export function createClassicTables(finance: Finance, payIns: PayInForms, { hasU
     if (finance.isReadOnly(reads.data.dirConfig)) return;
     if (!isEditing) {
       isEditing = true;
+      expectedPartners = reads.dirPartners();
       return renderDirSplit();
     }
     const partners = reads.dirPartners().map(({ key, label, pct }) => {
       const typed = (name: string) => fieldOf("data-split-key", key, `[data-split-field="${name}"]`)?.value.trim();
       return { key, label: typed("label") ?? label, pct: Number(typed("pct") ?? pct * 100) / 100 };
     });
-    const outcome = await saveShares.send({ path: "/api/dir-config", method: "PUT", body: { partners }, control });
-    if (!report(host, outcome, "Дележ сохранён")) return;
-    isEditing = false;
-    await finance.reread();
+    const body = { partners, expectedPartners };
+    const outcome = await saveShares.send({ path: "/api/dir-config", method: "PUT", body, control });
+    isEditing = !report(host, outcome, "Дележ сохранён");
+    if ((outcome.kind === "conflict" || !isEditing) && (await finance.reread())) expectedPartners = reads.dirPartners();
   }
 
   /** The row's texts become the partner's draft, and leave as the board's own pay-in does. */

@@ -102,6 +102,7 @@ export function createOwnersPanel(finance: Finance) {
       "dirb-pedit-toggle": editor.toggle,
       "dirb-pedit-add": editor.add,
       "dirb-pedit-del": (index) => editor.remove(Number(index)),
+      "dirb-pedit-take": editor.take,
       "dirb-pedit-save": (_value, button) => editor.dirbSavePartners(button),
       "dirb-settle-receipt-pick": payIns.dirbPickSettleReceipt,
       "dirb-settle-save": save,

@@ -1,19 +1,30 @@
 // The editor of the owners' shares. It belongs to one person and stays open across months.
 import type { DirectorPartner } from "../../../../contracts/director";
 import type { Html } from "../../../../contracts/html";
-import { html } from "../../../../lib/dom/html";
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { html, typed } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
 import { formatNumber } from "../../../../lib/domain/money";
 import { createCommand } from "../../../../lib/screen/command";
 import { buttonHtml } from "../../../../lib/screen/look/controls";
 import { isFailed } from "../../../../lib/screen/outcome";
+import { theirsHtml } from "../../../../lib/screen/theirs";
 import type { Finance } from "../context";
 import { rowButtonHtml } from "../figures";
-import { drawnPercent, type PartnerDraftRow, partnersFrom, sumOfShares } from "./shares";
+import { metRows, type PartnerDraftRow, partnersFrom, rowsOf, sumOfShares } from "./shares";
 
 const EDITOR_STALE = "Аккаунт или доступ изменились. Откройте редактор заново.";
 
-function rowHtml({ label, pctWhole }: PartnerDraftRow, index: number): Html {
+function theirsOf({ theirs = {} }: PartnerDraftRow, index: number): Html {
+  const take = (name: "label" | "pctWhole") => ({ "data-dirb-pedit-take": `${index}:${name}` });
+  const line = (content: Html) => html`<p class="field-theirs">${content}</p>`;
+  return html`${theirs.label !== undefined && line(theirsHtml(typed(theirs.label), {}, take("label")))}
+    ${theirs.pctWhole !== undefined && line(theirsHtml(`${theirs.pctWhole} %`, {}, take("pctWhole")))}
+    ${theirs.isRemoved && line(html`Коллега убрал этого партнёра из дележа`)}`;
+}
+
+function rowHtml(row: PartnerDraftRow, index: number): Html {
+  const { label, pctWhole } = row;
   return html`<div class="dirb-pedit-row">
     <input class="input" maxlength="60" autocomplete="off" placeholder="Имя" aria-label="Имя" value="${label}" data-dirb-pedit-label="${index}">
     <span class="input-wrap">
@@ -21,6 +32,7 @@ function rowHtml({ label, pctWhole }: PartnerDraftRow, index: number): Html {
       <span class="input-unit" aria-hidden="true">%</span>
     </span>
     ${rowButtonHtml("Убрать из дележа", "trash-2", { "data-dirb-pedit-del": index })}
+    ${theirsOf(row, index)}
   </div>`;
 }
 
@@ -40,8 +52,10 @@ export function sharesEditorHtml(rows: readonly PartnerDraftRow[]): Html {
 
 interface Editing {
   rows: readonly PartnerDraftRow[];
-  /** The shares that the rows were made from. The server refuses the save when a colleague has changed them since. */
+  /** The shares as the person has last seen them. The server refuses the save when another owner has changed them since. */
   from: readonly DirectorPartner[];
+  /** Left without an answer: what the server has by now may be this, and is no colleague's. */
+  sent?: readonly DirectorPartner[];
 }
 
 export function createSharesEditor(finance: Finance, repaint: () => void) {
@@ -60,10 +74,16 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
     if (editing) show({ ...editing, rows: change(editing.rows) });
   }
 
-  function configuredRows(): PartnerDraftRow[] {
-    return reads
-      .dirPartners()
-      .map(({ key, label, pct }) => ({ key, label: label || key, pctWhole: drawnPercent(pct), pct }));
+  /**
+   * Without a fresh read nothing has been shown, and the next save is refused like this one. Answers whether there was no
+   * colleague at all.
+   */
+  async function meetColleague(): Promise<boolean> {
+    const [isRead, editing, from] = [await finance.reread(), editors.get(actor()), reads.dirPartners()];
+    if (!isRead || !editing) return false;
+    const isOwn = isCanonicallyEqual(editing.sent ?? null, from);
+    show({ rows: isOwn ? editing.rows : metRows(editing.rows, editing.from, from), from });
+    return isOwn;
   }
 
   async function dirbSavePartners(control: HTMLElement): Promise<void> {
@@ -75,9 +95,9 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
     const outcome = await saveShares.send({ path: "/api/dir-config", method: "PUT", body, control });
     if (!isSameActor() || outcome.kind === "ignored") return;
     if (isFailed(outcome)) {
-      host.toast(outcome.message, "error");
-      if (outcome.kind === "conflict") await finance.reread();
-      return;
+      if (outcome.kind === "unanswered" && editing) editing.sent = partners;
+      if (outcome.kind === "conflict" && (await meetColleague())) return dirbSavePartners(control);
+      return host.toast(outcome.message, "error");
     }
     host.toast("Дележ сохранён", "success");
     await finance.reread();
@@ -89,11 +109,22 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
   return {
     /** Nothing while it is closed. */
     rows,
-    toggle: () => show(rows() ? undefined : { rows: configuredRows(), from: reads.dirPartners() }),
+    toggle: () => show(rows() ? undefined : { rows: rowsOf(reads.dirPartners()), from: reads.dirPartners() }),
     add: () => edit((known) => [...known, { key: "", label: "", pctWhole: "0" }]),
     remove: (index: number) => edit((known) => known.filter((_row, place) => place !== index)),
     change: (index: number, typed: Partial<PartnerDraftRow>) =>
       edit((known) => known.map((row, place) => (place === index ? { ...row, ...typed } : row))),
+    /** `field` names the row and what of it to take over from the colleague. */
+    take(field: string): void {
+      const [index = "", name = ""] = field.split(":");
+      edit((known) =>
+        known.map((row, place) => {
+          if (place !== Number(index)) return row;
+          const { [name]: value, ...theirs } = { ...row.theirs } as Record<string, string>;
+          return { ...row, [name]: value, theirs };
+        }),
+      );
+    },
     dirbSavePartners,
   };
 }

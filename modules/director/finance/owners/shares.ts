@@ -1,6 +1,8 @@
 // The rules of the shares' editor: its rows, their sum, and the list that is saved from them.
 import type { DirectorPartner } from "../../../../contracts/director";
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { sumOf } from "../../../../lib/domain/money";
+import { judgeField } from "../../../../lib/screen/theirs";
 import { sharePercent } from "../figures";
 
 export interface PartnerDraftRow {
@@ -11,6 +13,8 @@ export interface PartnerDraftRow {
   pctWhole: string;
   /** The saved share. Its percent is drawn with one decimal, and stands for all of it until another is typed. */
   pct?: number;
+  /** What another owner has stored beside what is typed here. */
+  theirs?: { label?: string; pctWhole?: string; isRemoved?: true };
 }
 
 const FIRST_LETTER = 0x430;
@@ -32,6 +36,37 @@ export function dirbPartnerKeyFrom(label: string, taken: ReadonlySet<string>): s
 }
 
 export const drawnPercent = (share: number) => String(sharePercent(share));
+
+const texts = ({ label, key, pct }: DirectorPartner) => ({ label: label || key, pctWhole: drawnPercent(pct) });
+
+export function rowsOf(partners: readonly DirectorPartner[]): PartnerDraftRow[] {
+  return partners.map((partner) => ({ key: partner.key, pct: partner.pct, ...texts(partner) }));
+}
+
+/** Another owner has saved `now` over the shares `from` which the rows were made. What was typed stays, and theirs shows. */
+export function metRows(
+  rows: readonly PartnerDraftRow[],
+  from: readonly DirectorPartner[],
+  now: readonly DirectorPartner[],
+): PartnerDraftRow[] {
+  const known = new Map(from.map((partner) => [partner.key, texts(partner)]));
+  const kept = rows.flatMap((row): PartnerDraftRow[] => {
+    const [shown, partner] = [known.get(row.key), now.find(({ key }) => key === row.key)];
+    if (!partner) {
+      const isTouched = row.label !== shown?.label || row.pctWhole !== shown.pctWhole;
+      return isTouched ? [{ ...row, theirs: shown && { isRemoved: true } }] : [];
+    }
+    const present = texts(partner);
+    const label = judgeField({ typed: row.label, shown: shown?.label }, present.label);
+    const share = judgeField({ typed: row.pctWhole, shown: shown?.pctWhole }, present.pctWhole);
+    const theirs = { label: label.theirs, pctWhole: share.theirs };
+    return [{ key: row.key, pct: partner.pct, label: label.value, pctWhole: share.value, theirs }];
+  });
+  // A partner whom this person has taken out stays out, unless there is something about them that they have not seen.
+  const isNews = (partner: DirectorPartner) => !isCanonicallyEqual(known.get(partner.key) ?? null, texts(partner));
+  const others = now.filter((partner) => !rows.some(({ key }) => key === partner.key) && isNews(partner));
+  return [...kept, ...rowsOf(others)];
+}
 
 function shareOf({ pctWhole, pct }: PartnerDraftRow): number {
   return pct !== undefined && pctWhole === drawnPercent(pct) ? pct : Number(pctWhole.replace(",", ".")) / 100;
