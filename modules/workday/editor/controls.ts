@@ -41,15 +41,20 @@ function heldValue({ row, control }: FieldEdit): unknown {
 /** What the row held before the typing that is under way: each key changes the row. */
 const timesBefore = new WeakMap<Control, string>();
 
-export function tidyTime({ bridge }: WorkdayContext, edit: FieldEdit): void {
+/** Answers what the row takes: never a time that there is not, which the pause before a save would send as one near it. */
+export function tidyTime({ bridge }: WorkdayContext, edit: FieldEdit): string {
   const { control, committed } = edit;
   const before = timesBefore.get(control) ?? String(heldValue(edit) ?? "");
-  if (committed) timesBefore.delete(control);
-  else timesBefore.set(control, before);
-  const isRefused = committed && isImpossibleTime(control.value);
-  const tidy = committed ? clampTime24 : formatTime24Live;
-  if (isRefused) bridge.showToast(`Времени «${control.value}» не бывает. В поле осталось прежнее.`, "warn");
-  setValue(control, isRefused ? before : tidy(control.value));
+  const isImpossible = isImpossibleTime(control.value);
+  if (committed) {
+    timesBefore.delete(control);
+    if (isImpossible) bridge.showToast(`Времени «${control.value}» не бывает. В поле осталось прежнее.`, "warn");
+    setValue(control, isImpossible ? before : clampTime24(control.value));
+    return control.value;
+  }
+  timesBefore.set(control, before);
+  setValue(control, formatTime24Live(control.value));
+  return isImpossible ? before : control.value;
 }
 
 /** Takes back what was typed into a field that may not change. */

@@ -50,7 +50,12 @@ test("an impossible time is refused when the field is left, and the one before t
       control.dispatchEvent(new Event(type, { bubbles: true }));
     });
   await handle("change", "2125");
-  for (const text of ["2", "25", "257", "2575"]) await handle("input", text);
+  const held = [];
+  for (const text of ["2", "25", "257", "2575"]) {
+    await handle("input", text);
+    held.push(row.endedAt);
+  }
+  expect(held).toEqual(["2", "21:25", "257", "21:25"]);
   await handle("change", "2575");
   expect([control.value, row.endedAt]).toEqual(["21:25", "21:25"]);
   expect(page.seen.toasts).toEqual(["Времени «2575» не бывает. В поле осталось прежнее."]);

@@ -36,8 +36,7 @@ function create(context: WorkdayContext) {
     if (field === "referrer_employee_id") return referral.editReferrer(edit);
     if (field === "status") noteLevelChoice(edit);
     if (field === "camera" && edit.committed) commitCamera(edit.control);
-    if (time24 !== undefined) tidyTime(context, edit);
-    editPlainField(context, steps, edit);
+    editPlainField(context, steps, edit, time24 === undefined ? edit.control.value : tidyTime(context, edit));
   }
 
   /** For the input, change and focusout events of the card list. Rejects when the person may not write. */

@@ -43,11 +43,10 @@ export function warnOfUnseenTakings({ bridge, state }: WorkdayContext, event: Ev
 }
 
 /** The fields that the row takes just as they are typed. */
-export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: FieldEdit): void {
+export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: FieldEdit, value: string): void {
   const { card, row, control, committed } = edit;
   const { field } = control.dataset;
   if (!isOneOf(PLAIN_FIELDS, field)) return;
-  const { value } = control;
   const unchanged =
     value === row[field] || (committed && isOneOf(MONEY_FIELDS, field) && showsAmount(value, row[field]));
   if (!unchanged) {

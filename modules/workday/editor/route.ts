@@ -30,8 +30,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
     row.routePoints[index] = point;
     beginChange(row);
     const isTime = control.dataset.routeField === "time";
-    if (isTime) tidyTime(context, edit);
-    point[isTime ? "starts_at" : "location_name"] = control.value;
+    point[isTime ? "starts_at" : "location_name"] = isTime ? tidyTime(context, edit) : control.value;
     finishChange(row);
     if (edit.committed) context.render();
   }
