@@ -160,7 +160,7 @@ export interface NotificationTemplate {
   sample: Record<string, string>;
 }
 
-/** GET /api/notifications/templates, and the answer to POST with `{ key, title, body }`; both empty: the factory text. */
+/** GET /api/notifications/templates, and the answer to POST with `{ key, title, body, before }`; both empty: the factory text. */
 export interface NotificationTemplatesReply {
   ok: true;
   items: NotificationTemplate[];

@@ -54,13 +54,15 @@ export interface FormDialogOptions<Subject, Values>
   staysOpen?(outcome: Accepted | Queued): boolean;
 }
 
-export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "meet"> {
+export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "meet" | "refuse"> {
   /** False while it is held by a write. */
   open(subject: Subject): boolean;
   /** The open dialog shows another version of its record, and what was typed is gone. */
   refill(subject: Subject): void;
   /** The same beside what is typed, as `present` does: for a queued write that is refused, say. */
   meet(present: PresentSubject<Subject>): string;
+  /** The same with the words of the refusal, also where the record is gone. */
+  refuse(message: string, found?: PresentSubject<Subject> | "gone"): void;
   /** The record got its id or a new baseline; what is typed stays. */
   adopt(subject: Subject): void;
   /** The record that it is open for. */
@@ -163,6 +165,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
     refill: (next) => shown && fill(next),
     meet: (present) => (shown ? form.meet(shownIn(present)) : ""),
+    refuse: (message, found) => form.refuse(message, found && found !== "gone" ? shownIn(found) : found),
     adopt(next) {
       shown &&= { subject: next };
       typed.rename(record());

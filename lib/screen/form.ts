@@ -79,6 +79,8 @@ export interface Form {
   showProblem(message: string, fieldName?: string): void;
   /** As `present` does, for a refusal that comes later, such as a queued write's. Answers the field to look at first. */
   meet(present: Present): string;
+  /** The same with the words of that refusal, also where the record is gone. */
+  refuse(message: string, found?: Present | "gone"): void;
 }
 
 /** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
@@ -194,6 +196,11 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     markClean();
   }
 
+  function refuse(message: string, found?: Present | "gone"): void {
+    const [said, place]: [string, string?] = found === "gone" ? [GONE] : [message, found && meet(found)];
+    tell(turn, said, place);
+  }
+
   function onSubmit(event: Event): void {
     event.preventDefault();
     void submit();
@@ -210,5 +217,6 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     markClean,
     showProblem: (message, fieldName) => showProblem(element, message, fieldName),
     meet,
+    refuse,
   };
 }

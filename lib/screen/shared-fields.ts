@@ -102,7 +102,8 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
       else if (name) fields.set(name, [field]);
     }
     const parts = [...fields].map(([name, group]): [string, Part] => [name, partOf(group, options.restored)]);
-    return [...parts, ...Object.entries(options.parts ?? {})];
+    // A part knows more of its value than a hidden field of the same name.
+    return [...new Map([...parts, ...Object.entries(options.parts ?? {})])];
   }
 
   const texts = (): Texts => Object.fromEntries(partsNow().map(([name, part]) => [name, part.text()]));

@@ -4,7 +4,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog";
 import { photosOf } from "../../lib/screen/give-way";
@@ -36,6 +36,12 @@ interface Values {
 const HELD_BACK = "Сначала открой пост, который не сохранился: он стоит первым";
 const CHECK_FIRST = "Не удалось подтвердить сохранение. Проверьте список перед повтором";
 const NO_LIST = "Сначала загрузите посты выбранного города — черновик остаётся в форме";
+
+const textsOf = ({ title, body, city }: { title?: unknown; body?: unknown; city?: unknown }): Values => ({
+  title: asText(title),
+  body: asText(body),
+  city: asText(city),
+});
 
 export function createPostEditor(host: Host, writes: PostWrites, source: Source) {
   const elements = findElements({
@@ -76,7 +82,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     guard: () => photos.isChanged() || dialog.subject?.unsaved !== undefined,
     fill(subject) {
       const { post, isCopy, unsaved } = subject;
-      const shown = unsaved?.body ?? { ...post };
+      const shown = post && !isCopy ? post : asRecord(unsaved?.body ?? { ...post });
       fillCities();
       elements.postDialogTitle.textContent = isCopy ? "Исправление поста" : post ? "Пост" : "Новый пост";
       const verdict = post && !isCopy && post.status !== "draft" && postStatusChip(post.status);
@@ -95,7 +101,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     async send(values, { post, isCopy, unsaved }) {
       const isNew = !post || isCopy === true;
       const sent = await photos.forSaving(isNew);
-      const id = !isNew && { id: post.id };
+      const id = !isNew && { id: post.id, before: textsOf(post) };
       const body = { ...values, submit: submits, ...id, ...(sent && { photos: sent }) };
       const scope = values.city || "all";
       const current = isNew ? source.collectionCurrent() : post._offlineCurrent;
@@ -122,6 +128,21 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     },
     closed: photos.close,
   });
+
+  /** What was refused stands in its fields, and beside it what a colleague has written since it was begun. */
+  function open(subject: Subject = {}): void {
+    const { post, unsaved, isCopy } = subject;
+    if (!post || !unsaved || isCopy) return void dialog.open(subject);
+    const fields = {
+      title: elements.postTitle,
+      body: elements.postBody as HTMLTextAreaElement,
+      city: elements.postCity,
+    };
+    const begun = { ...post, ...textsOf(asRecord(unsaved.body.before)) };
+    if (!dialog.open({ ...subject, post: begun })) return;
+    for (const [name, text] of Object.entries(textsOf(unsaved.body))) fields[name as keyof Values].value = text;
+    dialog.refuse(unsaved.message, { subject });
+  }
 
   async function save(isSubmitted: boolean): Promise<void> {
     submits = isSubmitted;
@@ -150,5 +171,5 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     },
   });
 
-  return { open: (subject: Subject = {}) => dialog.open(subject), dismiss: dialog.dismiss };
+  return { open, dismiss: dialog.dismiss };
 }

@@ -160,8 +160,9 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     /** Nothing where the server is to keep the photos that it has. Rejects while the answer would lose some. */
     async forSaving(isNew: boolean): Promise<string[] | undefined> {
       await making;
-      if (isComplete || (isNew && !awaited)) return photos;
+      // A colleague may have added one meanwhile.
       if (!isChanged && !isNew) return undefined;
+      if (isComplete || (isNew && !awaited)) return photos;
       throw new Error("Сначала загрузите все фото поста — исходные вложения сохранены");
     },
   };

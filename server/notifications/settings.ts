@@ -7,7 +7,7 @@ import type {
   NotificationTemplatesReply,
 } from "../../contracts/notifications";
 import { ROLE_LABELS } from "../../lib/domain/account-roles";
-import { asNumber, asRecord, asText } from "../../lib/parse";
+import { asNumber, asRecord, asText, isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { systemAuthor } from "../ground/due-work";
@@ -154,6 +154,11 @@ export const settingsRoutes = [
       const body = readText(input.body, "Текст", 1000).replace(/\r\n?/g, "\n").trimEnd();
       if (!title && body) throw new Refusal(422, "Впиши заголовок");
       const fields = () => ({ ...textOfTemplate(world, template) });
+      const [present, before] = [fields(), isRecord(input.before) ? input.before : undefined];
+      const isText = (text: Body) => text.title === present.title && text.body === present.body;
+      // What has arrived already is no colleague's.
+      if (before && !isText(before) && !isText({ title, body }))
+        throw new Refusal(409, "Текст уже изменил другой руководитель. Сверь его со своим и сохрани ещё раз");
       trail.changed(
         call,
         { id: template.key, label: template.label, fields },

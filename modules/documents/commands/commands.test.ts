@@ -127,11 +127,25 @@ test("a colleague's earlier name stands, the person is told, and the next try go
   await expect.poll(() => textOf("#docsMetadataDialog [role=alert]")).toMatch(/^Запись изменена на сервере/);
   expect(await stored(device, "Имя коллеги")).toHaveLength(1);
 
-  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
-  await device.reload();
-  await rename("Имя коллеги", "Общее имя");
+  await expect.poll(() => textOf("#docsMetadataDialog")).toContain("Имя коллеги");
+  submit("#docsMetadataDialog");
   await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
-  expect(await stored(device, "Общее имя")).toHaveLength(1);
+  expect(await stored(device, "Моё имя")).toHaveLength(1);
+});
+
+test("a file that a colleague has renamed meanwhile is moved by the second press", async () => {
+  const device = await mountScreen("documents", "manager");
+  const [plan] = await stored(device, "Схема точек");
+  act("Схема точек", "move");
+  await expect.poll(() => cardNamed("Разрешения", ".docs-destination")).toBeDefined();
+  cardNamed("Разрешения", ".docs-destination")?.click();
+  await device.server.api("owner").post(`/api/documents/${plan?.id}`, { title: "Точки лета", clientKey: "colleague" });
+  submit("#docsMoveDialog");
+  await expect.poll(() => textOf("#docsMoveDialog [role=alert]")).toMatch(/^Запись изменена на сервере/);
+  await expect.poll(() => cardNamed("Точки лета")).toBeDefined();
+  submit("#docsMoveDialog");
+  await expect.poll(() => textOf("#docsMoveHint")).toBe(CONFIRMED);
+  expect((await stored(device, "Точки лета")).map(({ pathText }) => pathText)).toEqual(["Разрешения"]);
 });
 
 test("selected files move together and are selected no longer", async () => {

@@ -4,7 +4,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import type { Drive, Part } from "../context";
-import { titleOf } from "../record";
+import type { Listing } from "../listing";
+import { type DriveDocument, type DriveFolder, titleOf } from "../record";
+import { presentIn } from "./present";
 import { createReceipt } from "./receipt";
 import type { Change, Road } from "./road";
 
@@ -16,6 +18,8 @@ interface Question {
   /** Said before anything is sent. */
   hint?: string;
   changeTo(value: string): Change;
+  /** The same question about the record as a colleague has left it. */
+  again?(): Promise<Question | "gone" | undefined>;
 }
 
 export function createMetadata(drive: Drive, road: Road): Part {
@@ -29,8 +33,31 @@ export function createMetadata(drive: Drive, road: Road): Part {
   });
   const receipt = createReceipt(host, road, {
     line: elements.docsMetadataStatus,
-    refused: ({ message }) => dialog.showProblem(message),
+    async refused({ message }) {
+      const { subject } = dialog;
+      const present = await subject?.again?.();
+      if (!subject || dialog.subject !== subject) return host.toast(message, "error");
+      const found = present && present !== "gone" ? { subject: { ...subject, ...present } } : present;
+      dialog.refuse(message, found);
+    },
   });
+
+  /** Asks about a shown record, and about the same one again after a colleague has changed it. */
+  function about<Row extends DriveDocument | DriveFolder>(
+    rowsOf: (listing: Listing) => readonly Row[],
+    questionOn: (row: Row) => Question,
+  ) {
+    const ask = (row: Row): Question => ({
+      ...questionOn(row),
+      async again() {
+        const present = await presentIn(drive, rowsOf, row.id);
+        return present && present !== "gone" ? ask(present) : present;
+      },
+    });
+    return (row: Row) => open(ask(row));
+  }
+
+  const documents = (listing: Listing) => listing.documents;
 
   const dialog = createFormDialog<Question & { isCurrent: StillCurrent }, string>(host, elements.docsMetadataDialog, {
     fill({ title, value, isDate = false, hint = "" }) {
@@ -58,7 +85,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
     closed: receipt.begin,
   });
 
-  function ask(question: Question): void {
+  function open(question: Question): void {
     dialog.open({ ...question, isCurrent: host.capture() });
     const field = elements.docsMetadataName.querySelector("input");
     if (!question.isDate) field?.select();
@@ -71,7 +98,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
         const scope = drive.listing()?.scope ?? "common";
         const offline = drive.creationOf("document.folder.create", `folders:${scope}:${folder || "root"}`);
         const city = scope === "common" ? "" : scope;
-        ask({
+        open({
           title: "Новая папка",
           value: "",
           hint:
@@ -89,8 +116,9 @@ export function createMetadata(drive: Drive, road: Road): Part {
       },
     },
     onFolder: {
-      rename: (folder) =>
-        ask({
+      rename: about(
+        ({ folders }) => folders,
+        (folder) => ({
           title: "Переименовать папку",
           value: folder.name,
           changeTo: (name) => ({
@@ -101,33 +129,32 @@ export function createMetadata(drive: Drive, road: Road): Part {
             failure: "Не удалось переименовать папку",
           }),
         }),
+      ),
     },
     onDocument: {
-      rename: (document) =>
-        ask({
-          title: "Переименовать документ",
-          value: titleOf(document),
-          changeTo: (title) => ({
-            path: `/api/documents/${document.id}`,
-            body: { title, city: document.city },
-            offline: drive.commandOn("document.rename", document),
-            title,
-            failure: "Не удалось переименовать документ",
-          }),
+      rename: about(documents, (document) => ({
+        title: "Переименовать документ",
+        value: titleOf(document),
+        changeTo: (title) => ({
+          path: `/api/documents/${document.id}`,
+          body: { title, city: document.city },
+          offline: drive.commandOn("document.rename", document),
+          title,
+          failure: "Не удалось переименовать документ",
         }),
-      expiry: (document) =>
-        ask({
-          title: "Срок действия документа",
-          value: document.expiresAt,
-          isDate: true,
-          changeTo: (date) => ({
-            path: `/api/documents/${document.id}/expiry`,
-            body: { date, city: document.city },
-            offline: drive.commandOn("document.expiry", document),
-            title: titleOf(document),
-            failure: "Не удалось сохранить срок",
-          }),
+      })),
+      expiry: about(documents, (document) => ({
+        title: "Срок действия документа",
+        value: document.expiresAt,
+        isDate: true,
+        changeTo: (date) => ({
+          path: `/api/documents/${document.id}/expiry`,
+          body: { date, city: document.city },
+          offline: drive.commandOn("document.expiry", document),
+          title: titleOf(document),
+          failure: "Не удалось сохранить срок",
         }),
+      })),
     },
   };
 }

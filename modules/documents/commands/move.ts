@@ -18,6 +18,7 @@ import { showReadNotice } from "../../../lib/screen/read-notice";
 import { pluralize } from "../../../lib/text";
 import type { Drive, OfflineRecord, Part } from "../context";
 import { docsBuildFolderTree, type Place, parsePlaces } from "./places";
+import { presentIn } from "./present";
 import { createReceipt } from "./receipt";
 import type { Road } from "./road";
 
@@ -65,10 +66,19 @@ export function createMoving(drive: Drive, road: Road): Part {
   });
   const receipt = createReceipt(host, road, {
     line: elements.docsMoveHint,
-    refused({ key, message }) {
+    async refused({ key, message }) {
       const { handed } = dialog.subject ?? {};
-      for (const [id, sent] of handed ?? []) if (sent === key) handed?.delete(id);
-      dialog.showProblem(message);
+      const [id = ""] = [...(handed ?? [])].find(([, sent]) => sent === key) ?? [];
+      handed?.delete(id);
+      const present = await presentIn(drive, ({ documents }) => documents, id);
+      const { subject } = dialog;
+      if (!subject || subject.handed !== handed) return host.toast(message, "error");
+      // The next press is about the file as a colleague has left it.
+      if (present && present !== "gone") {
+        const documents = subject.documents.map((document) => (document.id === id ? present : document));
+        dialog.adopt({ ...subject, documents });
+      }
+      dialog.refuse(message, present === "gone" ? present : undefined);
     },
   });
 

@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import type { NotificationPrefsReply, NotificationsReply } from "../../../contracts/notifications";
+import type {
+  NotificationPrefsReply,
+  NotificationsReply,
+  NotificationTemplatesReply,
+} from "../../../contracts/notifications";
 import { find } from "../../../page/page.fixture";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
@@ -69,6 +73,26 @@ test("a typed text outlives switches and another text's save, and arrives with b
 
   find("[data-ntpl-reset=check]").click();
   await expect.poll(() => field("body", "check").textContent).toBe("Город · Время");
+});
+
+test("a text that a colleague has saved meanwhile shows under one's own, and the second press saves", async () => {
+  const { server, api } = await openTab("owner");
+  await expect.poll(() => document.querySelector("[data-notif-texts=check]")).toBeTruthy();
+  find("[data-notif-texts=check]").click();
+  await userEvent.click(field("body", "check"));
+  await userEvent.keyboard("{Control>}a{/Control}{Delete}Мой текст");
+  const colleague = { key: "check", title: "Новый заголовок", body: "Текст коллеги" };
+  await api.post("/api/notifications/templates", colleague);
+  find("[data-ntpl-save=check]").click();
+  await expect.poll(() => document.querySelector(".field-theirs")?.textContent).toContain("Текст коллеги");
+  expect([field("title", "check").textContent, field("body", "check").textContent]).toEqual([
+    "Новый заголовок",
+    "Мой текст",
+  ]);
+  find("[data-ntpl-save=check]").click();
+  const stored = async () =>
+    (await server.api("owner").get<NotificationTemplatesReply>("/api/notifications/templates")).body.items;
+  await expect.poll(stored).toContainEqual(expect.objectContaining({ ...colleague, body: "Мой текст" }));
 });
 
 test("a role's preset applies to whoever has not chosen, and a choice of one's own wins", async () => {

@@ -14,10 +14,17 @@ import { createCommand } from "../../../lib/screen/command";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { report } from "../../../lib/screen/outcome";
 import type { Read } from "../../../lib/screen/read";
+import { judgeField, theirsHtml, type Verdict } from "../../../lib/screen/theirs";
 import { insertChip, sampleOf, showText, textIn } from "./template-text";
 
 type Part = "title" | "body";
 type Words = Readonly<Record<Part, string>>;
+
+interface Draft {
+  words: Words;
+  /** What stood there when the typing began. */
+  shown: Words;
+}
 
 export function parseTemplates(reply: Reply): NotificationTemplate[] {
   if (!Array.isArray(reply.items)) throw new Error();
@@ -46,16 +53,35 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
     keyField: false,
     keyHeaders: ["Idempotency-Key"],
   });
-  const drafts = new Map<string, Words>();
+  const drafts = new Map<string, Draft>();
   /** Where a placeholder goes, by template. */
   const lastField = new Map<string, Part>();
 
   const templateOf = (key = "") => read.data?.find((template) => template.key === key);
-  const wordsOf = (template: NotificationTemplate): Words => drafts.get(template.key) ?? template;
+  /** A colleague may have saved the same text since: it shows under one's own, and what is not typed over follows. */
+  function standing(template: NotificationTemplate, part: Part): Verdict {
+    const { words, shown } = drafts.get(template.key) ?? { words: template, shown: template };
+    return judgeField({ typed: words[part], shown: shown[part] }, template[part]);
+  }
+  /** What has been shown without a dispute is what the next text stands on. */
+  function put(template: NotificationTemplate, words: Words): void {
+    const isDisputed = (part: Part) => standing(template, part).theirs !== undefined;
+    const base = drafts.get(template.key)?.shown ?? template;
+    const shownIn = (part: Part) => (isDisputed(part) ? base : template)[part];
+    const isSame = words.title === template.title && words.body === template.body;
+    if (isSame) drafts.delete(template.key);
+    else drafts.set(template.key, { words, shown: { title: shownIn("title"), body: shownIn("body") } });
+  }
+  const wordsOf = (template: NotificationTemplate): Words => ({
+    title: standing(template, "title").value,
+    body: standing(template, "body").value,
+  });
   const fieldsOf = (key: string) => grid.querySelectorAll<HTMLElement>(`[data-ntpl-key="${CSS.escape(key)}"]`);
   const partOf = (field: HTMLElement) => field.dataset.ntplField as Part;
 
-  function fieldHtml({ key }: NotificationTemplate, part: Part, label: string): Html {
+  function fieldHtml(template: NotificationTemplate, part: Part, label: string): Html {
+    const { key } = template;
+    const { theirs } = standing(template, part);
     const marks = {
       "data-ntpl-key": key,
       "data-ntpl-field": part,
@@ -64,7 +90,10 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
     };
     // Its content is none of the markup's business.
     return html`<div class="field"><span class="field-label">${label}</span>
-      <div class="input ntpl-field" contenteditable="plaintext-only" role="textbox" spellcheck="false"${marksHtml(marks)}></div></div>`;
+      <div class="input ntpl-field" contenteditable="plaintext-only" role="textbox" spellcheck="false"${marksHtml(marks)}></div>${
+        theirs !== undefined &&
+        html`<span class="field-theirs" data-key="theirs">${theirsHtml(typed(sampleOf(theirs, template.sample)), {}, { "data-ntpl-take": part, "data-ntpl-of": key })}</span>`
+      }</div>`;
   }
 
   function cardHtml(template: NotificationTemplate, hasNeighbours: boolean): Html {
@@ -96,18 +125,19 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
 
   /** Both empty bring the factory's text back. */
   async function send(key: string, words: Words, control: HTMLElement): Promise<void> {
-    const before = drafts.get(key);
+    const draft = drafts.get(key);
+    const { title, body } = templateOf(key) ?? words;
     const outcome = await save.send({
       path: "/api/notifications/templates",
-      body: { key, title: words.title, body: words.body },
+      body: { key, title: words.title, body: words.body, before: { title, body } },
       about: key,
       control,
     });
     if (outcome.kind === "accepted") {
       // Whoever typed on meanwhile keeps that.
-      if (drafts.get(key) === before) drafts.delete(key);
+      if (drafts.get(key) === draft) drafts.delete(key);
       read.amend(() => parseTemplates(outcome.reply));
-    }
+    } else if (outcome.kind === "conflict") await read.reload();
     report(host, outcome, words.title || words.body ? "Текст сохранён" : "Возвращён заводской текст");
   }
 
@@ -122,8 +152,7 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
     if (!template) return;
     const words: Record<Part, string> = { title: "", body: "" };
     for (const field of fieldsOf(template.key)) words[partOf(field)] = wordsIn(field);
-    if (words.title === template.title && words.body === template.body) drafts.delete(template.key);
-    else drafts.set(template.key, words);
+    put(template, words);
     paint();
   }
 
@@ -171,6 +200,12 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
         const part = lastField.get(template?.key ?? "") ?? "body";
         const field = [...fieldsOf(template?.key ?? "")].find((one) => partOf(one) === part);
         if (field && placeholder) insertChip(field, placeholder);
+      },
+      "ntpl-take"(part, { dataset }) {
+        const template = templateOf(dataset.ntplOf);
+        if (!template) return;
+        put(template, { ...wordsOf(template), [part]: template[part as Part] });
+        paint();
       },
       "ntpl-save"(key, button) {
         const template = templateOf(key);

@@ -3,9 +3,10 @@ import type { TaskCheck, TaskPriority, TaskRecord } from "../../../contracts/tas
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { patch } from "../../../lib/dom/patch";
+import { TASK_PRIORITIES } from "../../../lib/domain/task-words";
 import { bindActions } from "../../../lib/screen/actions";
 import { tasksOf } from "../core";
-import { createChecklistEditor } from "../core/checklist-editor";
+import { checklistPart, createChecklistEditor } from "../core/checklist-editor";
 import { priorityHtml } from "../core/look";
 import { PRIORITIES } from "../core/rules";
 import { createTaskDialog } from "./task-dialog";
@@ -69,6 +70,15 @@ export default defineEntry({
         checklist: mergedChecklist(checklist.items(), task.checklist, tasks.find(task.id)?.checklist ?? []),
       }),
       send: (body, task) => tasks.writes.edit(task, body),
+      parts: {
+        taskEditPrioValue: {
+          place: elements.taskEditPrio.parentElement ?? elements.taskEditPrio,
+          text: priority,
+          put: choosePriority,
+          say: (value) => TASK_PRIORITIES[value as TaskPriority],
+        },
+        checklist: checklistPart(elements.taskEditChecklist, checklist),
+      },
       saved: (body, task) => ({ ...task, ...body }),
       success: "Задача обновлена",
       queued: "Правки сохранены на устройстве · ожидают подтверждения",

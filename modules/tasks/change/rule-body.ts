@@ -40,9 +40,14 @@ export function withKind(choice: RuleChoice, schedule_kind: RuleSchedule): RuleC
   return choice.schedule_kind === schedule_kind ? choice : { ...choice, schedule_kind, schedule_days: [] };
 }
 
+const inOrder = (days: readonly number[]) => days.toSorted((one, other) => one - other);
+
 export function withDay(choice: RuleChoice, day: number): RuleChoice {
   const { schedule_days: days } = choice;
-  return { ...choice, schedule_days: days.includes(day) ? days.filter((each) => each !== day) : [...days, day] };
+  return {
+    ...choice,
+    schedule_days: days.includes(day) ? days.filter((each) => each !== day) : inOrder([...days, day]),
+  };
 }
 
 export function ruleBody(fields: RuleFields, choice: RuleChoice): TaskRuleBody {
@@ -51,7 +56,7 @@ export function ruleBody(fields: RuleFields, choice: RuleChoice): TaskRuleBody {
   return {
     ...texts,
     ...{ schedule_kind, assignee_mode, priority },
-    schedule_days: schedule_days.toSorted((one, other) => one - other),
+    schedule_days: [...schedule_days],
     checklist: checklist.map(({ text }) => text),
     ...(assignee_mode === "employee" ? { assignee_employee_id: assignee?.id } : { city_code }),
   };

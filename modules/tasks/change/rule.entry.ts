@@ -3,22 +3,25 @@
 import type { TaskRecurringRule, TaskRuleBody } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
-import { html, typed } from "../../../lib/dom/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
 import { cityTitleOrCode } from "../../../lib/domain/city";
+import { TASK_PRIORITIES } from "../../../lib/domain/task-words";
 import { newClientKey } from "../../../lib/net/client-key";
-import { asRecords } from "../../../lib/parse";
+import { asRecord, asRecords, parseJson } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
-import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { createFormDialog, type PresentSubject } from "../../../lib/screen/form-dialog";
 import { iconButtonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { createRead } from "../../../lib/screen/read";
+import type { Part } from "../../../lib/screen/shared-fields";
 import { tasksOf } from "../core";
 import { createAssigneePicker } from "../core/assignee-picker";
-import { createChecklistEditor } from "../core/checklist-editor";
+import { checklistPart, createChecklistEditor } from "../core/checklist-editor";
 import { assigneeAvatarHtml, priorityHtml } from "../core/look";
+import { parseRule } from "../core/parse";
 import { canManageTasks, isSameId, PRIORITIES } from "../core/rules";
 import { choiceOf, cityOfRule, type RuleChoice, ruleBody, withDay, withKind } from "./rule-body";
 import "../../../lib/screen/look/editor.css";
@@ -41,6 +44,10 @@ interface Opening {
   /** Of the new one's command, so that a repeated press makes no second rule. */
   entityKey: string;
   current: unknown;
+}
+
+function daysText({ schedule_kind, schedule_days }: RuleChoice): string {
+  return schedule_days.map((day) => (schedule_kind === "weekly" ? WEEKDAYS_SHORT[day - 1] : day)).join(", ");
 }
 
 function daysHtml({ schedule_kind, schedule_days }: RuleChoice) {
@@ -88,7 +95,7 @@ export default defineEntry({
     // What the next attempt is compared with, after somebody else has changed the rule.
     const rules = createRead(host, {
       url: () => PATH,
-      parse: (reply) => asRecords(reply.rules),
+      parse: (reply) => asRecords(reply.rules).map(parseRule),
       paint: () => undefined,
       failure: "Ошибка загрузки правил",
     });
@@ -160,17 +167,38 @@ export default defineEntry({
           if (isShown()) dialog.close();
         },
         async refused(message) {
+          const found = isShown() ? await present(opening) : undefined;
           if (!isShown()) return host.toast(message, "error");
-          if (rule && (await rules.reload())) {
-            const present = rules.data?.find(({ id }) => isSameId(id, rule.id));
-            if (present && isShown()) dialog.adopt({ ...opening, current: present._offlineCurrent });
-          }
-          if (!isShown()) return host.toast(message, "error");
-          isRefused = true;
           hold(false);
-          dialog.showProblem(message);
+          dialog.refuse(message, found);
+          isRefused = true;
         },
       });
+    }
+
+    /** As a colleague has left the rule. */
+    async function present(opening: Opening): Promise<PresentSubject<Opening> | "gone" | undefined> {
+      if (!opening.rule || !(await rules.reload())) return undefined;
+      const rule = rules.data?.find(({ id }) => isSameId(id, opening.rule?.id));
+      return rule ? { subject: { ...opening, rule, current: rule._offlineCurrent } } : "gone";
+    }
+
+    /** What is no field of the form, as a text that tells one choice from another. */
+    function partOf(
+      element: Element,
+      names: readonly (keyof RuleChoice)[],
+      say: (chosen: RuleChoice) => HtmlValue,
+    ): Part {
+      const chosenIn = (text: string): RuleChoice => {
+        const chosen = asRecord(parseJson(text));
+        return { ...choice, ...Object.fromEntries(names.map((name) => [name, chosen[name]])) };
+      };
+      return {
+        place: element.closest(".field") ?? element,
+        text: () => JSON.stringify(Object.fromEntries(names.map((name) => [name, choice[name]]))),
+        put: (text) => choose(chosenIn(text)),
+        say: (text) => say(chosenIn(text)),
+      };
     }
 
     const dialog = createFormDialog<Opening, TaskRuleBody>(host, elements.taskRecurDialog, {
@@ -204,6 +232,15 @@ export default defineEntry({
         return ruleBody({ title, descr, due_time, need_photo, city_code, checklist: checklist.items() }, choice);
       },
       send: save,
+      present: (_failure, opening) => present(opening),
+      parts: {
+        schedule: partOf(elements.taskRecDays, ["schedule_kind", "schedule_days"], daysText),
+        assignee: partOf(elements.taskRecMode, ["assignee_mode", "assignee"], ({ assignee, assignee_mode }) =>
+          assignee_mode === "employee" ? typed(assignee?.name ?? "") : "Руководитель города",
+        ),
+        priority: partOf(elements.taskRecPrio, ["priority"], ({ priority }) => TASK_PRIORITIES[priority]),
+        checklist: checklistPart(elements.taskRecChecklist, checklist),
+      },
       success: false,
       staysOpen: ({ kind }) => kind === "queued",
       done(outcome, { isLate }) {

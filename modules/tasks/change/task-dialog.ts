@@ -2,6 +2,7 @@ import type { TaskRecord } from "../../../contracts/tasks";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import type { Fields } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
+import type { Parts } from "../../../lib/screen/shared-fields";
 import type { Tasks } from "../core";
 import { createCaption } from "../core/caption";
 import { type PinnedTask, pinTask, renewPin } from "../core/writes";
@@ -12,6 +13,8 @@ interface TaskDialogOptions<Values> {
   send(values: Values, task: PinnedTask): Promise<Outcome>;
   /** The task with what was saved, from which the next change starts. Without it, a confirmed write is the last one. */
   saved?(values: Values, task: PinnedTask): PinnedTask;
+  /** What the form holds besides its fields. */
+  parts?: Parts;
   /** Said when the server has applied it at once. */
   success: string;
   /** Said when it waits on the device, in place of the usual words. */
@@ -61,11 +64,20 @@ export function createTaskDialog<Values>(
     if (submit?.disabled && !hasFocus) element.querySelector<HTMLElement>(".actions [data-dialog-dismiss]")?.focus();
   }
 
+  /** What a colleague has changed since stands beside what is typed, and the next save is compared with that. */
+  async function showPresent(): Promise<void> {
+    const { subject } = dialog;
+    if (!subject) return;
+    const { id, offlineBaseline, _offlineActorRef } = subject;
+    if (tasks.find(id)?.offlineBaseline === offlineBaseline) await tasks.list.refresh();
+    const present = tasks.find(id);
+    if (present && present.offlineBaseline !== offlineBaseline && dialog.subject === subject)
+      dialog.meet({ subject: { ...present, _offlineActorRef } });
+  }
+
   const dialog = createFormDialog<PinnedTask, Values>(host, element, {
-    fill(task) {
-      begin();
-      options.fill(task);
-    },
+    fill: options.fill,
+    parts: options.parts,
     read: options.read,
     // The form takes what it has sent for saved.
     guard: () => isRefused,
@@ -75,11 +87,7 @@ export function createTaskDialog<Values>(
       isConfirmed = false;
       return options.send(values, task);
     },
-    failed(_, { isLate }) {
-      const { subject } = dialog;
-      if (!isLate && subject)
-        void renewed(tasks, subject).then((next) => dialog.subject === subject && dialog.adopt(next));
-    },
+    failed: (_, { isLate }) => void (isLate || showPresent()),
     success: false,
     keptAs: ({ id }) => String(id),
     staysOpen: ({ kind }) => kind === "queued",
@@ -91,9 +99,9 @@ export function createTaskDialog<Values>(
       isRefused = false;
       caption.follow([{ key: outcome.key, task: subject }], {
         confirmed: () => confirm(values, subject),
-        refused(renewed) {
+        refused() {
           isRefused = true;
-          dialog.adopt(renewed);
+          void showPresent();
         },
       });
     },
@@ -105,5 +113,9 @@ export function createTaskDialog<Values>(
     element.addEventListener(type, () => queueMicrotask(offerSaving), { signal: host.signal });
   }
 
-  return (task) => dialog.open(pinTask(task));
+  return (task) => {
+    const isOpened = dialog.open(pinTask(task));
+    if (isOpened) begin();
+    return isOpened;
+  };
 }

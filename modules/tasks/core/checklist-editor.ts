@@ -1,10 +1,11 @@
 import type { Host } from "../../../contracts/host";
 import type { TaskCheck } from "../../../contracts/tasks";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import type { Part } from "../../../lib/screen/shared-fields";
 import { CHECK_TEXT_LIMIT, CHECKLIST_LIMIT } from "./rules";
 import "./checklist-editor.css";
 
@@ -98,5 +99,18 @@ export function createChecklistEditor(host: Host, root: HTMLElement, options: Ch
     },
     items: (): TaskCheck[] =>
       items.map(({ text, done }) => ({ text: text.trim(), done })).filter(({ text }) => text !== ""),
+  };
+}
+
+/** For a form on which a colleague may have changed the points meanwhile. Ticks are nobody's text. */
+export function checklistPart(root: Element, { set, items }: ReturnType<typeof createChecklistEditor>): Part {
+  return {
+    place: root.closest(".field") ?? root,
+    text: () =>
+      items()
+        .map(({ text }) => text)
+        .join("\n"),
+    put: (text) => set(text.split("\n").filter(Boolean)),
+    say: (text) => typed(text.split("\n").join(" · ")),
   };
 }

@@ -1,4 +1,4 @@
-import type { TaskEvent, TaskFile, TaskPerson, TaskRecord } from "../../../contracts/tasks";
+import type { TaskEvent, TaskFile, TaskPerson, TaskRecord, TaskRecurringRule } from "../../../contracts/tasks";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 import { PRIORITIES, STATUSES } from "./rules";
 
@@ -77,3 +77,23 @@ export const parseEvent = ({ kind, actor_name, comment, created_at }: Record<str
   comment: asText(comment),
   created_at: asText(created_at),
 });
+
+export function parseRule(sent: Record<string, unknown>): TaskRecurringRule {
+  const { id, name } = asRecord(sent.assignee);
+  return {
+    id: asNumber(sent.id),
+    title: asText(sent.title),
+    descr: asText(sent.descr),
+    schedule_kind: sent.schedule_kind === "weekly" ? "weekly" : "monthly",
+    schedule_days: (Array.isArray(sent.schedule_days) ? sent.schedule_days : []).map(Number),
+    due_time: asText(sent.due_time),
+    assignee_mode: sent.assignee_mode === "city_lead" ? "city_lead" : "employee",
+    assignee: id ? { id: asText(id), name: asText(name) } : null,
+    city: asText(sent.city),
+    priority: oneOf(PRIORITIES, sent.priority, "normal"),
+    need_photo: Boolean(sent.need_photo),
+    checklist: asRecords(sent.checklist).map(({ text }) => ({ text: asText(text) })),
+    enabled: Boolean(sent.enabled),
+    _offlineCurrent: sent._offlineCurrent,
+  };
+}

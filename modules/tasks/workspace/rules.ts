@@ -5,7 +5,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
 import { globals } from "../../../lib/globals";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { followWrites } from "../../../lib/screen/follow";
 import { boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
@@ -13,31 +13,11 @@ import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
-import { PRIORITIES } from "../core/rules";
+import { parseRule } from "../core/parse";
 import type { Workspace } from "./context";
 import { scheduleHtml } from "./schedule";
 
 const PATH = "/api/tasks/recurring";
-
-function parseRule(sent: Record<string, unknown>): TaskRecurringRule {
-  const { id, name } = asRecord(sent.assignee);
-  return {
-    id: asNumber(sent.id),
-    title: asText(sent.title),
-    descr: asText(sent.descr),
-    schedule_kind: sent.schedule_kind === "weekly" ? "weekly" : "monthly",
-    schedule_days: (Array.isArray(sent.schedule_days) ? sent.schedule_days : []).map(Number),
-    due_time: asText(sent.due_time),
-    assignee_mode: sent.assignee_mode === "city_lead" ? "city_lead" : "employee",
-    assignee: id ? { id: asText(id), name: asText(name) } : null,
-    city: asText(sent.city),
-    priority: PRIORITIES.find((known) => known === sent.priority) ?? "normal",
-    need_photo: Boolean(sent.need_photo),
-    checklist: asRecords(sent.checklist).map(({ text }) => ({ text: asText(text) })),
-    enabled: Boolean(sent.enabled),
-    _offlineCurrent: sent._offlineCurrent,
-  };
-}
 
 export function createRules(workspace: Workspace) {
   const { host, tasks, page, cityTitle, mayManage, repaint } = workspace;
