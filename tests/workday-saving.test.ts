@@ -67,25 +67,53 @@ test("of two versions of a row the person chooses, and their own is never lost",
   const [first, page] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "admin")]);
   const held = app.switches.hold({ ...DAY_READ, login: "admin" });
   await takingsOf(first, VERA).fill("6000");
+  await takingsOf(first, VERA).blur();
   await expect.poll(() => storedTakings(app, VERA)).toEqual([6000]);
   await takingsOf(page, VERA).fill("7000");
   await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
-  held.off();
-
-  await button(page, "Сравнить версии").click();
-  await expect(page.getByRole("dialog")).toContainText(/На сервере\s*6\s000.*На устройстве\s*7\s000/s);
-  await button(page, "Оставить мою").click();
   await page.reload();
-  await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу", SLOW);
+  held.off();
+  await expect(cardOf(page, VERA)).toContainText(/Сбор изменил коллега. На сервере 6\s000.*у тебя 7\s000/, SLOW);
   await expect(takingsOf(page, VERA)).toHaveValue("7000");
+  await button(page, "Оставить мой сбор").click();
+  await expect.poll(() => storedTakings(app, VERA)).toEqual([7000]);
+  await expect(badge(page)).toHaveText(/Сохранено|Загружено/);
 
-  await button(page, "Сравнить версии").click();
-  await button(page, "Загрузить с сервера").click();
-  await expect(takingsOf(page, VERA)).toHaveValue("6000");
+  await expect(takingsOf(first, VERA)).toHaveValue("7000");
+  const heldAgain = app.switches.hold({ ...DAY_READ, login: "admin" });
+  await takingsOf(first, VERA).fill("8000");
+  await expect.poll(() => storedTakings(app, VERA)).toEqual([8000]);
+  await takingsOf(page, VERA).fill("9000");
+  await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
+  heldAgain.off();
+  await cardOf(page, VERA)
+    .getByRole("button", { name: /Взять 8\s000/ })
+    .click();
+  await expect(takingsOf(page, VERA)).toHaveValue("8000");
   await expect(badge(page)).toHaveText("Загружено из базы");
-  expect(await recoveryCopies(page)).toContain("7000");
-  expect(app.switches.requests({ ...SHIFT_SAVE, login: "admin" })).toHaveLength(1);
-  expect(storedTakings(app, VERA)).toEqual([6000]);
+  expect(await recoveryCopies(page)).toContain("9000");
+  expect(storedTakings(app, VERA)).toEqual([8000]);
+});
+
+test("a check that arrives between two digits is named with both sums, and one press sends the typed one", async ({
+  app,
+}) => {
+  app.expectError(/409/);
+  const page = await openWorkday(app, "manager");
+  await takingsOf(page, VERA).click();
+  await page.keyboard.type("56");
+  await expect.poll(() => storedTakings(app, VERA)).toEqual([56]);
+  await expect(badge(page)).toHaveText(/Сохранено/);
+  const held = app.switches.hold(DAY_READ);
+  app.switches.deliverCheck({ employee: VERA, amount: 150 });
+  await page.keyboard.type("00");
+  await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
+  held.off();
+  await expect(cardOf(page, VERA)).toContainText(/Пришёл чек на 150\s₽. На сервере 206\s₽, у тебя 5\s600\s₽/, SLOW);
+  await page.keyboard.type("0");
+  await expect(cardOf(page, VERA)).toContainText(/у тебя 56\s000\s₽/, SLOW);
+  await button(page, "Оставить мой сбор").click();
+  await expect.poll(() => storedTakings(app, VERA)).toEqual([56_000]);
 });
 
 test("without a network the value stays and the card says so; afterwards it is saved untouched, once", async ({

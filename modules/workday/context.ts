@@ -271,6 +271,8 @@ export interface WriteSettlement {
   flushWorkdayPending(): Promise<boolean>;
   cancelPendingDebounces(): void;
   resolveConflicts(): Promise<boolean>;
+  /** `choice` is "own" or "server"; the revision is that of the server's sum on the card. */
+  chooseTakings(rowId: string, choice: string, shownRevision: string): void;
 }
 
 export interface InitialLoadOwner {

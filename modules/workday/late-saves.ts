@@ -2,6 +2,7 @@
 // no revision stands in its way: the row has to remember that save and know it when it turns up.
 import type { UnansweredSave, WorkdayRow } from "../../contracts/workday";
 import { parseMoney } from "../../lib/domain/money";
+import { forgetShown } from "./merge/shown-version";
 import { isSameAmount, moneyClaims, serverHolds } from "./row-codec/compare";
 
 export const ARRIVED_LATE = "На сервере оказалась твоя отменённая правка. Сравни версии";
@@ -46,6 +47,8 @@ export function holdAgainstLateSave(row: WorkdayRow, server: WorkdayRow): boolea
   if (!save) return false;
   for (const field of AMOUNTS) if (save.claims[field]) row._dirtyMoney = { ...row._dirtyMoney, [field]: true };
   delete row._unansweredSaves;
+  // Nothing typed stands against what was taken back, so it would pass for a colleague's news.
+  forgetShown(row);
   Object.assign(row, {
     _unsynced: true,
     _conflictRevision: server._revision,

@@ -46,7 +46,7 @@ export async function queueOffline({ bridge, owners }: WorkdayContext, command: 
 }
 
 /** An unsent amount for a message. A text that is no number is quoted, not guessed at. */
-export function typedMoney(bridge: WorkdayBridge, text: string): string {
+export function typedMoney(bridge: Pick<WorkdayBridge, "formatMoney">, text: string): string {
   return isMoneyText(text) ? bridge.formatMoney(parseMoney(text)) : `«${text}»`;
 }
 

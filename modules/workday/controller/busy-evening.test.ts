@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { MISHAPS } from "../line.fixture";
+import { takingsInQuestion } from "../merge/shown-version";
 import { ANNA, DARYA, type Evening, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
 
 /** The same sequence for the same seed, so that a failing evening can be played again. */
@@ -98,7 +99,7 @@ describe.each([1, 2, 11])("an evening of 200 edits (seed %d)", { timeout: 120_00
     expect(pages.flatMap((page) => page.device.recoveryCopies())).toEqual([]);
   });
 
-  test("in the same few rows loses nothing unseen: what is not saved is in a recovery copy", async () => {
+  test("in fields of their own of the same few rows ends with everything saved, and nobody was asked", async () => {
     const evening = await startBadEvening(seed);
     const { pages, pick, clock } = evening;
     // Each person has fields of their own, so any value that disappears was overwritten by a stale row.
@@ -106,7 +107,7 @@ describe.each([1, 2, 11])("an evening of 200 edits (seed %d)", { timeout: 120_00
       { page: pages[0], fields: ["revenue", "camera"] },
       { page: pages[1], fields: ["bonus", "location"] },
     ];
-    const lastTyped = new Map<string, { page: Page; name: string; field: string; value: string }>();
+    const lastTyped = new Map<string, { name: string; field: string; value: string }>();
 
     async function resolveConflicts(): Promise<void> {
       for (const page of pages)
@@ -118,7 +119,7 @@ describe.each([1, 2, 11])("an evening of 200 edits (seed %d)", { timeout: 120_00
       const [name, field] = [pick(Object.keys(sheetOf(page))), pick(fields)];
       const value = evening.valueFor(field, edit);
       await page.type(name, field, value);
-      lastTyped.set(`${name} ${field}`, { page, name, field, value });
+      lastTyped.set(`${name} ${field}`, { name, field, value });
       await evening.pause();
       if (edit % 10 === 0) await resolveConflicts();
     }
@@ -128,15 +129,43 @@ describe.each([1, 2, 11])("an evening of 200 edits (seed %d)", { timeout: 120_00
 
     await expectAgreement(evening, pages, {});
     const saved = sheetOf(pages[0]);
-    const notSaved = [...lastTyped.values()].filter(({ name, field, value }) => saved[name]?.[field] !== value);
-    const lost = notSaved.filter(
-      ({ page, name, field, value }) =>
-        !page.device.recoveryCopies().some((copy) => copy.employee === name && copy[field] === value),
-    );
+    const lost = [...lastTyped.values()].filter(({ name, field, value }) => saved[name]?.[field] !== value);
     expect(lost.map(({ name, field, value }) => [name, field, value])).toEqual([]);
-    expect(notSaved.length).toBeGreaterThan(0);
-    expect(notSaved.length).toBeLessThan(lastTyped.size);
+    expect(pages.flatMap((page) => page.askConfirm.mock.calls)).toEqual([]);
   });
+});
+
+test("while two people type takings ten checks arrive: one press at most sends each sum, and no colleague is made up", async () => {
+  const { open, clock, server, shiftsOf } = startEvening();
+  const pages = [await open(), await open({ login: "admin" })];
+  for (const page of pages) page.startTicking();
+  const desks = [
+    { page: pages[0], names: [ANNA, "Данияр Касымов"] },
+    { page: pages[1], names: [VERA, "Глеб Орлов"] },
+  ];
+  let [checks, presses] = [0, 0];
+  for (let round = 1; round <= 5; round++) {
+    for (const { page, names } of desks) {
+      const name = names[round % 2] ?? VERA;
+      // Above all that the checks can bring: a lower sum asks for its reason as well.
+      const sum = String(50_000 + round * 1000);
+      await page?.type(name, "revenue", sum.slice(0, 2), ["input"]);
+      await clock.pass(900);
+      server.switches.deliverCheck({ employee: name, amount: 150 });
+      checks += 1;
+      await page?.type(name, "revenue", sum, ["input"]);
+      await clock.pass(4000);
+      const row = page?.row(name) ?? expect.unreachable();
+      if (hasConflict(row)) {
+        expect(takingsInQuestion(row)?.checks).toEqual({ count: 1, amount: 150 });
+        page?.context.owners.settlement.chooseTakings(row.id, "own", String(row._serverConflict?._revision));
+        presses += 1;
+        await clock.pass(2000);
+      }
+      expect(await shiftsOf(name)).toMatchObject([{ revenue: Number(sum) }]);
+    }
+  }
+  expect([checks, presses > 0]).toEqual([10, true]);
 });
 
 describe("a quarter of an hour in which", { timeout: 120_000 }, () => {

@@ -18,6 +18,16 @@ function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
   owners.editor.refreshWorkdaySummary();
 }
 
+function chooseTakings({ bridge, owners }: WorkdayContext, button: HTMLElement): void {
+  const { workdayTakings = "", revision = "" } = button.dataset;
+  const rowId = button.closest<HTMLElement>("[data-row-id]")?.dataset.rowId ?? "";
+  try {
+    owners.settlement.chooseTakings(rowId, workdayTakings, revision);
+  } catch (error) {
+    bridge.showToast(errorMessage(error), "error");
+  }
+}
+
 /** Installed once, for the life of the page. */
 export function listen(context: WorkdayContext): void {
   const { bridge, elements, owners } = context;
@@ -36,6 +46,8 @@ export function listen(context: WorkdayContext): void {
     (event) => {
       if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
       if (closest(event, MANUAL_CHECK_BUTTON)) void owners.manualChecks.openManualCheck();
+      const choice = closest(event, "[data-workday-takings]");
+      if (choice) chooseTakings(context, choice);
       if (!closest(event, "[data-workday-resolve-conflicts]")) return;
       // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
       owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));

@@ -2,6 +2,7 @@ import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
 import { DRAFT_KEY, dropConfirmedDrafts, keysOf } from "../../../lib/domain/workday-drafts";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
+import { shownVersion } from "../merge/shown-version";
 
 const KEEP_CONFIRMED_MS = 14 * 24 * 60 * 60 * 1000;
 /**
@@ -21,6 +22,7 @@ export function serializeDraftRow(row: WorkdayRow) {
     _savedAt: undefined,
     _identityEditPending: undefined,
     _serverConflict: undefined,
+    _shown: unsynced ? shownVersion(row) : undefined,
     _unsynced: unsynced,
     _pendingSave: unsynced,
     _legacyRecovery: row._legacyRecovery === true,

@@ -95,8 +95,8 @@ describe("two tabs of one person", () => {
     expect([takings, day.plan]).toMatchObject([{ [KIRILL]: 5000, [VERA]: 900, [DARYA]: 700 }, 60_000]);
   });
 
-  test("that edited the same row end in a choice, not in one edit dropping the other", async () => {
-    const { open, clock } = startEvening();
+  test("that edited other fields of the same row both get through", async () => {
+    const { open, clock, shiftsOf } = startEvening();
     const one = await open();
     const two = await open({ device: one.device });
     await one.type(VERA, "revenue", "900");
@@ -105,9 +105,9 @@ describe("two tabs of one person", () => {
     await two.flush();
     two.close();
 
-    const page = await open({ device: one.device });
+    await open({ device: one.device });
     await clock.pass(10_000);
-    expect(page.row(VERA)).toMatchObject({ revenue: "900", _serverConflict: { camera: "R6" } });
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 900, camera: "R6" }]);
   });
 
   test("that both leave an unsent edit of one row lose neither", async () => {
@@ -127,7 +127,7 @@ describe("two tabs of one person", () => {
 
     const reloaded = await open({ device: one.device });
     await clock.pass(10_000);
-    expect(reloaded.row(VERA)).toMatchObject({ revenue: "900", _serverConflict: { camera: "R6" } });
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 900, camera: "R6" }]);
     expect([page.seen.toasts, reloaded.seen.toasts]).toEqual([[expect.stringContaining(VERA)], []]);
   });
 

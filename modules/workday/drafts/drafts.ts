@@ -3,6 +3,7 @@ import { draftKey, legacyDraftKey } from "../../../lib/domain/workday-drafts";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords, asText, isCount, isRecord, parseJson } from "../../../lib/parse";
 import type { Timer, WorkdayContext } from "../context";
+import { noteShown } from "../merge/shown-version";
 import { createDraftStore, serializeDraftRow } from "./draft-store";
 import { createOtherDaysNotice } from "./other-days";
 import { editKey, planOfOtherTab, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
@@ -47,6 +48,8 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     return asRecords(draft.rows).map((stored) => {
       const row = owners.codec.normalizeRow(stored, scope);
       row._pendingSave = row._unsynced === true;
+      if (!row._unsynced) noteShown(row, row);
+      else if (stored._shown) noteShown(row, owners.codec.normalizeRow(stored._shown, scope));
       return row;
     });
   }

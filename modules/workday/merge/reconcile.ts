@@ -4,12 +4,14 @@ import { holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../row-codec/payload";
 import { clearSaveTrouble, markSettled } from "../writes";
+import { compareChanges, noteShown } from "./shown-version";
 
 const MADE_ELSEWHERE = "Выход уже есть на сервере и отличается от твоего. Сравни версии";
 
 /** In place: timers, replies and the page all hold on to the record itself. */
 export function takeServerVersion(row: WorkdayRow, server: WorkdayRow): void {
   Object.assign(row, server, { id: row.id });
+  noteShown(row, server);
   markSettled(row);
   delete row._referralSelectionPending;
   delete row._identityEditPending;
@@ -57,19 +59,31 @@ function adoptShift(row: WorkdayRow, server: WorkdayRow): void {
   row.savedId = server.savedId;
 }
 
-/** The operator's content stays; the row only learns what it is now built on. */
+/** From here on the row's edits are built on this version. */
+function buildOn(row: WorkdayRow, server: WorkdayRow): void {
+  const lateSaves = savesThatMayStillArrive(row, server);
+  clearSaveTrouble(row);
+  if (lateSaves) row._unansweredSaves = lateSaves;
+  row._revision = server._revision;
+  row._pendingSave = true;
+  noteShown(row, server);
+}
+
+/** The operator has seen the server's version and lets their own edits stand; what they never touched follows it. */
+export function keepOwnVersion(row: WorkdayRow, server: WorkdayRow): void {
+  Object.assign(row, compareChanges(row, server)?.news);
+  buildOn(row, server);
+}
+
+/** What is typed stays; the row only learns what it is now built on. */
 function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
   const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime } = server;
   Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime });
   const isNewToRow = String(row.savedId) !== String(server.savedId);
   if (isOwnUnansweredSave(row, server) && (isNewToRow || server._revision !== row._revision)) {
-    const lateSaves = savesThatMayStillArrive(row, server);
+    buildOn(row, server);
     adoptShift(row, server);
-    clearSaveTrouble(row);
-    if (lateSaves) row._unansweredSaves = lateSaves;
     for (const field of ["revenue", "bonus"] as const) if (!row._dirtyMoney?.[field]) row[field] = server[field];
-    row._revision = server._revision;
-    row._pendingSave = true;
   } else if (isNewToRow) {
     // Others have changed the shift that this row made: the server refuses the row until the operator has chosen.
     adoptShift(row, server);
@@ -78,6 +92,8 @@ function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
       _conflictRevision: server._revision,
       _saveError: MADE_ELSEWHERE,
     });
+  } else if (server._revision !== row._revision && compareChanges(row, server)?.collisions.length === 0) {
+    keepOwnVersion(row, server);
   }
   if (hasConflict(row)) row._serverConflict = server;
 }
@@ -114,6 +130,7 @@ export function reconcileRows(
     else compareUnsyncedRow(row, shift);
     return true;
   });
+  for (const row of added) noteShown(row, row);
   return [...kept.map(({ row }) => row), ...added];
 }
 

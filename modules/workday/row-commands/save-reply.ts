@@ -2,6 +2,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { MoneyClaims, ShiftContent, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { noteShown } from "../merge/shown-version";
 import { isSameAmount, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
 import { amountText, asServerId, levelOfCode, readReferral } from "../row-codec/read-row";
 import { clearSaveTrouble, isTransientReply, markSettled } from "../writes";
@@ -81,7 +82,13 @@ export function applyAcknowledgement(row: WorkdayRow, shift: Shift, sent: SentRo
     asNumber(shift.revenue) !== parseMoney(sent.content.revenue);
 
   row.savedId = asServerId(shift.id);
-  if (!typedOverUnseenCheck) row._revision = asServerId(shift.revision) ?? row._revision ?? "";
+  if (!typedOverUnseenCheck) {
+    row._revision = asServerId(shift.revision) ?? row._revision ?? "";
+    const revenue = "revenue" in shift ? amountText(shift.revenue) : sent.content.revenue;
+    const _checkCount = asNumber(shift.check_count, row._checkCount);
+    const _checkTotal = asNumber(shift.check_total, row._checkTotal);
+    noteShown(row, { ...sent.content, revenue, _revision: row._revision, _checkCount, _checkTotal });
+  }
   clearSaveTrouble(row);
   takeAmounts(row, shift, sent);
   if (!identityChanged) takeIdentity(row, shift);

@@ -24,6 +24,8 @@ import {
 import { applyAcknowledgement, judgeSaveReply, type SentRow } from "./save-reply";
 
 const PATH = "/api/work-day/shift";
+/** No word of a colleague: most often it was a check. The card tells which. */
+const CHANGED_MEANWHILE = "Выход тем временем изменился на сервере. Выбери на его карточке, что оставить.";
 const NO_CONNECTION = "Нет связи с сервером. Черновик выхода сохранён на устройстве.";
 const REMEMBERED_SAVES = 5;
 const QUICK_READ_MS = 1500;
@@ -207,7 +209,7 @@ export function createRowSaver(context: WorkdayContext) {
    */
   async function meetConflict(
     attempt: SaveAttempt,
-    { revision, message }: { revision: ShiftRevision; message: string },
+    revision: ShiftRevision,
     isCurrent: StillCurrent,
   ): Promise<SaveOutcome> {
     const { row } = attempt;
@@ -219,7 +221,7 @@ export function createRowSaver(context: WorkdayContext) {
     if (!row._unsynced) return "saved";
     if (!hasConflict(row) && row._revision !== refusedRevision) return "again";
     row._conflictRevision = revision;
-    throw new Error(message);
+    throw new Error(CHANGED_MEANWHILE);
   }
 
   async function transmit(attempt: SaveAttempt, isCurrent: StillCurrent): Promise<SaveOutcome> {
@@ -255,7 +257,7 @@ export function createRowSaver(context: WorkdayContext) {
 
     const verdict = judgeSaveReply(row, answer.response.status, answer.data);
     if (verdict.kind === "unanswered") throw new TransientError(verdict.message);
-    if (verdict.kind === "conflict") return meetConflict(attempt, verdict, isCurrent);
+    if (verdict.kind === "conflict") return meetConflict(attempt, verdict.revision, isCurrent);
     if (verdict.kind !== "queued") noteAnswered();
     switch (verdict.kind) {
       case "accepted": {
@@ -290,6 +292,8 @@ export function createRowSaver(context: WorkdayContext) {
     const isCurrent = () =>
       owner() && read.current() && state.route === "today" && !state.dayClosedPersisted && state.rows.includes(row);
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
+    // The server would refuse it again. It waits for the choice on its card, which sends what was typed last.
+    if (hasConflict(row) && row._serverConflict) return "stopped";
     if (row.savedId === null && rowIsEmpty(row) && !row._unansweredSaves) {
       markSettled(row);
       store(row);

@@ -3,8 +3,9 @@ import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
-import { takeServerVersion } from "../merge/reconcile";
-import { rowFingerprint } from "../row-codec/compare";
+import { keepOwnVersion, takeServerVersion } from "../merge/reconcile";
+import { compareChanges } from "../merge/shown-version";
+import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
 import { typedMoney } from "../writes";
 
 /** Shown only where the two versions differ. Without them a conflict over a camera would show two equal sides. */
@@ -36,22 +37,30 @@ export function createConflictResolution(context: WorkdayContext) {
     throw new Error("Память устройства заполнена: копию твоей версии негде сохранить. Освободи место и повтори");
   }
 
-  function ask(row: WorkdayRow, server: WorkdayRow): Promise<boolean> {
-    const differing = OTHER_FIELDS.filter((describe) => describe(row) !== describe(server));
+  /** No answer leaves the row as it is. */
+  async function ask(row: WorkdayRow, server: WorkdayRow): Promise<"server" | "own" | undefined> {
+    const own = { ...row, ...compareChanges(row, server)?.news };
+    const differing = OTHER_FIELDS.filter((describe) => describe(own) !== describe(server));
     const version = (label: string, shift: WorkdayRow) => ({
       label,
       value: typedMoney(bridge, shift.revenue),
       details: [`${shift.startedAt || "—"} – ${shift.endedAt || "—"}`, ...differing.map((describe) => describe(shift))],
     });
     const subject = `${row.employee || "Выход"} · ${formatBusinessDate(state.date)}`;
-    return bridge.askConfirm(
+    let keepsOwn = false;
+    const takesServers = await bridge.askConfirm(
       `Загрузить сохранённую серверную версию этого выхода?\n${subject}\nЛокальный черновик будет сохранён отдельной копией на этом устройстве. Другие выходы не изменятся.`,
       {
         okLabel: "Загрузить с сервера",
         cancelLabel: "Оставить мою",
-        versions: [version("На сервере", server), version("На устройстве", row)],
+        versions: [version("На сервере", server), version("На устройстве", own)],
+        declined: () => {
+          keepsOwn = true;
+        },
       },
     );
+    if (takesServers) return "server";
+    return keepsOwn ? "own" : undefined;
   }
 
   async function resolveRow(row: WorkdayRow, isCurrent: () => boolean): Promise<boolean> {
@@ -60,18 +69,50 @@ export function createConflictResolution(context: WorkdayContext) {
       throw new Error("Выход не найден на сервере. Черновик сохранён; автоматическое создание выхода заблокировано.");
     }
     const asked = rowFingerprint(row);
-    const isAccepted = await ask(row, shown);
+    const answer = await ask(row, shown);
     // The question can outlive a newer edit, and newer reads.
     if (!isCurrent() || !state.rows.includes(row)) return false;
     if (!hasConflict(row)) return true;
-    if (!isAccepted || isBusy(row) || rowFingerprint(row) !== asked) return false;
+    if (!answer || isBusy(row) || rowFingerprint(row) !== asked) return false;
+    if (answer === "own") sendOwn(row, shown);
+    else loadServers(row, row._serverConflict ?? shown);
+    return true;
+  }
+
+  /** On the version that the person has seen: should there be a newer one, they are asked again. */
+  function sendOwn(row: WorkdayRow, seen: WorkdayRow): void {
+    keepOwnVersion(row, seen);
+    owners.rowCommands.scheduleRowSave(row);
+    owners.editor.markDirty();
+    context.render();
+  }
+
+  function loadServers(row: WorkdayRow, server: WorkdayRow): void {
     keepCopy(row);
     owners.rowCommands.cancelScheduledSave(row.id);
-    takeServerVersion(row, row._serverConflict ?? shown);
+    takeServerVersion(row, server);
     owners.drafts.persistDraft();
     context.render({ persistDraft: false });
     context.showSaveState("loaded");
-    return true;
+  }
+
+  /** The card shows both sums of a row in conflict over its takings alone, so one press is enough. */
+  function chooseTakings(rowId: string, choice: string, shownRevision: string): void {
+    const row = conflictedRows().find(({ id }) => id === rowId);
+    const server = row?._serverConflict;
+    if (!row || !server) return;
+    context.writeRuntime("saveRow");
+    if (String(server._revision) !== shownRevision) {
+      context.render({ persistDraft: false });
+      return;
+    }
+    if (choice === "server") {
+      keepCopy(row);
+      row.revenue = server.revenue;
+      delete row._dirtyMoney?.revenue;
+    }
+    if (serverHolds(server, row, moneyClaims(row))) loadServers(row, server);
+    else sendOwn(row, server);
   }
 
   async function resolveFresh(): Promise<boolean> {
@@ -92,10 +133,12 @@ export function createConflictResolution(context: WorkdayContext) {
     return conflictedRows().length === 0;
   }
 
-  return function resolveConflicts(): Promise<boolean> {
+  function resolveConflicts(): Promise<boolean> {
     resolution ??= resolveFresh().finally(() => {
       resolution = undefined;
     });
     return resolution;
-  };
+  }
+
+  return { resolveConflicts, chooseTakings };
 }

@@ -107,7 +107,7 @@ function create(context: WorkdayContext): WriteSettlement {
     pendingSaveError,
     flushWorkdayPending,
     cancelPendingDebounces,
-    resolveConflicts: createConflictResolution(context),
+    ...createConflictResolution(context),
   });
 }
 

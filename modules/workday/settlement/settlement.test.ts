@@ -30,11 +30,12 @@ describe("a conflict", () => {
 
   test("shows both versions; accepting loads the server's and keeps one copy of the own", async () => {
     const { b, resolve } = await conflict();
+    await b.type(VERA, "camera", "R7");
     expect(await Promise.all([b.screen.resolveConflicts(), resolve()])).toEqual([true, true]);
     expect(b.askConfirm.mock.calls.map(([, options]) => options?.versions)).toMatchObject([
       [
         { label: "На сервере", value: "6000 ₽", details: [expect.any(String), "Камера: R6"] },
-        { label: "На устройстве", value: "7000 ₽" },
+        { label: "На устройстве", value: "7000 ₽", details: [expect.any(String), "Камера: R7"] },
       ],
     ]);
     expect(b.row(VERA)).toMatchObject({ revenue: "6000", camera: "R6" });
@@ -51,6 +52,30 @@ describe("a conflict", () => {
     await clock.pass(30_000);
     expect([reloaded.row(VERA).revenue, reloaded.seen.badge, reloaded.line.writes()]).toEqual(["7000", "error", []]);
     expect(await clock.until(reloaded.screen.resolveConflicts())).toBe(true);
+  });
+
+  test.each([
+    ["on the version shown", false],
+    ["asking again when that has changed since", true],
+  ])("whose own version is kept sends it %s, and what is typed next", async (_how, changesOnce) => {
+    const { a, b, resolve, clock, shiftsOf } = await conflict();
+    b.askConfirm.mockImplementation(async (_question, options) => {
+      if (changesOnce && b.askConfirm.mock.calls.length === 1) {
+        await a.type(VERA, "revenue", "6500");
+        await a.flush();
+      }
+      options?.declined?.();
+      return false;
+    });
+    expect(await resolve()).toBe(true);
+    await clock.pass(3000);
+    // The colleague's camera was never touched here.
+    const expected = changesOnce ? { revenue: 6500, camera: "R6" } : { revenue: 7000, camera: "R6" };
+    expect(await shiftsOf(VERA)).toMatchObject([expected]);
+    if (changesOnce) await resolve();
+    await b.type(VERA, "revenue", "7100");
+    await clock.pass(3000);
+    expect([await shiftsOf(VERA), b.screen.hasPendingWrites()]).toMatchObject([[{ revenue: 7100 }], false]);
   });
 
   test("is not resolved over an edit made while the question was open", async () => {

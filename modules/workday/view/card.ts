@@ -20,9 +20,10 @@ import { hasConflict, isBlank, takingsOf } from "../../../lib/domain/workday-row
 import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
+import { type TakingsQuestion, takingsInQuestion } from "../merge/shown-version";
 import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
-import { QUEUED_ON_DEVICE } from "../writes";
+import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
 import { displayHours, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
@@ -74,10 +75,29 @@ function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Ht
     ><span class="rev-shown" aria-hidden="true">${valid ? globals.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
 }
 
+/** A check that came while the sum was typed is no colleague's change, and is not called one. */
+function whatMovedTakings(checks: { count: number; amount: number } | undefined): string {
+  if (!checks) return "Сбор изменил коллега.";
+  if (checks.count <= 0 || checks.amount <= 0) return "Чеки исправили.";
+  const amount = globals.formatMoney(checks.amount);
+  return checks.count === 1 ? `Пришёл чек на ${amount}.` : `Пришли чеки на ${amount}.`;
+}
+
+function takingsQuestionHtml(row: WorkdayRow, { server, checks }: TakingsQuestion): Html {
+  const theirs = globals.formatMoney(parseMoney(server.revenue));
+  const choice = (name: string, label: string) => html`<button class="btn btn-sm" type="button"
+    data-workday-takings="${name}" data-revision="${server._revision}">${label}</button>`;
+  return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
+    <span><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(globals, row.revenue)}.</span></span>
+    ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
+}
+
 function rowNoteHtml(row: WorkdayRow): Html {
   if (hasConflict(row)) {
+    const question = takingsInQuestion(row);
+    if (question) return takingsQuestionHtml(row, question);
     return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
-      <span>Выход изменил коллега. Твоя правка сохранена на устройстве и не отправлена.</span>
+      <span>Выход тем временем изменился на сервере. Твоя правка сохранена на устройстве и не отправлена.</span>
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
   const message = row._saveError;
