@@ -112,9 +112,10 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     for (const line of root.querySelectorAll("[data-theirs]")) line.remove();
   }
 
-  function begin(): void {
+  /** `record` where the fields already hold something that is typed. */
+  function begin(record = texts()): void {
     forget();
-    shown = texts();
+    shown = record;
     sent = [];
   }
 

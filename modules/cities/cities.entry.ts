@@ -211,7 +211,7 @@ export default defineEntry({
       host.signal,
     );
     bindActions(host, elements.cityList, {
-      click: { action: act },
+      click: { action: act, "city-rent-keep": (_mark, button) => rent.keepMine(button) },
       input: { "city-rent": (_value, field) => rent.queue(field) },
     });
     elements.cityList.addEventListener(

@@ -128,10 +128,10 @@ function rentHtml(city: AdminCity, isLocked: boolean): Html {
   const sign = currencySign(city.currency_code ?? "RUB");
   const isOff = isLocked || !rent_enabled;
   const field = (name: string, label: string, value: string | number, disabled: boolean, placeholder = "") =>
-    html`<label class="field"><span class="field-label">${label}</span><input class="input city-rent-${name}" value="${value}" inputmode="${name === "address" ? "text" : "numeric"}" placeholder="${placeholder}" autocomplete="off" data-id="${id}" data-city-rent${marksHtml({ disabled })}></label>`;
-  return html`<div class="city-fields" title="За 5 дней до даты CRM каждый день напоминает провести расход на офис — умолкает, как только расход внесён.">
-    <div class="city-share"><label class="choice">Аренда офиса<input class="switch city-rent-on" type="checkbox" data-id="${id}"${marksHtml({ checked: rent_enabled, disabled: isLocked })}></label>
-      <span class="note city-rent-status" role="status" data-tone="saved">Сохранено</span></div>
+    html`<label class="field"><span class="field-label">${label}</span><input class="input city-rent-${name}" name="rent-${name}" value="${value}" inputmode="${name === "address" ? "text" : "numeric"}" placeholder="${placeholder}" autocomplete="off" data-id="${id}" data-city-rent${marksHtml({ disabled })}></label>`;
+  return html`<div class="city-fields" data-city-rent-fields title="За 5 дней до даты CRM каждый день напоминает провести расход на офис — умолкает, как только расход внесён.">
+    <div class="city-share"><label class="choice">Аренда офиса<input class="switch city-rent-on" name="rent-on" type="checkbox" data-id="${id}"${marksHtml({ checked: rent_enabled, disabled: isLocked })}></label>
+      <span class="note city-rent-status" role="status" data-tone="saved">Сохранено</span><button class="btn btn-sm" type="button" hidden data-city-rent-keep>Сохранить моё</button></div>
     ${field("day", "Число месяца", rent_day, isOff, "1")}${field("amount", `Сумма, ${sign}`, rent_amount, isOff, "30000")}
     ${field("address", "Адрес офиса (ТЦ, этаж)", rent_address, isLocked)}${field("deposit", `Залог, ${sign}`, rent_deposit, isLocked)}
   </div>`;

@@ -5,6 +5,8 @@ import { paintText } from "../../lib/dom/paint";
 import { asNumber, asRecord } from "../../lib/parse";
 import { readMoney } from "../../lib/screen/money-field";
 import { isFailed } from "../../lib/screen/outcome";
+import { createSharedFields, type SharedFields } from "../../lib/screen/shared-fields";
+import type { Texts } from "../../lib/screen/theirs";
 import { parseConnection } from "./record";
 import type { CityWrites } from "./writes";
 
@@ -15,10 +17,12 @@ type Tone = "dirty" | "saving" | "saved" | "error";
 
 interface Job {
   row: HTMLElement;
+  shared: SharedFields;
   timer?: ReturnType<typeof setTimeout>;
   inFlight?: Promise<boolean>;
   isDirty: boolean;
-  isConflicted: boolean;
+  /** What stood in the fields when a colleague's values came beside them: only another text, or a press, goes over those. */
+  disputed?: string;
   /** The version that the fields stand on; a conflict brings the newer one. */
   revision: number;
 }
@@ -31,6 +35,24 @@ function amountIn(row: HTMLElement, name: string): number | null {
   if (!text.trim()) return null;
   const typed = readMoney(text);
   return "amount" in typed ? typed.amount : Number.NaN;
+}
+
+type Shown = Pick<AdminCity, "rent_enabled" | "rent_day" | "rent_amount" | "rent_address" | "rent_deposit">;
+
+function textsOf(rent: Shown): Texts {
+  const { rent_enabled: isOn, rent_day: day, rent_amount: amount, rent_address: address, rent_deposit: deposit } = rent;
+  const texts = { on: isOn ? "on" : "", day, amount, address, deposit };
+  return Object.fromEntries(Object.entries(texts).map(([name, value]) => [`rent-${name}`, String(value)]));
+}
+
+function syncEnabled(row: HTMLElement): void {
+  const isOn = fieldIn(row, "on")?.checked === true;
+  for (const name of ["day", "amount"]) fieldIn(row, name)?.toggleAttribute("disabled", !isOn);
+}
+
+function show(row: HTMLElement, { enabled, ...values }: OfficeRent): void {
+  for (const [name, value] of Object.entries(values)) Object.assign(fieldIn(row, name) ?? {}, { value: value || "" });
+  Object.assign(fieldIn(row, "on") ?? {}, { checked: enabled });
 }
 
 function snapshotOf(row: HTMLElement): Omit<OfficeRent, "revision"> | string {
@@ -53,8 +75,19 @@ interface Cities {
 
 export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) {
   const jobs = new Map<string, Job>();
+  const known = new WeakMap<HTMLElement, SharedFields>();
 
-  function tell({ row }: Job, tone: Tone, text: string): void {
+  function sharedIn(row: HTMLElement): SharedFields {
+    const place = row.querySelector<HTMLElement>("[data-city-rent-fields]") ?? row;
+    const shared = known.get(place) ?? createSharedFields(place, host.signal);
+    known.set(place, shared);
+    return shared;
+  }
+
+  const typedIn = ({ shared }: Job) => JSON.stringify(shared.texts());
+
+  function tell({ row, disputed }: Job, tone: Tone, text: string): void {
+    row.querySelector("[data-city-rent-keep]")?.toggleAttribute("hidden", disputed === undefined);
     const status = row.querySelector<HTMLElement>(".city-rent-status");
     if (status) status.dataset.tone = tone;
     paintText(status, text);
@@ -71,14 +104,21 @@ export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) 
     }
     job.isDirty = false;
     tell(job, "saving", "Сохраняю…");
+    const sent = job.shared.texts();
     const outcome = await writes.send(city, {
       method: "PATCH",
       body: { office_rent: { ...rent, revision: job.revision } },
     });
+    job.shared.settle(sent, outcome.kind);
     if (isFailed(outcome)) {
-      const { current } = outcome.reply as { current?: unknown };
+      const { current } = outcome.reply as { current?: OfficeRent };
       if (outcome.status === 409 && current) {
-        Object.assign(job, { isConflicted: true, revision: asNumber(asRecord(current).revision) });
+        job.revision = current.revision;
+        job.shared.meet(() => show(job.row, current));
+        syncEnabled(job.row);
+        // The colleague has changed other fields, and those show their values now.
+        if (!job.row.querySelector("[data-take-theirs]")) return save(id, job, isAsked);
+        job.disputed = typedIn(job);
       }
       job.isDirty = true;
       tell(job, "error", "Не сохранено");
@@ -106,7 +146,7 @@ export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) 
       await job.inFlight;
       return jobs.get(id)?.isDirty ? flush(id) : !jobs.has(id);
     }
-    if (job.isConflicted) {
+    if (job.disputed !== undefined) {
       tell(job, "error", "Проверь изменения");
       return false;
     }
@@ -116,24 +156,27 @@ export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) 
     return isSaved && job.isDirty ? flush(id) : isSaved;
   }
 
+  function begin(id: string, row: HTMLElement): Job {
+    const city = cities.find(id);
+    const job = { row, shared: sharedIn(row), isDirty: false, revision: city?.rent_revision ?? 0 };
+    // The first key is in its field already.
+    if (city) job.shared.begin(textsOf(city));
+    jobs.set(id, job);
+    return job;
+  }
+
   function queue(control: Element, { immediate = false } = {}): Promise<boolean> {
     const row = control.closest<HTMLElement>(".city-row");
     const id = row?.dataset.id;
     if (!row || !id) return Promise.resolve(false);
-    const job: Job = jobs.get(id) ?? {
-      row,
-      isDirty: false,
-      isConflicted: false,
-      revision: cities.find(id)?.rent_revision ?? 0,
-    };
-    jobs.set(id, job);
+    const job = jobs.get(id) ?? begin(id, row);
+    // Leaving the field is no answer to a colleague's value that has just come.
+    if (job.disputed === typedIn(job)) return Promise.resolve(false);
     if (control.matches(".city-rent-on")) {
-      const isOn = (control as HTMLInputElement).checked;
-      for (const name of ["day", "amount"]) fieldIn(row, name)?.toggleAttribute("disabled", !isOn);
-      if (isOn && !fieldIn(row, "day")?.value) fieldIn(row, "day")?.focus();
+      syncEnabled(row);
+      if (fieldIn(row, "on")?.checked && !fieldIn(row, "day")?.value) fieldIn(row, "day")?.focus();
     }
-    // A new edit is the person's word that it may replace the newer version, which they have been told of.
-    Object.assign(job, { row, isDirty: true, isConflicted: false });
+    Object.assign(job, { row, isDirty: true, disputed: undefined });
     clearTimeout(job.timer);
     tell(job, "dirty", immediate ? "Сохраняю…" : "Есть изменения");
     if (immediate) return flush(id, true);
@@ -144,5 +187,12 @@ export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) 
   const flushAll = async () => (await Promise.all([...jobs.keys()].map((id) => flush(id)))).every(Boolean);
   document.addEventListener("visibilitychange", () => document.hidden && void flushAll(), { signal: host.signal });
 
-  return { queue, flushAll, isUnsaved: (id: string) => jobs.has(id) };
+  function keepMine(button: Element): Promise<boolean> {
+    const id = button.closest<HTMLElement>(".city-row")?.dataset.id ?? "";
+    const job = jobs.get(id);
+    if (job) job.disputed = undefined;
+    return flush(id, true);
+  }
+
+  return { queue, keepMine, flushAll, isUnsaved: (id: string) => jobs.has(id) };
 }

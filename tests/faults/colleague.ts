@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
-import { at, PATIENTLY, type } from "./hands";
+import { at, PATIENTLY, ready, type } from "./hands";
 import { type Mounted, saidBy } from "./money-write";
 
 /** The typed field, and another one of the same record, as the server holds them. */
@@ -36,12 +36,26 @@ function wordsOf(mounted: Mounted): string {
   return `${saidBy(mounted)} ${document.body.innerText}`.replace(/\s+/g, " ");
 }
 
+/** A card that saves by itself does so when the field is left, or a moment after the last key. */
+async function enter({ field, mine, save }: SharedForm): Promise<void> {
+  if (save) return type(field, mine.text);
+  const input = await ready(field);
+  input.focus();
+  Object.assign(input, { value: mine.text });
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+async function leave(field: string): Promise<void> {
+  at(field)?.dispatchEvent(new Event("change", { bubbles: true }));
+  at(field)?.blur();
+}
+
 async function prepare(form: SharedForm) {
   const server = startInProcess();
   const mounted = await form.open(server);
   const [field, other] = await form.held(server);
   expect([field, field]).not.toContainEqual(form.mine.held);
-  const save = form.save ?? (async () => at(form.field)?.blur());
+  const save = form.save ?? (() => leave(form.field));
   const holds = (...held: Held) => expect.poll(() => form.held(server), PATIENTLY).toEqual(held);
   return { server, mounted, save, holds, field, other };
 }
@@ -49,7 +63,7 @@ async function prepare(form: SharedForm) {
 async function meetsSameField(form: SharedForm): Promise<void> {
   const { server, mounted, save, holds, other } = await prepare(form);
   const { mine, same } = form;
-  await type(form.field, mine.text);
+  await enter(form);
   await same.change(server);
   await save();
   await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(same.shown);
@@ -62,7 +76,7 @@ async function meetsSameField(form: SharedForm): Promise<void> {
 async function meetsOtherField(form: SharedForm): Promise<void> {
   const { server, mounted, save, holds } = await prepare(form);
   const { mine, other } = form;
-  await type(form.field, mine.text);
+  await enter(form);
   await other.change(server);
   const before = saidBy(mounted);
   await save();
@@ -76,7 +90,7 @@ async function meetsOtherField(form: SharedForm): Promise<void> {
 async function losesItsRecord(form: SharedForm): Promise<void> {
   if (typeof form.gone === "string") return;
   const { server, mounted, save } = await prepare(form);
-  await type(form.field, form.mine.text);
+  await enter(form);
   await form.gone.change(server);
   await save();
   await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(form.gone.said);
