@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Такая запись уже есть": ["There is such a record already", "Такі запіс ужо ёсць", "Мұндай жазба бар"],
   "Этого партнёра больше нет в дележе — обнови данные": ["This partner is no longer in the split — refresh the data", "Гэтага партнёра больш няма ў падзеле — абнаві даныя", "Бұл серіктес енді бөлісте жоқ — деректерді жаңарт"],
   "Вид выплаты": ["Kind of payment", "Від выплаты", "Төлем түрі"],
   "Запись не найдена": ["The record was not found", "Запіс не знойдзены", "Жазба табылмады"],

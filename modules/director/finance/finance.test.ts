@@ -270,6 +270,30 @@ test("a pay-in is not sent when the month was read anew under its question", asy
   expect(payInsOf(world).at(-1)?.amount).toBe(1);
 });
 
+test("an expense that a partner has just entered is asked about once, and then stands beside theirs", async () => {
+  const { world, server, switches, lastToast } = await openFinance();
+  await press("[data-dirb-direxp-add]");
+  const date = at("#dirExpenseDate")?.value;
+  await server.api("director").post("/api/dir-expenses", { date, amount: 7300, comment: "Реклама" });
+  const count = () => directorExpensesOf(world).filter(({ amount }) => amount === 7300).length;
+  await type("#dirExpenseAmount", "7 300");
+  await type("#dirExpenseComment", "Реклама");
+  await press("#dirExpenseSubmit");
+  await until(() => textOf("#confirmDialog[open]")).toMatch(/^.*Такая запись уже есть: .*, .*\. Записать ещё одну\?/);
+  await press("#confirmDialog[open] #confirmCancelBtn");
+  await until(() => textOf("#dirbDirExpenseBody")).toContain("7 300");
+  expect([count(), at("#dirExpenseAmount")?.value]).toEqual([1, "7 300"]);
+
+  await press("#dirExpenseSubmit");
+  await shown("#confirmDialog[open]");
+  switches.dropReply({ ...NEW_EXPENSE, times: 1 });
+  await agree();
+  await until(count).toBe(2);
+  await press("#dirExpenseSubmit");
+  await until(lastToast).toMatch(/^Такая запись уже была сохранена/);
+  expect(count()).toBe(2);
+});
+
 test("new shares are saved whatever their sum, and a removed partner's row takes its typing along", async () => {
   await openFinance();
   await press("[data-dirb-pedit-toggle]");

@@ -3,7 +3,8 @@ import type { Reply } from "../../../../contracts/reply";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
-import { asRecord, asText } from "../../../../lib/parse";
+import { brWhen } from "../../../../lib/domain/moments";
+import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
 import { createCommand } from "../../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
@@ -63,9 +64,29 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     chooseReceipts([...chosen, ...files].slice(0, MAX_RECEIPTS));
   }
 
+  /** Two partners with one receipt: the second is asked, once, whether theirs is another expense. */
+  async function meansAnother(entry: ExpenseEntry, twins: readonly Record<string, unknown>[]): Promise<boolean> {
+    const isSameActor = finance.captureActor();
+    const [{ by, at } = {}] = twins;
+    const question = `Такая запись уже есть: ${asText(by)}, ${brWhen(asText(at))}. Записать ещё одну?`;
+    const isAnother = await host.confirm(question, { okLabel: "Записать ещё одну", cancelLabel: "Не записывать" });
+    if (!isSameActor()) return false;
+    if (isAnother)
+      await pending.allowBeside(
+        entry,
+        twins.map(({ id }) => asText(id)),
+      );
+    else void finance.reread();
+    return isAnother;
+  }
+
   /** The server answers a repeat with the first reply, but what a lost answer has left may be voided by now. */
   async function record(entry: ExpenseEntry): Promise<Outcome> {
-    const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: await pending.keyFor(entry) });
+    const { clientKey: key, beside } = await pending.intentOf(entry);
+    const body = { ...entry, ...(beside.length > 0 && { beside }) };
+    const outcome = await create.send({ path: "/api/dir-expenses", body, key });
+    const twins = outcome.kind === "conflict" ? asRecords(outcome.reply.twins) : [];
+    if (twins.length) return (await meansAnother(entry, twins)) ? record(entry) : { kind: "ignored" };
     const isRepeat = outcome.kind === "accepted" && outcome.reply.dedup;
     if (!isRepeat || !finance.expense(idOf(outcome.reply))?.reversed) return outcome;
     pending.settle(entry);
