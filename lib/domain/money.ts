@@ -65,6 +65,11 @@ export function withoutBlanks(text: string): string {
   return text.trim().replace(/[^\S\t]|\p{Cf}/gu, "");
 }
 
+/** A copied sum without the sign of its currency, for the readers that are stricter than `parseMoney` about the rest. */
+export function withoutCurrency(text: string): string {
+  return text.replace(/\p{Cf}/gu, "").replace(/(\d)\s*(?:\p{Sc}|(?:р|руб|тг)\.?)\s*$/iu, "$1");
+}
+
 /**
  * Whether `parseMoney` would read the text as the person meant it; an empty text means 0. «5о00» and «5,000»
  * do not pass: they would be saved as 500 and 5.

@@ -48,8 +48,6 @@ beforeEach(() => {
 it.each([
   ["admin", "12,5", { admin_pct: 0.125 }, ["Админ 12.5%"]],
   ["admin", "", { admin_pct: 0 }, ["Админ 0%"]],
-  ["admin", "150", { admin_pct: 1 }, ["Админ 100%"]],
-  ["admin", "-5", { admin_pct: 0 }, ["Админ 0%"]],
   ["regional", "20 %", { regional_pct: 0.2 }, ["Регионал 20%"]],
   ["director", "7", { regional_director_pct: 0.07 }, ["Рег дир 7%"]],
   ["regionalName", "@@anna ", { regional_tg: "anna", before: "" }, ["Регионал города: @anna ✓", "success"]],
@@ -67,6 +65,8 @@ it.each([
 
 it.each([
   ["admin", "1о", "showToast", "30"],
+  ["admin", "-50", "showToast", "30"],
+  ["regional", "512", "showToast", "12"],
   ["regional", "много", "showToast", "12"],
   ["regional", "", "askConfirm", "12"],
   ["director", "0", "askConfirm", "4"],

@@ -63,10 +63,10 @@ const DIRECTOR: Shareholder = {
 
 const RENT_FIELDS = ".city-rent-on, .city-rent-day, .city-rent-amount, .city-rent-address, .city-rent-deposit";
 
-/** From 0 to 100; an empty field is 0, and text that is no number is nothing. */
+/** An empty field is 0. Text that is no number from 0 to 100 is nothing: the nearest share would be one that nobody typed. */
 function percentIn({ value }: HTMLInputElement): number | undefined {
   const percent = Number(value.replace(",", ".").replace(/%\s*$/, ""));
-  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : undefined;
+  return percent >= 0 && percent <= 100 ? percent : undefined;
 }
 
 function oneDecimal(percent: number): number {

@@ -7,6 +7,7 @@ it.each([
   ["1\u202f500,5", 150_050],
   ["+12.34", 1234],
   ["19,99", 1999],
+  ["12\u00a0345,50\u00a0₽", 1_234_550],
   ...["", "-1", "1,234", "1.234", "1 50", "12 345 6", "5к", "9".repeat(30)].map((text): [string, null] => [text, null]),
 ])("reads the sum «%s» as %s", (typed, minor) => expect(parseMoneyInput(typed)).toBe(minor));
 

@@ -1,7 +1,7 @@
 // How the plan's amounts, times, dates and names are read from a person and shown back. Money is in minor units.
 import type { DayPlan, DayPlanHint, DayPlanRosterRow } from "../../contracts/day-plan";
 import { addDaysIso, formatDayOfMonth, isCalendarDate } from "../../lib/domain/dates";
-import { formatMinor } from "../../lib/domain/money";
+import { formatMinor, withoutCurrency } from "../../lib/domain/money";
 import { asNumber } from "../../lib/parse";
 import { currencySign as signOf } from "../../lib/screen/money-field";
 import { twoDigits } from "../../lib/text";
@@ -19,7 +19,7 @@ export function integer(value: unknown): number {
 
 /** Strict, unlike the workday's `parseMoney`: what is not plainly an amount is null, never a guess. */
 export function parseMoneyInput(typed: string): number | null {
-  const text = typed.trim();
+  const text = withoutCurrency(typed).trim();
   if (!TYPED_MONEY.test(text)) return null;
   const minor = Math.round(Number(text.replace(/\s/g, "").replace(",", ".")) * 100);
   return Number.isSafeInteger(minor) ? minor : null;

@@ -3,7 +3,7 @@ import type { Html } from "../../contracts/html";
 import type { RateConfig, RateValues } from "../../contracts/rates";
 import { html } from "../../lib/dom/html";
 import { STATUS_LABELS } from "../../lib/domain/levels";
-import { withoutBlanks } from "../../lib/domain/money";
+import { withoutBlanks, withoutCurrency } from "../../lib/domain/money";
 import type { Fields } from "../../lib/screen/form-fields";
 import { levelHtml } from "../../lib/screen/look/person";
 import "./rates.css";
@@ -81,7 +81,7 @@ function readPercent(fields: Fields, name: string, held: number): number {
 
 /** The labels beside the fields write «50 000», so people do, too. */
 function readBound(fields: Fields, name: string, sign: string): number {
-  const text = withoutBlanks(fields.text(name));
+  const text = withoutBlanks(withoutCurrency(fields.text(name)));
   if (!/^\d+$/.test(text)) fields.refuse(`Границы должны быть целым числом (${sign})`, name);
   const bound = Number(text);
   if (bound < BOUNDS.least || bound > BOUNDS.most) {

@@ -4,7 +4,7 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { withoutBlanks } from "../../lib/domain/money";
+import { withoutBlanks, withoutCurrency } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
@@ -93,7 +93,7 @@ export default defineEntry({
       read: (fields) =>
         Object.fromEntries(
           OPERATION_FIELDS.map((name) => {
-            const text = withoutBlanks(fields.text(name));
+            const text = withoutBlanks(withoutCurrency(fields.text(name)));
             if (text && !/^\d+$/.test(text)) fields.refuse("Нужно целое число", name);
             return [name, text ? Number(text) : null];
           }),

@@ -74,6 +74,7 @@ test("what is missing is counted by row; a price of 0 is a price; only cameras s
 
 test.each([
   ["1 500,5", 1500.5],
+  ["12\u00a0345,50\u00a0₽", 12345.5],
   ["\u2068900\u2069", 900],
   ["", null],
   ["0", 0],
