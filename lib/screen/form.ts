@@ -27,7 +27,8 @@ import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report
 import { createSharedFields, type Parts } from "./shared-fields";
 import type { Change } from "./theirs";
 
-const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
+/** Of a record that nobody can save any more. */
+export const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
 

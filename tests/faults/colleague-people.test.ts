@@ -1,10 +1,12 @@
 // Those who are hired, employed and booked.
+import { expect } from "vitest";
 import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
+import type { RosterEmployee } from "../../contracts/team";
 import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { press, tap } from "./hands";
+import { at, PATIENTLY, press, tap, type } from "./hands";
 
 /** The first city's candidates change through the outbox, the third's directly. */
 const [CITY, DIRECT] = ["severogorsk", "kedrovsk"];
@@ -76,7 +78,48 @@ const interview = (city: string): SharedForms[string] => {
   };
 };
 
+const ANNA = "101";
+
+async function cardOf(server: InProcessServer): Promise<RosterEmployee | undefined> {
+  for (const city of [CITY, "primorsk"]) {
+    const { body } = await colleague(server).get<{ employees: RosterEmployee[] }>(`/api/employees?city=${city}`);
+    const card = body.employees.find(({ id }) => id === ANNA);
+    if (card) return card;
+  }
+  return undefined;
+}
+
+const changeEmployee = (fields: object) => async (server: InProcessServer) =>
+  colleague(server).post("/api/employees", { ...(await cardOf(server)), ...fields });
+
+async function saveEmployee(): Promise<void> {
+  const caption = at("#employeeCaption") ?? expect.unreachable();
+  await press("#employeeSubmit");
+  await expect.poll(() => caption.dataset.state, PATIENTLY).toBe("waiting");
+  await expect.poll(() => caption.dataset.state, PATIENTLY).toMatch(/confirmed|refused/);
+}
+
 const FORMS: SharedForms = {
+  "an employee's card, after one's own first save": {
+    async open(server) {
+      const mounted = await mountScreen("team", "owner", { server });
+      await press(`[data-emp-id="${ANNA}"] [data-team-action=edit]`);
+      await type("#employeeForm [name=telegram]", "anna");
+      await saveEmployee();
+      return mounted;
+    },
+    field: "#employeeForm [name=level_code]",
+    mine: { text: "SSH", held: "SSH" },
+    save: saveEmployee,
+    async held(server) {
+      const card = await cardOf(server);
+      return [card?.level_code, card?.phone];
+    },
+    same: { change: changeEmployee({ level_code: "N" }), held: "N", shown: "Коллега: Н" },
+    other: { change: changeEmployee({ phone: "9002220002" }), held: "9002220002" },
+    gone: { change: changeEmployee({ city: "primorsk" }), said: /Изменено коллегой/ },
+  },
+
   "a lead's card that is saved through the outbox": lead(CITY),
   "a lead's card that is saved directly": lead(DIRECT),
   "an interview's card that is saved through the outbox": interview(CITY),

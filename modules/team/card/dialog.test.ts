@@ -128,7 +128,7 @@ test("a save of a card that a colleague has deleted says that it is gone, and ma
   await server.api("admin").send("DELETE", `${SAVE.path}/${body.id}`);
   for (const phone of ["9001110001", "9001110002"]) {
     await save({ phone });
-    await expect.poll(caption, LONG).toContain("Карточки больше нет");
+    await expect.poll(() => textOf("#employeeForm [data-form-problem]"), LONG).toContain("Этой записи больше нет");
   }
   expect([typedIn("phone"), await cardsNamed(server, "Ада Новикова")]).toEqual(["9001110002", []]);
 });

@@ -1,5 +1,5 @@
 import type { Host } from "../../../contracts/host";
-import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
+import type { EmployeeFields, EmployeePrefill, RosterEmployee } from "../../../contracts/team";
 import { waitAtMost } from "../../../lib/async";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { findElements } from "../../../lib/dom/elements";
@@ -12,6 +12,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
+import { GONE } from "../../../lib/screen/form";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -20,8 +21,8 @@ import { mayEditTeam } from "../access";
 import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
-import { fillChanges, fillFields, fillUntouched, readFields } from "./fields";
-import { findCard } from "./find";
+import { fillFields, fillUntouched, readFields } from "./fields";
+import { findCard, readCard } from "./find";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
 import { createSections } from "./sections";
@@ -38,8 +39,7 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
-  /** A colleague has deleted or merged it: there is nothing left to save. */
-  isGone?: boolean;
+  adoptedReceipt?: string;
   /** Under way or done: the list that the card was opened from may be older than an edit that has arrived since. */
   renewal?: Promise<void>;
   ended: AbortController;
@@ -49,8 +49,6 @@ const EDITS = { operation: "employee" };
 const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
 const CONFIRMED = "Карточка подтверждена сервером.";
-const GONE =
-  "Карточки больше нет: её удалили, объединили с другой или перевели в недоступный тебе город. Введённое не сохранено";
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
 export function createEmployeeDialog(host: Host) {
@@ -135,25 +133,39 @@ export function createEmployeeDialog(host: Host) {
   function renewAfterEarlierEdit(opening: Opening, own: readonly FollowedWrite[]): void {
     const isEarlier = ({ key, state, body }: FollowedWrite) =>
       state === "confirmed" && !opening.ownKeys.has(key) && isCanonicallyEqual(body.expectedCurrent, opening.baseline);
-    if (opening.id && own.some(isEarlier)) opening.renewal ??= catchUp(opening);
+    if (opening.id && own.some(isEarlier)) opening.renewal ??= renew(opening);
   }
 
-  /** A colleague was first: their values show, what was typed beside them stays, and the next save stands on theirs. */
-  async function catchUp(opening: Opening): Promise<void> {
-    if (!opening.id) return;
-    const [found] = await Promise.allSettled([findCard(host, opening.id, opening.city)]);
-    if (found.status === "rejected" || opening !== present) return;
-    const { value: card } = found;
-    if (!card) {
-      opening.isGone = true;
-      return showCaption(GONE, "refused");
-    }
-    const isTyped = fillChanges(form, { ...opening.card, city: opening.city }, card);
+  function standOn(opening: Opening, card: RosterEmployee): Opening {
     const isMoved = card.city !== opening.city;
     Object.assign(opening, { card, city: card.city, baseline: card._offlineCurrent });
     paintCard(opening);
     if (isMoved) attachSections(opening);
+    return opening;
+  }
+
+  /** The person's own earlier edit has arrived since the card was read. */
+  async function renew(opening: Opening): Promise<void> {
+    const card = await readCard(host, opening.city, opening.id).catch(() => undefined);
+    if (!card || opening !== present) return;
+    const isTyped = dialog.isDirty();
+    fillUntouched(form, { ...opening.card, city: opening.city }, card);
+    standOn(opening, card);
     if (!isTyped) dialog.markClean();
+  }
+
+  /** The card that a refused save was about. */
+  async function presentCard(opening: Opening) {
+    if (!opening.id) return undefined;
+    const [found] = await Promise.allSettled([findCard(host, opening.id, opening.city)]);
+    if (found.status === "rejected" || opening !== present) return undefined;
+    return found.value ? { subject: standOn(opening, found.value) } : "gone";
+  }
+
+  async function faceColleague(opening: Opening): Promise<void> {
+    const found = await presentCard(opening);
+    if (found === "gone") dialog.showProblem(GONE);
+    else if (found) dialog.meet(found);
   }
 
   function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
@@ -166,17 +178,20 @@ export function createEmployeeDialog(host: Host) {
     renewAfterEarlierEdit(opening, own);
     // Only receipts of what the fields show: any other change must meet the next save as a conflict.
     const receipt = own.findLast(({ state, key }) => state === "confirmed" && opening.ownKeys.has(key));
-    if (receipt?.state === "confirmed") adopt(opening, receipt.id, receipt.baseline);
+    // Once: a colleague may have changed the card since, and the next save stands on that.
+    if (receipt?.state === "confirmed" && receipt.key !== opening.adoptedReceipt) {
+      opening.adoptedReceipt = receipt.key;
+      adopt(opening, receipt.id, receipt.baseline);
+    }
     // The toast that it waits would otherwise outlast the receipt.
     if (receipt && wasWaiting && !opening.unsettled.length) host.toast(CONFIRMED, "success");
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal && refusal.key !== opening.answeredRefusal) {
       opening.answeredRefusal = refusal.key;
-      void catchUp(opening);
+      void faceColleague(opening);
     }
     const standing = standingOf(opening.unsettled);
-    if (opening.isGone) showCaption(GONE, "refused");
-    else if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
+    if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
     else showCaption(receipt ? CONFIRMED : "", "confirmed");
   }
 
@@ -198,7 +213,6 @@ export function createEmployeeDialog(host: Host) {
   }
 
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
-    if (opening.isGone) return holdBack(GONE);
     if (opening.id && !(await showsPresentCard(opening, fields)))
       return void host.toast("Карточка обновилась. Проверь её и сохрани ещё раз", "warn");
     // Until its receipt a new card has no id, and a second save would make a second person.
@@ -221,7 +235,6 @@ export function createEmployeeDialog(host: Host) {
       Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
     }
     const outcome = await saveEmployee(opening, fields);
-    if (outcome.kind === "conflict" || (isFailed(outcome) && outcome.status === 404)) await catchUp(opening);
     if (needsReview && isFailed(outcome))
       return holdBack(`Подтверждение сервера не получено. Предложение осталось в открытой форме: ${outcome.message}`);
     if (outcome.kind === "queued") awaitReceipt(opening, outcome);
@@ -250,17 +263,10 @@ export function createEmployeeDialog(host: Host) {
   }
 
   const dialog = createFormDialog(host, root, {
-    fill(opening: Opening) {
-      present?.ended.abort();
-      present = opening;
-      fillFields(form, { ...opening.card, city: opening.city }, host.state.cities);
-      showCaption("");
-      paintCard(opening);
-      attachSections(opening);
-      follow(opening);
-    },
+    fill: ({ card, city }: Opening) => fillFields(form, { ...card, city }, host.state.cities),
     read: readFields,
     send,
+    present: (_failure, opening) => presentCard(opening),
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
     guard: () => present?.picture !== present?.queuedPicture,
@@ -317,7 +323,7 @@ export function createEmployeeDialog(host: Host) {
   });
 
   function open(card: EmployeePrefill = {}): void {
-    dialog.open({
+    const opening: Opening = {
       card,
       id: asText(card.id).trim(),
       city: card.city || card.cityCode || host.city.code(),
@@ -329,7 +335,14 @@ export function createEmployeeDialog(host: Host) {
       ownKeys: new Set(),
       unsettled: [],
       ended: new AbortController(),
-    });
+    };
+    if (!dialog.open(opening)) return;
+    present?.ended.abort();
+    present = opening;
+    showCaption("");
+    paintCard(opening);
+    attachSections(opening);
+    follow(opening);
   }
 
   return { open, choosePhoto };

@@ -49,13 +49,6 @@ export function fillUntouched(form: HTMLFormElement, shown: EmployeePrefill, car
   }
 }
 
-/** Puts in what differs between two versions of the card, and answers whether anything typed is left beside it. */
-export function fillChanges(form: HTMLFormElement, before: EmployeePrefill, card: EmployeePrefill): boolean {
-  for (const name of NAMES)
-    if (asText(before[name]) !== asText(card[name])) fieldOf(form, name).value = asText(card[name]);
-  return NAMES.some((name) => fieldOf(form, name).value !== asText(card[name]));
-}
-
 export function readFields(fields: Fields): EmployeeFields {
   const full_name = fields.text("full_name", "Укажи имя сотрудника");
   const phone = validatePhone(fields.text("phone"));
