@@ -9,7 +9,7 @@
  *
  * Fields are known by their `name`, else their `id`. What is no field, such as a checklist, joins as one of `parts`.
  */
-import { type HtmlValue, typed } from "../dom/html";
+import { type HtmlValue, html, typed } from "../dom/html";
 import { paint } from "../dom/paint";
 import { dottedDate } from "../domain/dates";
 import { type Field, isField } from "./form-fields";
@@ -19,6 +19,8 @@ import { type Change, judgeField, newsHtml, type Texts, theirsHtml } from "./the
 export interface Part {
   /** The line of the colleague's value goes to its end. */
   place: Element;
+  /** Names the field in that line, where several have one place. */
+  label?: string;
   text(): string;
   put(text: string): void;
   /** The value as people read it. */
@@ -35,15 +37,20 @@ interface SharedOptions {
 
 const isTicked = ({ type }: Field) => type === "checkbox" || type === "radio";
 const isText = (field: Field) => !field.matches("[type=file], [type=password], .rudate-edit");
-const labelOf = (field: Field) => field.labels?.[0]?.textContent?.trim() ?? field.ariaLabel ?? field.value;
+const nameOf = (field: Field) => field.labels?.[0]?.textContent?.trim() ?? field.ariaLabel ?? undefined;
+const labelOf = (field: Field) => nameOf(field) ?? field.value;
 
 function partOf(fields: readonly [Field, ...Field[]], restored?: SharedOptions["restored"]): Part {
   const [first] = fields;
-  const place = first.closest(".field") ?? first.parentElement ?? first;
+  const own = first.closest(".field");
+  const place = own ?? first.parentElement ?? first;
+  const isAlone = own || place.querySelectorAll("input, select, textarea").length <= fields.length;
+  const label = isAlone ? undefined : nameOf(first);
   if (isTicked(first)) {
     const valuesIn = (text: string) => text.split("\n");
     return {
       place: fields.length > 1 ? (first.closest("fieldset") ?? place) : place,
+      label,
       text: () => fields.flatMap((field) => (field.matches(":checked") ? field.value : [])).join("\n"),
       put(text) {
         for (const field of fields) Object.assign(field, { checked: valuesIn(text).includes(field.value) });
@@ -60,6 +67,7 @@ function partOf(fields: readonly [Field, ...Field[]], restored?: SharedOptions["
   }
   return {
     place,
+    label,
     text: () => first.value,
     put(text) {
       first.value = text;
@@ -137,7 +145,8 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
       (isNews ? news : disputed)?.push(name);
       const line = Object.assign(document.createElement("span"), { className: "field-theirs" });
       line.dataset.theirs = name;
-      paint(line, isNews ? newsHtml(change) : theirsHtml(part.say(now), change, { "data-take-theirs": name }));
+      const said = isNews ? newsHtml(change) : theirsHtml(part.say(now), change, { "data-take-theirs": name });
+      paint(line, html`${part.label && html`${typed(part.label)} · `}${said}`);
       part.place.append(line);
     }
     restoreCaret();

@@ -30,14 +30,18 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
     say("idle");
   }
 
+  /** Not before the form shows what is there now: a save in between would stand on what nobody has seen. */
+  async function endRefused(entry: OutboxEntry, message: string): Promise<void> {
+    await endings.refused();
+    if (refused === entry) say("refused", message);
+  }
+
   function hear(write: FollowedWrite): void {
     refused = write.state === "refused" ? write.entry : undefined;
     if (write.state === "waiting") say("waiting", WAITING);
     else if (write.state === "removed") say("idle");
-    else if (write.state === "refused") {
-      say("refused", write.message);
-      endings.refused();
-    } else {
+    else if (write.state === "refused") void endRefused(write.entry, write.message);
+    else {
       say("confirmed", CONFIRMED);
       endings.confirmed(write);
     }

@@ -60,7 +60,11 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     confirmed: ({ id, baseline }) => adopt({ id, baseline }),
     async refused() {
       const { subject } = dialog;
-      if ((await templates.reload()) && subject && subject === dialog.subject) adopt(savedOf(templateOf(subject)));
+      if (!subject || !(await templates.reload()) || subject !== dialog.subject) return;
+      const newest = savedOf(templateOf(subject));
+      if (newest) dialog.meet({ subject: newest });
+      // A colleague has deleted it: what is typed can still be saved, as a new one.
+      else adopt(undefined);
     },
   });
 
@@ -68,6 +72,10 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     fill,
     read: readTemplate,
     send: save,
+    async present(_failure, saved) {
+      const subject = saved && (await templates.reload()) ? savedOf(templateOf(saved)) : undefined;
+      return subject && { subject };
+    },
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
     done(outcome, { isLate }) {
@@ -96,7 +104,6 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       if (WEEKDAYS_SHORT[weekday] && SHIFT_TIMES.includes(slotTime))
         field(cellName(weekday, slotTime)).value = String(capacity);
     }
-    receipt.reset();
     showTitle(saved);
   }
 
@@ -127,7 +134,9 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
 
   return {
     open(template?: ShiftTemplate): void {
-      if (dialog.open(savedOf(template))) field("name").focus();
+      if (!dialog.open(savedOf(template))) return;
+      receipt.reset();
+      field("name").focus();
     },
     close: dialog.close,
   };
