@@ -102,6 +102,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   const shared = createSharedFields(element, signal, { parts, restored });
   let turn = { sending: false };
   let clean = "";
+  /** The fields are told of their texts, and nobody types: what is said of the form stays. */
+  let isMeeting = false;
   markClean();
 
   function contents(): string {
@@ -119,7 +121,10 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
       show();
       clean = contents();
     };
-    return shared.meet(draw, change);
+    isMeeting = true;
+    const place = shared.meet(draw, change);
+    isMeeting = false;
+    return place;
   }
 
   /** Shows what a colleague has done. Answers what is to be said about it, and where. */
@@ -208,7 +213,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   }
 
   element.addEventListener("submit", onSubmit, { signal });
-  element.addEventListener("input", () => clearProblem(element), { signal });
+  element.addEventListener("input", () => isMeeting || clearProblem(element), { signal });
 
   return {
     submit,

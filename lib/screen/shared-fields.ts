@@ -17,8 +17,8 @@ import type { Outcome } from "./outcome";
 import { type Change, judgeField, newsHtml, type Texts, theirsHtml } from "./theirs";
 
 export interface Part {
-  /** The line of the colleague's value goes to its end. */
-  place: Element;
+  /** The line of the colleague's value goes to its end. A hidden field may have none. */
+  place: Element | undefined;
   /** Names the field in that line, where several have one place. */
   label?: string;
   text(): string;
@@ -43,8 +43,8 @@ const labelOf = (field: Field) => nameOf(field) ?? field.value;
 function partOf(fields: readonly [Field, ...Field[]], restored?: SharedOptions["restored"]): Part {
   const [first] = fields;
   const own = first.closest(".field");
-  const place = own ?? first.parentElement ?? first;
-  const isAlone = own || place.querySelectorAll("input, select, textarea").length <= fields.length;
+  const place = own ?? (first.type === "hidden" ? undefined : (first.parentElement ?? first));
+  const isAlone = own || !place || place.querySelectorAll("input, select, textarea").length <= fields.length;
   const label = isAlone ? undefined : nameOf(first);
   if (isTicked(first)) {
     const valuesIn = (text: string) => text.split("\n");
@@ -138,7 +138,11 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     for (const [name, part] of partsNow()) {
       const [own, now = ""] = [mine[name], shown[name]];
       if (own === undefined) continue;
-      const before = { typed: own, shown: known[name], sent: unanswered.flatMap((each) => each[name] ?? []) };
+      const before = {
+        typed: own,
+        shown: change?.isUnseen ? undefined : known[name],
+        sent: unanswered.flatMap((each) => each[name] ?? []),
+      };
       const { value, theirs, isNews } = judgeField(before, now);
       if (value !== now) part.put(value);
       if (theirs === undefined && !isNews) continue;
@@ -147,7 +151,7 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
       line.dataset.theirs = name;
       const said = isNews ? newsHtml(change) : theirsHtml(part.say(now), change, { "data-take-theirs": name });
       paint(line, html`${part.label && html`${typed(part.label)} · `}${said}`);
-      part.place.append(line);
+      part.place?.append(line);
     }
     restoreCaret();
     return disputed?.[0] ?? news?.[0] ?? "";
@@ -157,7 +161,9 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     const part = partsNow().find(([each]) => each === name)?.[1];
     part?.put(shown[name] ?? "");
     root.querySelector(`[data-theirs="${CSS.escape(name)}"]`)?.remove();
-    const field = part?.place.querySelector<HTMLElement>("input, select, textarea");
+    const own = `:is([name="${CSS.escape(name)}"], #${CSS.escape(name)})`;
+    const field =
+      root.querySelector<HTMLElement>(own) ?? part?.place?.querySelector<HTMLElement>("input, select, textarea");
     for (const type of ["input", "change"]) field?.dispatchEvent(new Event(type, { bubbles: true }));
     field?.focus();
   }

@@ -19,6 +19,8 @@ export type Texts = Readonly<Record<string, string>>;
 export interface Change {
   by?: string;
   at?: string;
+  /** What is typed comes from another time, and nobody knows over which values. */
+  isUnseen?: boolean;
 }
 
 export interface Known {
@@ -57,7 +59,8 @@ export function judgeField({ typed, shown, sent = [] }: Known, now: string): Ver
   return now === shown ? { value: typed } : { value: typed, theirs: now };
 }
 
-function authorHtml({ by, at }: Change): Html {
+function authorHtml({ by, at, isUnseen }: Change): Html {
+  if (isUnseen) return html`<span>Сейчас</span>`;
   const when = brWhen(at);
   return html`${by ? typed(by) : html`<span>Коллега</span>`}${when && html`, <span>${when}</span>`}`;
 }

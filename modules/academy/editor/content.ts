@@ -262,7 +262,12 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
         proposals.takeOver(write, writes).then(drawProposals),
       );
     }
-    if (catalogue.data && (refused.length || (confirmed.length && !isSaid))) void renew();
+    const isOutdated = catalogue.data && (refused.length || (confirmed.length && !isSaid));
+    const resume = () => {
+      for (const slot of allSlots) slot.resume();
+    };
+    if (isOutdated) void renew().finally(resume);
+    else resume();
   }
 
   bindActions(host, box, {

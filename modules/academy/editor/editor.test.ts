@@ -73,8 +73,7 @@ test("of two windows the second is refused, keeps its text, sees the other's, an
   await userEvent.fill(field("Название"), "Моё название");
   await colleagueRenames(server, "Название коллеги");
   await save();
-  await shows("Сейчас в каталоге другая версия");
-  await shows("Название коллеги");
+  await shows("Коллега: Название коллеги");
   await expect.element(field("Название")).toHaveValue("Моё название");
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Название коллеги");
   await save();

@@ -220,13 +220,6 @@ export function typedValues(kind: ContentKind, values: Values | undefined): Reco
   return Object.fromEntries(FORMS[kind].fields.map((field) => [field.name, typedValue(field, values)]));
 }
 
-/** The labels of the fields that a colleague has changed since, with what they hold now. */
-export function changesBetween(kind: ContentKind, before: Values, now: Values): [label: string, value: string][] {
-  return FORMS[kind].fields
-    .filter((field) => field.name in now && typedValue(field, before) !== typedValue(field, now))
-    .map((field) => [field.label, typedValue(field, now)]);
-}
-
 function controlHtml({ name, control, marks }: FieldSpec, text: string): Html {
   if (control === "area" || control === "code") {
     // The parser drops a line break right after the tag.

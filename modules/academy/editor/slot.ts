@@ -6,12 +6,13 @@ import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 import { createForm, type Form } from "../../../lib/screen/form";
+import { fieldOf, isField } from "../../../lib/screen/form-fields";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { rowOf } from "./catalogue";
-import { type ContentKind, changesBetween, formHtml, readBody, typedValues, type Values } from "./forms";
+import { type ContentKind, formHtml, readBody, typedValues, type Values } from "./forms";
 
 export const PENDING = "Предложение сохранено на устройстве. Изменения появятся после проверки сервером.";
 const CONFIRMED = "Сервер подтвердил изменение. Обновите каталог перед следующей правкой.";
@@ -40,12 +41,19 @@ interface Desk {
   cancelled?(): void;
 }
 
+const textsIn = ({ element }: Pick<Opened, "element">) =>
+  JSON.stringify([...element.elements].filter(isField).map(({ value }) => value));
+
+function fill(element: HTMLFormElement, kind: ContentKind, values: Values): void {
+  for (const [name, text] of Object.entries(typedValues(kind, values))) fieldOf(element, name).value = text;
+}
+
 interface Opened extends Subject {
   element: HTMLFormElement;
   form: Form;
   life: AbortController;
-  /** The record as the person has last seen it. */
-  base: Values | undefined;
+  /** The texts of a kept proposal as it was opened. Leaving loses none of it, for it stays on the device. */
+  kept: string;
   testsVersion: string | undefined;
   /** The queued write's. */
   pendingKey: string;
@@ -56,7 +64,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   let opened: Opened | undefined;
 
   const isSettled = () => !opened || Boolean(opened.pendingKey) || opened.isConfirmed;
-  const isDirty = () => !isSettled() && opened?.form.isDirty() === true;
+  const isDirty = () => !isSettled() && opened?.form.isDirty() === true && textsIn(opened) !== opened.kept;
 
   function note(content = html``): void {
     paint(opened?.element.querySelector("[data-acadm-notice]"), content);
@@ -64,9 +72,8 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
 
   function lock(isLocked: boolean): void {
     const fields = opened?.element.querySelector<HTMLFieldSetElement>("[data-acadm-fields]");
-    const submit = opened?.element.querySelector<HTMLButtonElement>("[type=submit]");
     if (fields) fields.disabled = isLocked;
-    if (submit) submit.disabled = isLocked;
+    mayPress(!isLocked);
     const cancel = opened?.element.querySelector("[data-acadm-cancel]");
     if (cancel) cancel.textContent = isLocked ? "Закрыть" : "Отмена";
   }
@@ -88,6 +95,11 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     return true;
   }
 
+  function mayPress(isAllowed: boolean): void {
+    const submit = opened?.element.querySelector<HTMLButtonElement>("[type=submit]");
+    if (submit) submit.disabled = !isAllowed;
+  }
+
   function refuse(message: string): void {
     if (!opened) return;
     opened.pendingKey = "";
@@ -103,6 +115,8 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     if (write.state === "refused") {
       opened.typed = { key: write.key, values: write.body, message: write.message };
       refuse(write.message);
+      // Until the catalogue is read again, the next press would be refused for the same reason.
+      mayPress(false);
     } else if (write.state === "removed") {
       opened.typed = { key: write.key, values: write.body, message: "" };
       refuse(NOT_SENT);
@@ -115,21 +129,16 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   }
 
   /** What the catalogue holds by now, beside what is typed. The person decides by saving. */
-  function compare(): void {
+  function compare(isUnseen = false): void {
     if (!opened?.id || !opened.source) return;
-    const { kind, id, source, base, testsVersion } = opened;
+    const { kind, id, source, testsVersion, form, element } = opened;
     const now = rowOf(source, kind, id);
     if (!now) {
       note(noticeHtml({ text: "Этой записи больше нет в каталоге", icon: "triangle-alert", tone: "warn" }));
       return;
     }
-    const changes = changesBetween(kind, base ?? {}, now);
-    if (changes.length) {
-      const text = html`<b>Сейчас в каталоге другая версия</b>
-        <span class="acad-adm-changes">${changes.map(([label, value]) => html`<span><span>${label}</span>: <span data-i18n-skip>${value || "—"}</span></span>`)}</span>`;
-      const actions = buttonHtml({ label: "Взять её", isSmall: true, marks: { "data-acadm-take": true } });
-      note(noticeHtml({ text, icon: "git-compare-arrows", tone: "warn", actions }));
-    } else if (kind === "question" && testsVersion !== source.offlineCurrent.dependentStateHash) {
+    const isChanged = form.meet({ show: () => fill(element, kind, now), isUnseen }) !== "";
+    if (!isChanged && kind === "question" && testsVersion !== source.offlineCurrent.dependentStateHash) {
       // Right answers are in no catalogue, so a colleague's change of them shows only in its version.
       const text = "Тесты за это время меняли. Сверь верные ответы перед сохранением";
       note(noticeHtml({ text, icon: "triangle-alert", tone: "warn" }));
@@ -144,19 +153,6 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     opened.source = source;
     note(opened.typed && noticeHtml({ text }));
     compare();
-  }
-
-  function take(): void {
-    const now = opened?.source && rowOf(opened.source, opened.kind, opened.id);
-    if (!opened || !now) return;
-    for (const [name, text] of Object.entries(typedValues(opened.kind, now))) {
-      const field = opened.element.elements.namedItem(name);
-      if (field && "value" in field) field.value = text;
-    }
-    opened.base = now;
-    opened.testsVersion = opened.source?.offlineCurrent.dependentStateHash;
-    opened.form.markClean();
-    note();
   }
 
   function bind(subject: Subject, element: HTMLFormElement): Opened {
@@ -182,10 +178,9 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
         hear();
       },
     });
-    const { source, typed } = subject;
-    const base = typed?.values ?? (source && rowOf(source, kind, id));
-    const testsVersion = source?.offlineCurrent.dependentStateHash;
-    return { ...subject, base, testsVersion, element, form, life, pendingKey: "", isConfirmed: false };
+    const testsVersion = subject.source?.offlineCurrent.dependentStateHash;
+    const kept = subject.typed ? textsIn({ element }) : "";
+    return { ...subject, testsVersion, element, form, life, kept, pendingKey: "", isConfirmed: false };
   }
 
   async function open(subject: Subject): Promise<void> {
@@ -199,7 +194,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     opened = bind(subject, element);
     if (typed) {
       opened.form.showProblem(typed.message);
-      compare();
+      compare(true);
     }
     element.scrollIntoView({ block: "nearest", behavior: "smooth" });
     element.querySelector<HTMLElement>(".input")?.focus({ preventScroll: true });
@@ -210,7 +205,6 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     "click",
     ({ target }) => {
       const control = target instanceof Element ? target.closest("button") : null;
-      if (control?.matches("[data-acadm-take]")) take();
       if (control?.matches("[data-acadm-cancel]")) void leave().then((isLeft) => isLeft && desk.cancelled?.());
       if (control?.matches("[data-acadm-renew]")) close();
     },
@@ -218,6 +212,8 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   );
 
   return {
+    /** The catalogue has been read again, or could not be. */
+    resume: () => mayPress(!isSettled()),
     open,
     leave,
     hear,
