@@ -8,12 +8,12 @@ import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
 import { businessDate, openedDay, peekDay } from "../workday/days";
-import type { Day } from "../workday/records";
+import { type Day, liveShifts } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
 import { duelsOf, duelsOn, duelTrail, presentRecipientOn } from "./records";
-import { leadersOf, shiftsOfEmployee, standingsOf } from "./score";
-import { fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
+import { exitKeys, leadersOf, shiftsOfEmployee, standingsOf } from "./score";
+import { demandStakes, fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
 
 export type DuelDraft = Pick<
   Duel,
@@ -57,6 +57,9 @@ function startIfConfirmed(duel: Duel, now: number): void {
   duel.status = "active";
   duel.startedAt = now;
   if (durationMinutes) duel.window ??= { from: now, to: now + durationMinutes * MINUTE_MS };
+  if (duel.window && isOfCities(duel)) {
+    for (const side of duel.sides) side.roster = liveShifts(peekDay(side.city, side.date)).flatMap(exitKeys);
+  }
   fixStakesAtStart(duel);
 }
 
@@ -65,6 +68,7 @@ export function openDuel(author: Author, draft: DuelDraft): Duel {
   const { world, account } = author;
   demandPlayable(draft);
   const duel: Duel = { ...draft, id: newId(world), status: "pending", createdBy: account.id, createdAt: world.now() };
+  if (duel.sides.every(({ confirmed }) => confirmed)) demandStakes(duel);
   startIfConfirmed(duel, duel.createdAt);
   duelsOf(world).push(duel);
   duelTrail.created(author, duel, { action: "duel.create" });
@@ -75,6 +79,7 @@ export function openDuel(author: Author, draft: DuelDraft): Duel {
 export function confirmSides(author: Author, duel: Duel, sides: readonly Side[], action = "duel.confirm"): void {
   if (!awaitsConsent(duel)) throw new Refusal(409, "Эта заруба уже не ждёт подтверждения");
   demandPlayable(duel);
+  if (duel.sides.every((side) => side.confirmed || sides.includes(side))) demandStakes(duel);
   change(author, duel, { action }, () => {
     for (const side of sides) side.confirmed = true;
     startIfConfirmed(duel, author.world.now());

@@ -29,6 +29,8 @@ export interface Side {
   confirmed: boolean;
   /** Absent until it is fixed. */
   stake?: number;
+  /** Who was on shift when a city's window began: nobody who is added later counts for it. */
+  roster?: readonly string[];
   /** Set at the end and never again: later checks and reopened days leave it alone. */
   final?: Standing;
 }

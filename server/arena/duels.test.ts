@@ -306,6 +306,44 @@ test("cities start when their leaders agree, stake equal sums from the smaller s
   expect([HOME, "primorsk"].map((code) => cityDuelAdjustment(city(code), TODAY))).toEqual([stake, -stake]);
 });
 
+test("leaders of a group stake a share of their own pay each, and learn no other's", async () => {
+  const { server, get, post, cityDuel } = openArena();
+  const cities = server.world.cities.filter(({ currencyCode }) => currencyCode === "RUB").slice(0, 2);
+  const codes = cities.map(({ code }) => code);
+  const terms = { metric: "total_revenue", stakeMode: "percentage", stakePercent: 10, duelMode: "day" };
+  const { id } = (await post("manager", "/api/work-day/city-duels", { ...terms, participantCityCodes: codes })).body;
+  expect((await post("admin", `/api/work-day/city-duels/${id}/action`, { action: "confirm" })).body.status).toBe(
+    "active",
+  );
+  const days = await Promise.all(codes.map((code) => get<WorkDayReply>("owner", dayPath(code))));
+  const [own = 0] = days.map(({ finance }) => Math.round(finance.adminShare / 10));
+  expect((await cityDuel(id))?.participants.map(({ stakeAmount }) => stakeAmount)).toEqual([own, undefined]);
+});
+
+test("a share of nothing is no stake: the duel does not start before there is something to share", async () => {
+  const { city, post, cityDuel } = openArena();
+  const terms = { ...CHALLENGE, stakeMode: "percentage", stakePercent: 10 };
+  const { id } = (await post("manager", "/api/work-day/city-duels", terms)).body;
+  Object.assign(dayOf(city("primorsk"), TEST_DATE), { shifts: [], checks: [] });
+  const confirmed = await post("admin", `/api/work-day/city-duels/${id}/action`, { action: "confirm" });
+  expect([confirmed.status, confirmed.body.code]).toEqual([409, "DUEL_STAKE_EMPTY"]);
+  expect((await cityDuel(id))?.participants.map((side) => side.confirmed)).toEqual([true, false]);
+});
+
+test("who is added after a window began does not count for their city", async () => {
+  const { city, post, cityDuel, check } = openArena();
+  const terms = { ...CHALLENGE, stakeAmount: 500, duelMode: "timed", durationMinutes: 60 };
+  const { id } = (await post("manager", "/api/work-day/city-duels", terms)).body;
+  await post("admin", `/api/work-day/city-duels/${id}/action`, { action: "confirm" });
+  const score = async () => (await cityDuel(id))?.participants.map(({ revenue, exits }) => [revenue, exits])[0];
+  check(ANNA, 700);
+  const onShift = new Set(dayOf(city(), TEST_DATE).shifts.map(({ fields }) => fields.employee_id));
+  const newcomer = city().employees.find((employee) => !onShift.has(employee.id))?.id ?? "";
+  check(newcomer, 900);
+  expect(dayOf(city(), TEST_DATE).checks.filter(({ employeeId }) => employeeId === newcomer)).toHaveLength(1);
+  expect(await score()).toEqual([700, 1]);
+});
+
 test("a direct start agrees for the sender's own cities only", async () => {
   const { server, post, cityDuel } = openArena();
   const approver = server.world.accounts.find(({ login }) => login === "admin");

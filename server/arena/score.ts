@@ -21,6 +21,11 @@ export function shiftsOfEmployee(day: Day, employeeId: string): Shift[] {
   return liveShifts(day).filter(({ fields }) => fields.employee_id === employeeId);
 }
 
+/** Both ids of an exit: a card may get its person later, and a person a second card. */
+export function exitKeys({ id, fields }: Shift): string[] {
+  return [id, fields.employee_id].filter(Boolean);
+}
+
 /** Of these shifts and inside the window, if there is one. */
 export function checksOf(day: Day, shifts: readonly Shift[], window?: TimeWindow) {
   const ids = new Set(shifts.map(({ id }) => id));
@@ -37,7 +42,9 @@ export function checksOf(day: Day, shifts: readonly Shift[], window?: TimeWindow
 
 function measure(duel: Duel, side: Side, source: DaySource): Standing {
   const { day, booked } = source(side);
-  const shifts = isOfCities(duel) ? liveShifts(day) : shiftsOfEmployee(day, side.key);
+  const all = isOfCities(duel) ? liveShifts(day) : shiftsOfEmployee(day, side.key);
+  const { roster } = side;
+  const shifts = roster ? all.filter((shift) => exitKeys(shift).some((key) => roster.includes(key))) : all;
   const money = isOfCities(duel) ? financeOf(day, booked) : undefined;
   const ownPay = shifts.map((shift) => shiftPay(day, shift));
   const salary = money ? Math.max(0, money.adminShare) : sumOf(ownPay, (pay) => pay.salary + pay.commission);

@@ -1,16 +1,20 @@
 // The money of a duel: how large the stakes are, when they are fixed, and what a final moves.
 import { sumOf } from "../../lib/domain/money";
+import { Refusal } from "../ground/http";
 import type { City } from "../ground/world";
 import type { CityDuelPosting, DuelPosting } from "../pay/postings";
 import { type Duel, isOfCities, type Side } from "./duel";
 import { type DaySource, type Placed, standingsOf } from "./score";
 
-/** The fixed stake, else what it would be now. Leaders stake equal sums, from the smallest of their salaries. */
+/**
+ * The fixed stake, else what it would be now. Two leaders stake one sum, from the smaller of their salaries; in a group each
+ * stakes from their own.
+ */
 function stakeOf(duel: Duel, placed: readonly Placed[], { side, standing }: Placed): number {
   const { stakeMode, stakeAmount, stakePercent } = duel.conditions;
   if (side.stake !== undefined) return side.stake;
   if (stakeMode === "fixed") return stakeAmount;
-  const base = isOfCities(duel) ? Math.min(...placed.map((each) => each.standing.salary)) : standing.salary;
+  const base = duel.kind === "city_pair" ? Math.min(...placed.map((each) => each.standing.salary)) : standing.salary;
   return Math.round((base * stakePercent) / 100);
 }
 
@@ -19,9 +23,20 @@ function fixStakes(duel: Duel, placed: readonly Placed[]): void {
 }
 
 /** Only the percentage of a pair of one city goes on growing with the salary. */
+function growsWithSalary({ kind, conditions }: Duel): boolean {
+  return kind === "photo_pair" && conditions.stakeMode === "percentage";
+}
+
 export function fixStakesAtStart(duel: Duel, source?: DaySource): void {
-  if (duel.kind === "photo_pair" && duel.conditions.stakeMode === "percentage") return;
-  fixStakes(duel, standingsOf(duel, source));
+  if (!growsWithSalary(duel)) fixStakes(duel, standingsOf(duel, source));
+}
+
+/** Before anybody has earned, a percentage would be fixed at nothing for good, under a card that promises a sum. */
+export function demandStakes(duel: Duel): void {
+  const placed = standingsOf(duel);
+  if (growsWithSalary(duel) || placed.every((each) => stakeOf(duel, placed, each) > 0)) return;
+  const message = "Ставка пока 0: за этот день ещё мало заработано. Запусти зарубу позже или выбери ставку суммой";
+  throw new Refusal(409, message, { code: "DUEL_STAKE_EMPTY" });
 }
 
 /** Freezes scores, salaries and stakes. */

@@ -181,7 +181,9 @@ function cityOf(duel: Duel, placed: readonly Placed[], own: Placed, viewer: View
   const canViewSalary = seesEverySalary(duel, viewer) || isOwnCaptain(duel, side, viewer);
   const { stake, salary, win, lose, debt } = prospectsOf(duel, placed, own);
   const isInvolved = !viewer.cabinet && !isForeign(duel, viewer);
-  const showsStake = duel.conditions.stakeMode === "fixed" || (isInvolved && side.stake !== undefined);
+  // In a group the percentage of one's own salary and its amount together would tell that salary.
+  const showsFixed = isInvolved && side.stake !== undefined && (canViewSalary || !isGroup(duel));
+  const showsStake = duel.conditions.stakeMode === "fixed" || showsFixed;
   return {
     cityId: city.id,
     city: city.code,

@@ -26,7 +26,7 @@ async function askConsent(host: Host, duel: Duel, action: "approve" | "confirm")
     step: "consent",
     date: dottedDate(duel.date),
     sides,
-    isLocalPair: duel.kind === "photo_pair",
+    kind: duel.kind,
   });
   return (await confirmArenaTerms(host, review)) ? { action } : undefined;
 }

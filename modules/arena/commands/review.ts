@@ -1,5 +1,5 @@
 // The exact terms, as the person sees them before any stake is reserved.
-import type { DuelConditions } from "../../../contracts/arena";
+import type { DuelConditions, DuelKind } from "../../../contracts/arena";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import type { ArenaReview } from "../../../lib/screen/arena-review";
@@ -11,8 +11,7 @@ export interface Terms extends DuelConditions {
   step: "launch" | "challenge" | "consent";
   /** `stakePercent` is a side's own; it is left out where the server hides it. */
   sides: readonly { name: string; stakePercent?: number }[];
-  /** A pair of one city: a percentage is taken from the salary as it stands at the end. */
-  isLocalPair: boolean;
+  kind: DuelKind;
   currencyCode: string;
   date: string;
   startLocal?: string;
@@ -23,18 +22,24 @@ const CITY_RULES =
   "Денежные обязательства относятся к руководителям городов; сбор города определяет результат. Ставки фиксируются при старте, проигравшие отдают ставку победителю. Фиксированная ставка сверх доступной зарплаты может стать долгом.";
 const SALARY_RULES =
   "Процент не меняется; денежная сумма рассчитывается от личной зарплаты к завершению матча и может вырасти вместе с ней. Проигравший отдаёт эту сумму победителю.";
+/** Of a percentage in a pair of cities: its card shows one sum for both. */
+export const EQUAL_STAKES = "одинаковая для обоих, по меньшей из двух ЗП";
 const MAY_START = "Подтверждение может запустить матч.";
 const RESERVE = "Запустить и зарезервировать ставки";
 const CONSENT = "Подтвердить условия";
 
-const stakesFinalSalary = (terms: Terms) => terms.stakeMode === "percentage" && terms.isLocalPair;
+/** A pair of one city: a percentage is taken from the salary as it stands at the end. */
+const stakesFinalSalary = ({ stakeMode, kind }: Terms) => stakeMode === "percentage" && kind === "photo_pair";
 
 function stakeText(terms: Terms): string {
   const { stakeMode, stakeAmount, stakePercent, sides } = terms;
   if (stakeMode === "fixed")
     return stakeAmount ? `${duelMoney(stakeAmount, terms.currencyCode)} с каждого` : "По сохранённым условиям матча";
-  if (terms.ofCities) return `${stakePercent}% базы зарплаты руководителей · сумма фиксируется сервером при старте`;
-  if (!terms.isLocalPair) return `${stakePercent}% личной зарплаты каждого · сумма фиксируется при старте`;
+  if (terms.ofCities) {
+    const share = `${stakePercent}% базы зарплаты руководителей · сумма фиксируется сервером при старте`;
+    return terms.kind === "city_pair" ? `${share} · ${EQUAL_STAKES}` : share;
+  }
+  if (!stakesFinalSalary(terms)) return `${stakePercent}% личной зарплаты каждого · сумма фиксируется при старте`;
   const shares = sides.map(({ name, stakePercent: own }) =>
     own ? `${name}: ${own}% личной зарплаты` : `${name}: личная ставка скрыта`,
   );

@@ -4,6 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { citiesText } from "../../../lib/domain/counts";
 import { personHtml } from "../../../lib/screen/look/person";
+import { EQUAL_STAKES } from "../commands/review";
 import type { ArenaModel } from "../model";
 import { currencySign } from "../views/money";
 import type { Composition } from "./composition";
@@ -26,7 +27,8 @@ import {
 
 function stakeSummary({ city: draft, cityCurrency }: Composition): string {
   if (draft.stakeMode === "fixed") return fixedStakeSummary(draft, draft.participantCityCodes.length, cityCurrency);
-  return `${shownStake(draft)}% ЗП каждого руководителя · сумма зафиксируется при старте`;
+  const share = `${shownStake(draft)}% ЗП каждого руководителя · сумма зафиксируется при старте`;
+  return draft.format === "pair" ? `${share} · ${EQUAL_STAKES}` : share;
 }
 
 function cityCaptainCardHtml(city: EligibleCity | undefined): Html {
