@@ -67,12 +67,8 @@ export function createSlotEditor(board: Board) {
     },
     async refused() {
       const { subject } = dialog;
-      const isFresh = await board.reload();
-      if (!isFresh || !subject?.saved || subject !== dialog.subject) return;
-      const slot = board.slotById(subject.saved.id);
-      if (slot) takeUntouchedFrom(slot);
-      // A slot that a colleague has deleted can be saved again as a new one.
-      adopt(savedOf(slot));
+      const found = subject && (await presentSlot(subject));
+      if (found) dialog.meet(found);
     },
   });
 
@@ -81,6 +77,7 @@ export function createSlotEditor(board: Board) {
     read: readSlot,
     send: save,
     success: false,
+    present: (_failure, editing) => presentSlot(editing),
     staysOpen: ({ kind }) => kind === "queued",
     onSending: (isSending) => paintText(elements.shiftSlotSave, isSending ? "Сохраняю…" : "Сохранить"),
     done: (outcome, { isLate }) => outcome.kind === "queued" && !isLate && receipt.follow(outcome.key),
@@ -98,11 +95,15 @@ export function createSlotEditor(board: Board) {
     showKind(dialog.subject);
   }
 
-  /** Otherwise saving a corrected phone again would undo the status that a colleague has just set. */
-  function takeUntouchedFrom(slot: ShiftSlot): void {
-    for (const name of FIELD_NAMES) if (field(name).value.trim() === stored[name]) field(name).value = slot[name];
-    stored = slot;
-    showCallLink();
+  /** The booking that a refused save was about. */
+  async function presentSlot(editing: Editing) {
+    const isFresh = await board.reload();
+    if (!isFresh || !editing.saved || editing !== dialog.subject) return undefined;
+    const slot = board.slotById(editing.saved.id);
+    if (slot) return { subject: { date: slot.slot_date, time: slot.slot_time, saved: savedOf(slot) } };
+    // One that a colleague has deleted can be saved again as a new one.
+    adopt(undefined);
+    return undefined;
   }
 
   function showCallLink(): void {
@@ -125,7 +126,6 @@ export function createSlotEditor(board: Board) {
     field("status").value = status;
     field("slot_time").value = SHIFT_TIMES.includes(time) ? time : "11:00";
     paint(elements.shiftSlotWhen, html`<span>${WEEKDAYS_SHORT[weekdayIndex(date)]}</span> ${dayDotMonth(date)}`);
-    receipt.reset();
     showKind(editing);
     showCallLink();
   }
@@ -216,7 +216,9 @@ export function createSlotEditor(board: Board) {
   return {
     /** Without an id, or with one that is gone, a new record in that cell. */
     open(date: string, time: string, id = ""): void {
-      if (board.week() && dialog.open({ date, time, saved: savedOf(board.slotById(id)) })) field("name").focus();
+      if (!board.week() || !dialog.open({ date, time, saved: savedOf(board.slotById(id)) })) return;
+      receipt.reset();
+      field("name").focus();
     },
     close: dialog.close,
     paint(): void {

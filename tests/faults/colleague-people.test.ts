@@ -1,7 +1,8 @@
 // Those who are hired, employed and booked.
 import { expect } from "vitest";
 import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
-import type { RosterEmployee } from "../../contracts/team";
+import type { ShiftSlot } from "../../contracts/shifts";
+import type { RosterEmployee, SeasonalAnswer } from "../../contracts/team";
 import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
@@ -92,12 +93,36 @@ async function cardOf(server: InProcessServer): Promise<RosterEmployee | undefin
 const changeEmployee = (fields: object) => async (server: InProcessServer) =>
   colleague(server).post("/api/employees", { ...(await cardOf(server)), ...fields });
 
-async function saveEmployee(): Promise<void> {
-  const caption = at("#employeeCaption") ?? expect.unreachable();
-  await press("#employeeSubmit");
+async function autumnOf(server: InProcessServer) {
+  const { body } = await colleague(server).get<{ items: SeasonalAnswer[] }>(`/api/autumn-status?city=${CITY}`);
+  return body.items.find(({ employeeId }) => employeeId === ANNA);
+}
+
+const changeAutumn = (fields: object) => async (server: InProcessServer) => {
+  const answer = await autumnOf(server);
+  const body = { ...answer, city: CITY, expectedRevision: answer?.revision, ...fields };
+  return colleague(server).post(`/api/autumn-status/${ANNA}`, body);
+};
+
+/** The form stays open, and says under its fields what became of the save. */
+const saveAndHear = (button: string, receipt: string) => async () => {
+  const caption = at(receipt) ?? expect.unreachable();
+  await press(button);
   await expect.poll(() => caption.dataset.state, PATIENTLY).toBe("waiting");
   await expect.poll(() => caption.dataset.state, PATIENTLY).toMatch(/confirmed|refused/);
+};
+
+const saveEmployee = saveAndHear("#employeeSubmit", "#employeeCaption");
+
+const SATURDAY = "2026-07-18";
+
+async function bookingIn(server: InProcessServer) {
+  const { body } = await colleague(server).get<{ slots: ShiftSlot[] }>(`/api/shift-slots?city=${CITY}&week=2026-07-13`);
+  return body.slots.find(({ slot_date }) => slot_date === SATURDAY);
 }
+
+const changeBooking = (fields: object) => async (server: InProcessServer) =>
+  colleague(server).post("/api/shift-slots", { city: CITY, id: (await bookingIn(server))?.id, ...fields });
 
 const FORMS: SharedForms = {
   "an employee's card, after one's own first save": {
@@ -120,6 +145,46 @@ const FORMS: SharedForms = {
     gone: { change: changeEmployee({ city: "primorsk" }), said: /Изменено коллегой/ },
   },
 
+  "somebody's plans for the autumn": {
+    async open(server) {
+      const mounted = await mountScreen("team", "owner", { server });
+      await tap(`[data-emp-id="${ANNA}"] [data-team-action=autumn]`);
+      return mounted;
+    },
+    field: "#autumnStatusForm [name=desiredShiftsPerWeek]",
+    mine: { text: "5", held: 5 },
+    save: () => press("#autumnStatusForm [type=submit]"),
+    async held(server) {
+      const answer = await autumnOf(server);
+      return [answer?.desiredShiftsPerWeek, answer?.availableDays.join()];
+    },
+    same: { change: changeAutumn({ desiredShiftsPerWeek: 2 }), held: 2, shown: "Коллега: 2" },
+    other: { change: changeAutumn({ availableDays: ["mon", "sun"] }), held: "mon,sun" },
+    gone: "they go with their person's card",
+  },
+  "a booking on the shift board": {
+    async open(server) {
+      const mounted = await mountScreen("shifts", "owner", { server });
+      await tap(`[data-chip="${(await bookingIn(server))?.id}"]`);
+      return mounted;
+    },
+    field: "#shiftSlotForm [name=phone]",
+    mine: { text: "9001112233", held: "9001112233" },
+    save: saveAndHear("#shiftSlotSave", "#shiftSlotReceipt"),
+    async held(server) {
+      const booking = await bookingIn(server);
+      return [booking?.phone, booking?.status];
+    },
+    same: { change: changeBooking({ phone: "9002220002" }), held: "9002220002", shown: "Коллега: 9002220002" },
+    other: { change: changeBooking({ status: "no_answer" }), held: "no_answer" },
+    gone: {
+      async change(server) {
+        const id = (await bookingIn(server))?.id;
+        return colleague(server).send("DELETE", `/api/shift-slots/${id}`, { city: CITY, id });
+      },
+      said: /Эта запись уже удалена/,
+    },
+  },
   "a lead's card that is saved through the outbox": lead(CITY),
   "a lead's card that is saved directly": lead(DIRECT),
   "an interview's card that is saved through the outbox": interview(CITY),

@@ -82,12 +82,11 @@ export function createAutumnDialog(host: Host, reads: TeamReads) {
     onSending: (isSending) => paintText(elements.autumnStatusSaveState, isSending ? "Сохраняю…" : ""),
     success: "Осенний график сохранён",
     done: (outcome) => outcome.kind === "accepted" && reads.keepAnswer(parseSeasonalAnswer(outcome.reply.item)),
-    // What was typed stays, and goes over the server's revision at the next press.
-    failed({ reply }, { isLate }): void {
-      if (!reply.current) return;
+    present({ reply, status }, subject) {
+      if (!reply.current) return status === 404 ? "gone" : undefined;
       const answer = parseSeasonalAnswer(reply.current);
       reads.keepAnswer(answer);
-      if (dialog.subject && !isLate) dialog.adopt({ ...dialog.subject, answer });
+      return { subject: { ...subject, answer } };
     },
   });
 
