@@ -90,7 +90,9 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       elements.postTitle.value = asText(shown.title);
       (elements.postBody as HTMLTextAreaElement).value = asText(shown.body);
       elements.postCity.value = post || unsaved ? asText(shown.city) : host.city.code();
-      photos.open(post, unsaved && (!post || unsaved.entry.body.storedPhotos) ? photosOf(unsaved.entry) : undefined);
+      const own = unsaved && (!post || unsaved.entry.body.storedPhotos) ? photosOf(unsaved.entry) : undefined;
+      const { photoCount } = asRecord(unsaved?.body.before);
+      photos.open(post, own, photoCount !== undefined && photoCount !== post?.photoCount);
       lock(!isCopy && (post?.status === "approved" || post?.status === "rejected"), subject);
     },
     read(fields) {
@@ -101,7 +103,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     async send(values, { post, isCopy, unsaved }) {
       const isNew = !post || isCopy === true;
       const sent = await photos.forSaving(isNew);
-      const id = !isNew && { id: post.id, before: textsOf(post) };
+      const id = !isNew && { id: post.id, before: { ...textsOf(post), photoCount: post.photoCount } };
       const body = { ...values, submit: submits, ...id, ...(sent && { photos: sent }) };
       const scope = values.city || "all";
       const current = isNew ? source.collectionCurrent() : post._offlineCurrent;

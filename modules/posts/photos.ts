@@ -111,8 +111,8 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
       if (signal.aborted) return;
       awaited -= 1;
       if (!photo) continue;
-      photos.push(photo);
       arrived += 1;
+      if (!photos.includes(photo)) photos.push(photo);
     }
     isComplete = arrived === photoCount;
     render();
@@ -122,18 +122,21 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     const { signal } = filling;
     const read = await Promise.all(own.map(readDataUrl));
     if (signal.aborted) return;
-    photos = [...read, ...photos];
+    photos = [...new Set([...read, ...photos])];
     render();
   }
 
   return {
     choose: () => intake.choose(),
-    /** For a post, or for a new one. `own` are photos that a refused save was to put in place of the stored ones. */
-    open(post?: PostRecord, own?: readonly Blob[]): void {
+    /**
+     * For a post, or for a new one. `own` are photos that a refused save was to put in place of the stored ones. These join
+     * them where a colleague has changed them meanwhile.
+     */
+    open(post?: PostRecord, own?: readonly Blob[], areOvertaken = false): void {
       filling.abort();
       newIn = undefined;
       filling = new AbortController();
-      const stored = own ? 0 : (post?.photoCount ?? 0);
+      const stored = own && !areOvertaken ? 0 : (post?.photoCount ?? 0);
       [photos, isChanged, isComplete] = [[], own !== undefined, !stored];
       awaited = Math.min(stored, POST_PHOTOS_MAX);
       making = own ? takeBack(own) : post ? Promise.resolve() : recall(host.city.code());

@@ -125,6 +125,25 @@ test("a photo that is added while the stored ones still load joins them", async 
   await expect.poll(async () => (await stored("Пирс")).map(({ photoCount }) => photoCount)).toEqual([3]);
 });
 
+test("of the photos that two people have added to a post none is lost", async () => {
+  const { server, stored, write } = setUp();
+  const photos = [0, 1].map((variant) => `data:image/png;base64,${toBase64(seededPicture(variant).content)}`);
+  const { id } = await write("manager", { title: "Пирс", photos: photos.slice(0, 1), submit: false });
+  await mountScreen("posts", "manager", { server });
+  const shots = () => document.querySelectorAll("#postShots img").length;
+  titled("Пирс")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+  await expect.poll(shots).toBe(1);
+  dropPhoto(2);
+  await expect.poll(shots).toBe(2);
+  await server.api("owner").post("/api/posts", { id, title: "Пирс", city: CITY, photos });
+  find("#postSaveDraft").click();
+  await expect.poll(() => document.querySelector("[data-post-reopen]")).not.toBeNull();
+  find("[data-post-reopen]").click();
+  await expect.poll(shots).toBe(3);
+  find("#postSaveDraft").click();
+  await expect.poll(async () => (await stored("Пирс")).map(({ photoCount }) => photoCount)).toEqual([3]);
+});
+
 test("what the server does not take comes back to its author, and holds up neither other posts nor decisions", async () => {
   const { server, stored, write } = setUp();
   const { id } = await write("manager", { title: "Пирс", submit: false });

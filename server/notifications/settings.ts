@@ -158,7 +158,7 @@ export const settingsRoutes = [
       const isText = (text: Body) => text.title === present.title && text.body === present.body;
       // What has arrived already is no colleague's.
       if (before && !isText(before) && !isText({ title, body }))
-        throw new Refusal(409, "Текст уже изменил другой руководитель. Сверь его со своим и сохрани ещё раз");
+        throw new Refusal(409, "Этот текст за это время изменили. Сверь его со своим и сохрани ещё раз");
       trail.changed(
         call,
         { id: template.key, label: template.label, fields },
