@@ -1,5 +1,5 @@
 // Choices that the account's copy may not hold yet. They outlive the start that would replace them with that copy: what was
-// noted down without a network, and the key of an expense whose answer was lost, must not vanish.
+// noted down without a network must not vanish.
 import { asRecord, asText } from "../../lib/parse";
 import { readStored, readStoredJson, writeStored, writeStoredJson } from "../../lib/storage";
 import { isJoinable, joinPref } from "./joined-pref";
@@ -42,8 +42,12 @@ export function noteSending(prefs: Prefs): void {
  * still stand there, or what that device has written would go.
  */
 export function unsentChanges(): Record<string, (string | null)[]> {
-  const changes = Object.entries(readUnsent());
-  return Object.fromEntries(changes.map(([key, values]) => [key, isJoinable(key, readStored(key)) ? values : []]));
+  const knownOf = (key: string, values: (string | null)[]) => {
+    const own = readStored(key);
+    const others = values.filter((value) => value !== own);
+    return isJoinable(key, own) ? (others.length ? others : values) : [];
+  };
+  return Object.fromEntries(Object.entries(readUnsent()).map(([key, values]) => [key, knownOf(key, values)]));
 }
 
 /** `newer` is what the account has kept in place of this device's. Answers what both come to. */

@@ -240,3 +240,26 @@ it("what is changed while a save is on its way goes out after it: the older one 
   expect(sent).toHaveBeenCalledTimes(2);
   expect(sent.mock.lastCall?.[1]?.body).toContain("сдать кассу");
 });
+
+it.each([
+  ["while both are open", true],
+  ["found at the next start", false],
+])("what another device has noted and chosen, %s, is joined by this one's", async (_moment, isOpen) => {
+  const note = "tq:dirnote:2026-11";
+  const look = (record: object) => JSON.stringify(record);
+  const copy = { [note]: "касса", "tk:prefs": look({ theme: "dark", density: "cosy" }) };
+  const theirs = { [note]: "касса\nзвонок", "tk:prefs": look({ theme: "light", density: "cosy" }) };
+  await start("a", copy);
+  sent.mockClear();
+  if (isOpen) sent.mockImplementationOnce(async () => Response.json({ ok: true, newer: theirs }));
+  else sent.mockRejectedValue(new TypeError("Failed to fetch"));
+  writeStored(note, "касса\nбумага");
+  writeStored("tk:prefs", look({ theme: "dark", density: "compact" }));
+  await vi.advanceTimersByTimeAsync(1000);
+  sent.mockImplementation(async () => Response.json({ ok: true }));
+  if (isOpen) await vi.advanceTimersByTimeAsync(2000);
+  else await start("a", theirs);
+  const both = { [note]: "касса\nбумага\nзвонок", "tk:prefs": look({ theme: "light", density: "compact" }) };
+  expect(JSON.parse(String(sent.mock.lastCall?.[1]?.body)).prefs).toMatchObject(both);
+  expect(localStorage.getItem(note)).toBe(both[note]);
+});

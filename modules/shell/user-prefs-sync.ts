@@ -123,9 +123,10 @@ async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
 /** Another device has written in the same note, or chosen in the same record. Both are here now, and go back as one. */
 function takeNewer(joined: Prefs): void {
   if (!Object.keys(joined).length) return;
+  const wasNoting = notingEnabled;
   notingEnabled = false;
   for (const [key, text] of Object.entries(joined)) writeStored(key, text);
-  notingEnabled = true;
+  notingEnabled = wasNoting;
   announceHydrated();
   if (hasUnsent()) scheduleUserPrefsSave();
 }
