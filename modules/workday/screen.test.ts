@@ -80,7 +80,7 @@ test.each([
 
 test("half a corrected amount is not recorded when the manager looks the sum up in another window", async () => {
   const server = startInProcess();
-  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 5000 });
   await mountScreen("today", "manager", { server });
   const check = () => activeChecks(dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE)).at(-1);
   await pressUntil(`[data-edit-check-adm="${check()?.id}"]`, ".check-editor input");
@@ -91,7 +91,7 @@ test("half a corrected amount is not recorded when the manager looks the sum up 
   await sleep(0);
   await type(".check-editor input", "15000");
   find(".check-editor input").blur();
-  await expect.poll(() => check()?.amount).not.toBe(500);
+  await expect.poll(() => check()?.amount).not.toBe(5000);
   expect(check()?.amount).toBe(15_000);
 });
 

@@ -251,6 +251,39 @@ test.each([
   expect(row().revenue).toBe(String(typed));
 });
 
+test.each([
+  ["takings that are typed then take their place", "revenue", { revenue: 3050 }],
+  ["a camera that is typed then follows them, once they are sent again", "camera", { revenue: 2950, camera: "R6" }],
+] as const)("of takings refused by a closed day, which is opened again, %s", async (_name, field, expected) => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("today", "owner", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const stored = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields;
+  const row = () => state.rows.find(({ employee }) => employee === DANIYAR) ?? expect.unreachable();
+  const statuses = async () => (await outbox().pwaQueueRecords()).map(({ status }) => status);
+  const about = { city: "severogorsk", date: TEST_DATE };
+  setOnline(false);
+  engine.setRowTakings(row().id, 2950);
+  await engine.flushWorkdayPending();
+  await server.api("owner").post("/api/work-day/commit", { ...about, status: "closed" });
+  setOnline(true);
+  await outbox().pwaFlushQueue();
+  await expect.poll(statuses).toEqual(["failed"]);
+  await engine.mergeServerShifts(true);
+  await server.api("owner").post("/api/work-day/reopen", { ...about, reason: "не вся касса" });
+  await engine.mergeServerShifts(true);
+
+  if (field === "revenue") engine.setRowTakings(row().id, 3050);
+  else {
+    row().camera = "R6";
+    engine.scheduleRowSave(row());
+    await expect.poll(() => row()._saveError).toContain("День закрыт");
+    await outbox().pwaRetryFailed();
+  }
+  await expect.poll(async () => [await statuses(), stored()]).toMatchObject([[], expected]);
+  expect(hasConflict(row())).toBe(false);
+});
+
 test("behind a refused plan only the next plan waits, which says so, and a correction that is made later goes", async () => {
   const server = startInProcess();
   server.switches.usePlainPlan();

@@ -3,8 +3,10 @@ import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { asRecord } from "../../../lib/parse";
-import { referralFingerprint, rowFingerprint } from "../row-codec/compare";
-import { asServerId } from "../row-codec/read-row";
+import { keepOwnVersion } from "../merge/reconcile";
+import { compareChanges } from "../merge/shown-version";
+import { moneyClaims, referralFingerprint, rowFingerprint } from "../row-codec/compare";
+import { asServerId, rowFromShift } from "../row-codec/read-row";
 import { applyAcknowledgement } from "../row-commands/save-reply";
 import { QUEUED_ON_DEVICE } from "../writes";
 import { hasBeenRefused, refusalOf } from "./outbox";
@@ -28,9 +30,12 @@ export function isTypedSince(row: WorkdayRow): boolean {
 /**
  * Whether the row's next save may take the refused command's place, for it says at least as much. A conflict may be with this
  * row's own save whose answer was lost before the network went: that save is compared with the server, a command is not.
+ * Once the day has been closed and opened again, the row only knows which amounts have been typed since.
  */
-export function mayReplace(row: WorkdayRow, { conflict }: OutboxEntry): boolean {
-  return isTypedSince(row) || (conflict !== undefined && row._offlineSentFingerprint !== undefined);
+export function mayReplace(row: WorkdayRow, { conflict, body }: OutboxEntry): boolean {
+  if (row._offlineSentFingerprint !== undefined) return isTypedSince(row) || conflict !== undefined;
+  const typed = moneyClaims(row);
+  return row._unsynced === true && (typed.revenue || !("revenue" in body)) && (typed.bonus || !("bonus" in body));
 }
 
 /** The command has left the outbox; whatever the row still has to say goes by a save of its own. */
@@ -41,15 +46,22 @@ export function releaseRow(row: WorkdayRow): void {
   row._pendingSave = row._unsynced === true;
 }
 
-/** Without a memory of what was sent (another tab's command, or a killed page's) only a read can tell. */
+/**
+ * Without a memory of what was sent (a command of another tab, a killed page or before the day was closed) what was typed
+ * later stands on what the server says now. Takings that the command left out may have been moved by a check: a read tells.
+ */
 export function takeRowReceipt(row: WorkdayRow, command: WriteBody, receipt: Reply): void {
   const shift = asRecord(receipt.shift);
   const saves = row._unansweredSaves ?? [];
   const content = saves.find((save) => rowFingerprint(save.content) === row._offlineSentFingerprint)?.content;
+  const carried = { revenue: "revenue" in command, bonus: "bonus" in command };
   if (content && asServerId(shift.id) !== null) {
-    const carried = { revenue: "revenue" in command, bonus: "bonus" in command };
     const referral = referralFingerprint({ ...row, ...content });
     applyAcknowledgement(row, shift, { content, carried, referral, levelChosenSince: false });
+  } else if (row._unsynced && asServerId(shift.revision) !== null) {
+    const server = rowFromShift(shift, row);
+    const collisions = compareChanges(row, server)?.collisions;
+    if (collisions && (carried.revenue || !collisions.includes("revenue"))) keepOwnVersion(row, server);
   }
   releaseRow(row);
 }

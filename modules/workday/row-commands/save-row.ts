@@ -91,8 +91,8 @@ export function createRowSaver(context: WorkdayContext) {
 
   async function replacesRefused(row: WorkdayRow, own: OutboxEntry, commands: OutboxEntry[]): Promise<boolean> {
     const outbox = globalThis.TarkelPWA;
-    const isItsOwn = own.body.clientKey === row._offlinePendingClientKey && mayReplace(row, own);
-    if (!outbox || !isItsOwn || outbox.pwaChainedTo(own, commands).length > 0) return false;
+    const isKnown = [undefined, own.body.clientKey].includes(row._offlinePendingClientKey);
+    if (!outbox || !isKnown || !mayReplace(row, own) || outbox.pwaChainedTo(own, commands).length > 0) return false;
     if (!(await outbox.pwaDiscardRejected(own))) return false;
     releaseRow(row);
     return true;
