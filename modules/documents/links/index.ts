@@ -65,17 +65,25 @@ export function createQuickLinks({ host }: Drive): Part {
     host.toast(success, "success");
   }
 
-  async function editQuickLink(token: string): Promise<void> {
+  /** `own` has been typed over an address that a colleague has changed meanwhile, and this question shows theirs. */
+  async function editQuickLink(token: string, own?: string): Promise<void> {
     if (!links.data) return;
     const city = cityOfToken(token);
+    const shown = quickLinkCurrentValue(links.data, token);
     const url = await host.prompt({
       title: city ? `${city.kind === "tg" ? "Telegram" : "ВКонтакте"} · ${cityTitle(city.code)}` : LABELS[token],
-      label: "Вставь ссылку (или очисти поле, чтобы удалить)",
+      label:
+        own === undefined
+          ? "Вставь ссылку (или очисти поле, чтобы удалить)"
+          : `Коллега за это время сохранил: ${shown || "—"}. Оставить твою?`,
       placeholder: "https://t.me/+… · https://vk.com/…",
-      value: quickLinkCurrentValue(links.data, token),
+      value: own ?? shown,
       okText: "Сохранить",
     });
     if (url === null) return;
+    await links.reload();
+    if (![shown, url.trim()].includes(quickLinkCurrentValue(links.data, token)))
+      return editQuickLink(token, url.trim());
     await put(changeOfToken(token, url.trim()), url.trim() ? "Ссылка сохранена" : "Ссылка удалена");
   }
 

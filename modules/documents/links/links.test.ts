@@ -37,6 +37,18 @@ test("a change of the other links keeps what a colleague has added meanwhile", a
   expect(await links()).toEqual([added]);
 });
 
+test("an address that a colleague has changed meanwhile is shown before one's own takes its place", async () => {
+  const { server, toasts } = await mountScreen("documents", "owner");
+  const api = server.api("owner");
+  find("[data-qlink-edit=site]").click();
+  await expect.poll(() => document.querySelector("dialog[open] .app-prompt-label")).not.toBeNull();
+  await api.send("PUT", "/api/quick-links", { site: "https://theirs.example/" });
+  await answer("Вставь ссылку (или очисти поле, чтобы удалить)", "https://mine.example/");
+  await answer("Коллега за это время сохранил: https://theirs.example/. Оставить твою?", "https://mine.example/");
+  await expect.poll(() => toasts.at(-1)).toBe("Ссылка сохранена");
+  expect((await api.get<QuickLinksRecord>("/api/quick-links")).body.site).toBe("https://mine.example/");
+});
+
 test("a city's link that the owner has set can be shared by its manager, who cannot edit it", async () => {
   const owner = await mountScreen("documents", "owner");
   find('[data-qlink-edit="city:severogorsk:vk"]').click();
