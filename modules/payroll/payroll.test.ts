@@ -6,6 +6,7 @@ import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { knownPayouts } from "../../server/payroll/records";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { startClock } from "../../tests/support/running-clock";
 import { currentDecade } from "./period";
 
 const PAYOUT = { method: "POST", path: "/api/payroll/payout" };
@@ -37,6 +38,14 @@ test.each([
   ["2026-07-31", "3"],
 ])("%s lies in decade %s", (date, decade) => {
   expect(currentDecade(date)).toBe(decade);
+});
+
+test("after midnight on a period's first day, the night that was just closed is one press away", async () => {
+  startClock(Date.parse("2026-07-21T02:30:00+03:00"));
+  await mountScreen("payroll", "manager", { server: startInProcess({ now: Date.now() }) });
+  expect([textOf("#payrollSummary"), at(cell("status"))]).toEqual([expect.stringContaining("21 июл"), null]);
+  await page.getByRole("button", { name: /^Последняя ночь: 11 июл/ }).click();
+  await expect.poll(() => at(cell("status"))).not.toBeNull();
 });
 
 test("a payout whose reply was lost is sent again and recorded once", async () => {

@@ -18,11 +18,23 @@ export function currentDecade(date: string): string {
   return String(Math.min(3, Math.ceil(Number(date.slice(8)) / 10)));
 }
 
-/** «11–20 · 11 июн. — 20 июн.» */
-export function decadeText({ month, decade }: PayPeriod): string {
+export function periodOn(date: string, { decade }: PayPeriod): PayPeriod {
+  return { month: date.slice(0, 7), decade: decade === "month" ? decade : currentDecade(date) };
+}
+
+export function isSamePeriod(one: PayPeriod, other: PayPeriod): boolean {
+  return one.month === other.month && one.decade === other.decade;
+}
+
+/** «11 июн. — 20 июн.» */
+export function datesText({ month, decade }: PayPeriod): string {
   const { from, to } = payrollRange(month, decade);
-  const label = DECADES.find(({ value }) => value === decade)?.label;
-  return `${label} · ${formatShortDate(from)} — ${formatShortDate(to)}`;
+  return `${formatShortDate(from)} — ${formatShortDate(to)}`;
+}
+
+/** «11–20 · 11 июн. — 20 июн.» */
+export function decadeText(period: PayPeriod): string {
+  return `${DECADES.find(({ value }) => value === period.decade)?.label} · ${datesText(period)}`;
 }
 
 export function payrollPeriodLabel(period: PayPeriod): string {

@@ -23,7 +23,7 @@ import { downloadPayroll } from "./downloads";
 import { createHistoryDialog } from "./history-dialog";
 import { createPayoutDialog } from "./payout-dialog";
 import { createPayslipDialog } from "./payslip-dialog";
-import { currentDecade, DECADES, decadeText, type PayPeriod } from "./period";
+import { currentDecade, DECADES, decadeText, isSamePeriod, type PayPeriod, periodOn } from "./period";
 import { PAYROLL_BLOCKS } from "./rail";
 import { parsePayroll } from "./replies";
 import { payrollTableHtml } from "./table";
@@ -55,6 +55,14 @@ export default defineScreen({
       return { month: host.state.payrollMonth, decade };
     }
 
+    /** Until 08:00 on a period's first day: the one before, in which the night that was just closed has to be paid. */
+    function lastNightsPeriod(): PayPeriod | undefined {
+      const shown = period();
+      const ofNight = periodOn(host.city.businessDate(), shown);
+      const isNew = isSamePeriod(shown, periodOn(host.city.today(), shown));
+      return isNew && !isSamePeriod(shown, ofNight) ? ofNight : undefined;
+    }
+
     const read = createRead(host, {
       url: () => withQuery("/api/payroll", { city: host.city.code(), ...payrollRange(period().month, decade) }),
       parse: parsePayroll,
@@ -81,7 +89,13 @@ export default defineScreen({
       patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed]));
       patch(
         elements.payrollTable,
-        report ? payrollTableHtml(report, decade === "month", canManagePayouts(host)) : html``,
+        report
+          ? payrollTableHtml(report, {
+              isMonth: decade === "month",
+              mayPay: canManagePayouts(host),
+              lastNight: lastNightsPeriod(),
+            })
+          : html``,
       );
       globals.layoutSweep("payroll");
       if (report?.rows.length) void globals.sweepTableColumns();
@@ -94,7 +108,7 @@ export default defineScreen({
     }
 
     function choose(next: PayPeriod): unknown {
-      if (!isMonthIso(next.month) || (next.month === period().month && next.decade === decade)) return;
+      if (!isMonthIso(next.month) || isSamePeriod(next, period())) return;
       host.state.payrollMonth = next.month;
       decade = next.decade;
       return loadPayroll();
@@ -112,6 +126,7 @@ export default defineScreen({
       click: {
         month: (month) => choose({ ...period(), month }),
         decade: (chosen) => choose({ ...period(), decade: chosen }),
+        "last-night": () => choose(lastNightsPeriod() ?? period()),
         "payouts-open": openPayoutsHistory,
         "payroll-export": (format) => downloadPayroll(payroll, format),
         "payslip-emp": createPayslipDialog(payroll),

@@ -7,6 +7,7 @@ import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
+import { datesText, type PayPeriod } from "./period";
 import { overpaidHtml, payoutStatusMeta } from "./status";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
@@ -62,10 +63,21 @@ function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
   }</span>`;
 }
 
-export function payrollTableHtml({ rows, totals }: PayrollReport, isMonth: boolean, mayPay: boolean): Html {
-  if (!rows.length) {
-    return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период" })}</div>`;
-  }
+interface Shown {
+  isMonth: boolean;
+  mayPay: boolean;
+  /** Given where the night that was just closed lies in another period than the one on screen. */
+  lastNight?: PayPeriod;
+}
+
+function nothingHtml(lastNight: PayPeriod | undefined): Html {
+  const label = lastNight && `Последняя ночь: ${datesText(lastNight)}`;
+  const action = label && buttonHtml({ label, marks: { "data-last-night": true } });
+  return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период", action })}</div>`;
+}
+
+export function payrollTableHtml({ rows, totals }: PayrollReport, { isMonth, mayPay, lastNight }: Shown): Html {
+  if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, `Выплачено ${money(totals.paid)}`);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
