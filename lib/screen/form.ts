@@ -25,7 +25,7 @@ import {
 } from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
 import { createSharedFields, type Parts } from "./shared-fields";
-import type { Change } from "./theirs";
+import { type Change, changeIn } from "./theirs";
 
 /** Of a record that nobody can save any more. */
 export const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
@@ -138,7 +138,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     const read = async () => options.present?.(failure, submission);
     const present = isOvertaken && own === turn ? await read().catch(() => undefined) : undefined;
     if (present === "gone") return [GONE];
-    return [failure.message, present && own === turn ? meet(present) : ""];
+    return [failure.message, present && own === turn ? meet({ ...changeIn(failure.reply), ...present }) : ""];
   }
 
   function setSending(sending: boolean): void {

@@ -6,10 +6,12 @@
  * Forms do this by `present` (`form.ts`), what is drawn from a read by `drafts.ts`, other cards by `shared-fields.ts`.
  */
 import type { Html } from "../../contracts/html";
+import type { Reply } from "../../contracts/reply";
 import { type HtmlValue, html, typed } from "../dom/html";
 import { type Marks, marksHtml } from "../dom/marks";
 import { brWhen } from "../domain/moments";
 import { withoutBlanks } from "../domain/money";
+import { asText } from "../parse";
 import "./theirs.css";
 
 /** A record as the texts of its fields, by their names. */
@@ -21,6 +23,11 @@ export interface Change {
   at?: string;
   /** What is typed comes from another time, and nobody knows over which values. */
   isUnseen?: boolean;
+}
+
+/** As a refusal names them. */
+export function changeIn({ changedBy, changedAt }: Reply): Change {
+  return { by: asText(changedBy), at: asText(changedAt) };
 }
 
 export interface Known {

@@ -6,7 +6,7 @@ import { asNumber, asRecord } from "../../lib/parse";
 import { readMoney } from "../../lib/screen/money-field";
 import { isFailed } from "../../lib/screen/outcome";
 import { createSharedFields, type SharedFields } from "../../lib/screen/shared-fields";
-import type { Texts } from "../../lib/screen/theirs";
+import { changeIn, type Texts } from "../../lib/screen/theirs";
 import { parseConnection } from "./record";
 import type { CityWrites } from "./writes";
 
@@ -114,7 +114,7 @@ export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) 
       const { current } = outcome.reply as { current?: OfficeRent };
       if (outcome.status === 409 && current) {
         job.revision = current.revision;
-        job.shared.meet(() => show(job.row, current));
+        job.shared.meet(() => show(job.row, current), changeIn(outcome.reply));
         syncEnabled(job.row);
         // The colleague has changed other fields, and those show their values now.
         if (!job.row.querySelector("[data-take-theirs]")) return save(id, job, isAsked);

@@ -11,6 +11,7 @@ import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createForm } from "../../lib/screen/form";
+import { fieldOf } from "../../lib/screen/form-fields";
 import { createModal } from "../../lib/screen/modal";
 import { currencySign } from "../../lib/screen/money-field";
 import { createRead } from "../../lib/screen/read";
@@ -25,7 +26,9 @@ declare global {
   }
 }
 
-const NO_CHATS: Pick<CityChats, "adminChat" | "workChat"> = { adminChat: "", workChat: "" };
+type Chats = Pick<CityChats, "adminChat" | "workChat">;
+
+const NO_CHATS: Chats = { adminChat: "", workChat: "" };
 
 export default defineEntry({
   offers: ["openCitySettings"],
@@ -45,6 +48,8 @@ export default defineEntry({
     const { cityRatesForm, cityChatsForm } = elements;
     let city: CityRecord = { code: "" };
     let hasRates = true;
+    /** What the fields were drawn from, or a colleague's by now. */
+    let shownChats = NO_CHATS;
     let stay = new AbortController();
     const sign = () => currencySign(city.currency_code ?? city.currencyCode ?? "RUB");
     const mayWriteChats = () => host.state.profile?.is_admin === true && !isReadOnlyProfile(host.state.profile ?? {});
@@ -66,16 +71,19 @@ export default defineEntry({
       paint(reply) {
         cityChatsForm.hidden = !reply;
         if (!reply || chatsForm.isDirty()) return;
-        const { adminChat, workChat } = chatsOf(reply);
-        Object.assign(cityChatsForm.elements.namedItem("adminChat") as HTMLInputElement, { value: adminChat });
-        Object.assign(cityChatsForm.elements.namedItem("workChat") as HTMLInputElement, { value: workChat });
+        showChats(chatsOf(reply));
         chatsForm.markClean();
       },
       failure: "Не удалось загрузить чаты",
     });
 
-    function chatsOf(reply = chats.data) {
-      return reply?.cities.find(({ key }) => key === city.code) ?? NO_CHATS;
+    function chatsOf(reply: CityChatsReply): Chats {
+      return reply.cities.find(({ key }) => key === city.code) ?? NO_CHATS;
+    }
+
+    function showChats({ adminChat, workChat }: Chats): void {
+      shownChats = { adminChat, workChat };
+      for (const [name, value] of Object.entries(shownChats)) fieldOf(cityChatsForm, name).value = value;
     }
 
     const saveRates = createCommand(host, { failure: "Не удалось сохранить ставки", keyField: false });
@@ -102,13 +110,12 @@ export default defineEntry({
       success: "Ставки сохранены",
       saved: () => globals.hydrateSalaryRates(),
     });
-    const chatsForm = createForm<Partial<typeof NO_CHATS>>(host, cityChatsForm, {
+    const chatsForm = createForm<Partial<Chats>>(host, cityChatsForm, {
       read(fields) {
-        const held = chatsOf();
         const typed = { adminChat: fields.text("adminChat"), workChat: fields.text("workChat") };
         return {
-          ...(typed.adminChat !== held.adminChat && { adminChat: typed.adminChat }),
-          ...(typed.workChat !== held.workChat && { workChat: typed.workChat }),
+          ...(typed.adminChat !== shownChats.adminChat && { adminChat: typed.adminChat }),
+          ...(typed.workChat !== shownChats.workChat && { workChat: typed.workChat }),
         };
       },
       async send(changes) {
@@ -116,8 +123,14 @@ export default defineEntry({
           paintText(elements.cityChatsHint, "Ничего не изменилось");
           return undefined;
         }
-        const body = { ...changes, city: city.code };
+        const names = Object.keys(changes) as (keyof Chats)[];
+        const before = Object.fromEntries(names.map((name) => [name, shownChats[name]]));
+        const body = { ...changes, before, city: city.code };
         return saveChats.send({ path: "/api/admin/tg-chats", method: "PUT", body, about: city.code });
+      },
+      present({ reply }) {
+        const [current] = parseChats([reply.current]);
+        return current && { show: () => showChats(current) };
       },
       success: false,
       async done(outcome, { isLate }) {

@@ -29,7 +29,7 @@ export const rentOf = cityRecords(({ seed }): OfficeRent => {
 });
 
 /** Refuses what was typed over an older state, unless it is what is stored already. */
-export function readRent(value: unknown, city: City): OfficeRent {
+export function readRent(value: unknown, city: City, lastChange: Body): OfficeRent {
   const sent: Body = asRecord(value);
   const stored = rentOf(city);
   const wanted = {
@@ -43,7 +43,10 @@ export function readRent(value: unknown, city: City): OfficeRent {
   const { revision, ...present } = stored;
   if (isCanonicallyEqual(wanted, present)) return stored;
   if (Number(sent.revision) !== revision) {
-    throw new Refusal(409, "Данные изменились в другой вкладке. Проверь поля и сохрани снова.", { current: stored });
+    throw new Refusal(409, "Данные изменились в другой вкладке. Проверь поля и сохрани снова.", {
+      current: stored,
+      ...lastChange,
+    });
   }
   return { ...wanted, revision: revision + 1 };
 }

@@ -257,7 +257,9 @@ export const routes = [
     apply(call, { city }) {
       demandChangeable(call.input, city);
       const wanted = readSettings(call.input, city);
-      const rent = call.input.office_rent === undefined ? rentOf(city) : readRent(call.input.office_rent, city);
+      const { office_rent: typed } = call.input;
+      const rent =
+        typed === undefined ? rentOf(city) : readRent(typed, city, cityTrail.lastChange(call.world, city.id));
       const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";
       cityTrail.changed(call, city, { action }, () => {
         Object.assign(city, wanted);

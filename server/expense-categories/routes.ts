@@ -2,7 +2,7 @@ import type { ExpenseCategoriesReply, ExpenseCategory } from "../../contracts/ex
 import { categoryKey, MAX_CATEGORY_LENGTH, NO_CATEGORY } from "../../lib/domain/expenses";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { readText } from "../ground/fields";
+import { demandUnmoved, readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isManagement, managesUsers, noCity } from "../ground/rights";
@@ -64,6 +64,8 @@ export const routes = [
       const { active = category.active } = call.input;
       if (typeof active !== "boolean") throw new Refusal(400, "Укажи, включена ли категория");
       const name = call.input.name === undefined ? category.name : readName(call, category);
+      const present = { name: category.name };
+      demandUnmoved(call.input, present, { name }, present, trail.lastChange(call.world, category.id));
       const note = { action: "expense_category.update" };
       trail.changed(call, category, note, () => Object.assign(category, { name, active }));
       return { ok: true, item: category };

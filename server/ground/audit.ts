@@ -4,7 +4,7 @@ import type { Body } from "./http";
 import { raiseCursor } from "./live-cursor";
 import { worldRecords } from "./records";
 import type { Right } from "./rights";
-import { type Actor, type Author, type City, utcTime } from "./world";
+import { type Actor, type Author, type City, utcTime, type World } from "./world";
 
 /** Where the changed record is shown. */
 export interface AuditTarget {
@@ -98,6 +98,11 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
   }
 
   return {
+    /** Who changed a record last and when: for the refusal of whoever was overtaken by it. */
+    lastChange(world: World, id: string | number): Body {
+      const event = auditLog(world).findLast((each) => each.entity === entity && each.entityId === String(id));
+      return event ? { changedBy: event.actor.fullName, changedAt: event.ts } : {};
+    },
     /** The record as its next event would hold it. */
     fieldsOf: (item: Item): Body => describe(item).fields,
     created(author: Author, item: Item, note: AuditNote): void {

@@ -100,7 +100,16 @@ export function demandRevision(expected: unknown, current: number, message: stri
  * The same for values without a revision: the form says what it was drawn from. One that is sent again, because no
  * answer came, finds its own values.
  */
-export function demandUnmoved({ before }: Body, present: object, wanted: object, current: object): void {
+export function demandUnmoved(
+  { before }: Body,
+  present: object,
+  wanted: object,
+  current: object,
+  lastChange: Body = {},
+): void {
   if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
-  throw new Refusal(409, "Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова.", { current });
+  throw new Refusal(409, "Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова.", {
+    ...{ conflict: true, current },
+    ...lastChange,
+  });
 }

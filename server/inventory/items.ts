@@ -68,6 +68,7 @@ export function demandCurrent({ body }: RequestCall, found: InCity<Item>): void 
   if (body.expectedCurrent === undefined || isCanonicallyEqual(body.expectedCurrent, current)) return;
   throw new Refusal(409, "Позиция изменена на другом устройстве. Проверь её и повтори", {
     ...{ conflict: true, current, code: CONFLICT },
+    ...itemTrail.lastChange(found.city.world, found.record.id),
   });
 }
 

@@ -62,8 +62,9 @@ function namedUnit({ world, account, input }: Call): InCity<Unit> {
   throw new Refusal(404, GONE);
 }
 
-function demandSeen({ input }: Call, { revision }: Unit): void {
-  demandRevision(input.revision, revision, "Карточка изменена на другом устройстве. Проверь её и повтори");
+function demandSeen({ input, world }: Call, { id, revision }: Unit): void {
+  const message = "Карточка изменена на другом устройстве. Проверь её и повтори";
+  demandRevision(input.revision, revision, message, unitTrail.lastChange(world, id));
 }
 
 type Target = { city: City; record?: Unit };

@@ -1,7 +1,7 @@
 import type { OnboardingTemplateStep } from "../../contracts/onboarding";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
-import { readText } from "../ground/fields";
+import { demandUnmoved, readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { newId, removeWhere } from "../ground/records";
 import { isAdministrator, isNetworkObserver, noCity, type Right } from "../ground/rights";
@@ -18,11 +18,13 @@ const stepTrail = auditTrail<OnboardingTemplateStep>({
   describe: ({ id, ...fields }) => ({ id, city: null, fields, target: { route: "team", recordLabel: fields.step } }),
 });
 
+const progressId = ({ employeeId, stepId }: Progress) => `${employeeId}:${stepId}`;
+
 const progressTrail = auditTrail<Card & { own: Progress }>({
   entity: "onboarding",
   right: readsOnboarding,
   describe: ({ city, employee, own }) => ({
-    id: `${employee.id}:${own.stepId}`,
+    id: progressId(own),
     city,
     fields: { done: own.doneAt !== undefined, note: own.note },
     target: { route: "team", employeeId: employee.id, employeeName: employee.fullName },
@@ -58,6 +60,8 @@ export const routes = [
       const known = progressAt(world, employeeId, stepId);
       const own: Progress = known ?? { employeeId, stepId, note: "" };
       const note = input.note === undefined ? own.note : readText(input.note, "Заметка", 500);
+      const present = { note: own.note };
+      demandUnmoved(input, present, { note }, present, progressTrail.lastChange(world, progressId(own)));
       progressTrail.changed(call, { ...card, own }, { action: "onboarding.update" }, () => {
         if (!known) progressOf(world).push(own);
         own.note = note;
@@ -85,6 +89,15 @@ export const routes = [
     apply(call) {
       const { id, step: name, active } = call.input;
       const step = stepById(call.world, id);
+      const present = { step: step.step };
+      if (name !== undefined)
+        demandUnmoved(
+          call.input,
+          present,
+          { step: readName(name) },
+          present,
+          stepTrail.lastChange(call.world, step.id),
+        );
       const next = {
         ...(name !== undefined && { step: readName(name) }),
         ...(typeof active === "boolean" && { active }),

@@ -1,7 +1,8 @@
 // The two Telegram chats of every city. No bot is started here: a restart only remembers that it was asked for.
 import type { CityChats, CityChatsReply } from "../../contracts/rates";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
+import { demandUnmoved } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
 import { isAdministrator, namedCity, noCity, visibleCities } from "../ground/rights";
@@ -76,6 +77,9 @@ export const chatRoutes = [
         adminChat: readChat(call.input.adminChat, chats.adminChat),
         workChat: readChat(call.input.workChat, chats.workChat),
       };
+      const names = Object.keys(asRecord(call.input.before)) as (keyof Chats)[];
+      const only = (all: Chats) => Object.fromEntries(names.map((name) => [name, all[name]]));
+      demandUnmoved(call.input, only(chats), only(wanted), chats, chatsTrail.lastChange(call.world, city.id));
       const adminNeedsRestart = wanted.adminChat !== chats.adminChat;
       chatsTrail.changed(call, city, { action: "city.chats" }, () => Object.assign(chats, wanted));
       return { ok: true, adminNeedsRestart };

@@ -1,11 +1,14 @@
 // What the settings, the shift planning and the onboarding hold for several managers at once.
 import type { AdminCitiesReply } from "../../contracts/cities";
+import type { ExpenseCategoriesReply } from "../../contracts/expense-files";
+import type { OnboardingChecklist } from "../../contracts/onboarding";
+import type { CityChatsReply } from "../../contracts/rates";
 import type { ShiftTemplate, ShiftTemplatesReply } from "../../contracts/shifts";
 import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { press, ready } from "./hands";
+import { agree, press, ready } from "./hands";
 
 const colleague = (server: InProcessServer) => server.api("admin");
 
@@ -38,6 +41,29 @@ const changeTemplate = (fields: object) => async (server: InProcessServer) => {
   return colleague(server).post("/api/shift-templates", { city: "severogorsk", id, name, note, cells, ...fields });
 };
 
+const NAME = "Оксана Селезнёва, сегодня \\d\\d:\\d\\d";
+
+const changeChats = (chats: object) => (server: InProcessServer) =>
+  colleague(server).send("PUT", "/api/admin/tg-chats", { city: "primorsk", ...chats });
+
+const rename = (id: string, name: string) => (server: InProcessServer) =>
+  server.api("owner").send("PATCH", `/api/expense-categories/${id}`, { name });
+
+const ONBOARDING = "/api/employees/101/onboarding";
+const STEP = "1";
+
+const onboardingIn = async (server: InProcessServer) =>
+  (await colleague(server).get<OnboardingChecklist>(ONBOARDING)).body;
+
+const changeStep = (change: object) => (server: InProcessServer) =>
+  colleague(server).post(ONBOARDING, { step_id: STEP, ...change });
+
+async function openOnboarding(server: InProcessServer) {
+  const mounted = await mountScreen("team.onboarding", "owner", { server });
+  await globals.openOnboarding({ id: "101", full_name: "Анна Ветрова", status: "active", hired_at: "" });
+  return mounted;
+}
+
 const FORMS: SharedForms = {
   "the office's rent": {
     async open(server) {
@@ -53,7 +79,7 @@ const FORMS: SharedForms = {
       const city = await cityIn(server);
       return [city?.rent_amount, city?.rent_address];
     },
-    same: { change: changeRent({ amount: 50_000 }), held: 50_000, shown: "Коллега: 50000" },
+    same: { change: changeRent({ amount: 50_000 }), held: 50_000, shown: new RegExp(`${NAME}: 50000`) },
     other: { change: changeRent({ address: "ТЦ «Парус»" }), held: "ТЦ «Парус»" },
     gone: "an archived city keeps its row",
   },
@@ -80,6 +106,59 @@ const FORMS: SharedForms = {
       change: (server) => colleague(server).send("DELETE", "/api/shift-templates/t1-1", { city: "severogorsk" }),
       said: /Этот шаблон уже удалён/,
     },
+  },
+  "a city's Telegram chats": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await globals.openCitySettings({ code: "primorsk", title: "Приморск" }, "chats");
+      return mounted;
+    },
+    field: "#cityChatsForm [name=workChat]",
+    mine: { text: "-1001111111", held: "-1001111111" },
+    save: () => press("#cityChatsForm [type=submit]"),
+    async held(server) {
+      const { cities } = (await colleague(server).get<CityChatsReply>("/api/admin/tg-chats?titles=0")).body;
+      const chats = cities.find(({ key }) => key === "primorsk");
+      return [chats?.workChat, chats?.adminChat];
+    },
+    same: {
+      change: changeChats({ workChat: "-1002222222" }),
+      held: "-1002222222",
+      shown: new RegExp(`${NAME}: -1002222222`),
+    },
+    other: { change: changeChats({ adminChat: "-1003333333" }), held: "-1003333333" },
+    gone: "a city keeps its chats",
+  },
+  "the name of an expense category": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await press("#expenseCategoriesTabBtn");
+      return mounted;
+    },
+    field: "[data-expense-category-id=c1] input",
+    mine: { text: "Мой закуп", held: "Мой закуп" },
+    save: () => press("[data-expense-category-save=c1]"),
+    insist: agree,
+    async held(server) {
+      const { items } = (await colleague(server).get<ExpenseCategoriesReply>("/api/expense-categories?all=1")).body;
+      return ["c1", "c2"].map((wanted) => items.find(({ id }) => id === wanted)?.name) as [unknown, unknown];
+    },
+    same: { change: rename("c1", "Закупки"), held: "Закупки", shown: "Астахов: «Закупки»" },
+    other: { change: rename("c2", "Аренда точки"), held: "Аренда точки" },
+    gone: "a category is only switched off",
+  },
+  "an onboarding note": {
+    open: openOnboarding,
+    field: `[data-onb-note="${STEP}"]`,
+    mine: { text: "Копия у меня", held: "Копия у меня" },
+    insist: agree,
+    async held(server) {
+      const step = (await onboardingIn(server)).steps.find(({ step_id: id }) => id === STEP);
+      return [step?.note, step?.done];
+    },
+    same: { change: changeStep({ note: "У бухгалтера" }), held: "У бухгалтера", shown: "Селезнёва: «У бухгалтера»" },
+    other: { change: changeStep({ done: true }), held: true },
+    gone: "a step is taken away from everybody at once, in the template",
   },
 };
 

@@ -63,7 +63,7 @@ const FORMS: SharedForms = {
       const row = await rowIn(server);
       return [row?.qty, row?.comment];
     },
-    same: { change: changeRow({ qty: 2 }), held: 2, shown: "Коллега: 2" },
+    same: { change: changeRow({ qty: 2 }), held: 2, shown: /Виктор Астахов, сегодня .*: 2 ?Взять/ },
     other: { change: changeRow({ comment: "В сейфе" }), held: "В сейфе" },
     gone: {
       change: async (server) =>
@@ -82,7 +82,11 @@ const FORMS: SharedForms = {
       const unit = await unitIn(server);
       return [unit?.note, unit?.serial];
     },
-    same: { change: changeUnit({ note: "Разбит экран" }), held: "Разбит экран", shown: "Коллега: Разбит экран" },
+    same: {
+      change: changeUnit({ note: "Разбит экран" }),
+      held: "Разбит экран",
+      shown: /Виктор Астахов, сегодня .*: Разбит экран/,
+    },
     other: { change: changeUnit({ serial: "НОВЫЙ-1" }), held: "НОВЫЙ-1" },
     gone: {
       async change(server) {

@@ -6,8 +6,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
-import { createCommand, type Write } from "../../../lib/screen/command";
-import { isFailed, report } from "../../../lib/screen/outcome";
+import { createCommand } from "../../../lib/screen/command";
+import { saveField } from "../../../lib/screen/mine-or-theirs";
+import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { type Catalogue, loadExpenseCategories } from "./catalogue";
 import { categoryRowsHtml } from "./rows";
 
@@ -28,6 +29,8 @@ function createEditor(host: Host): () => Promise<boolean> {
   const command = createCommand(host, { failure: "Не удалось сохранить категорию" });
   let shown: Catalogue | undefined;
   let isBusy = false;
+  /** By category, the name over which the field's text was typed. */
+  const seenNames = new Map<string, string>();
 
   const nameField = (id: string) => rows.querySelector<HTMLInputElement>(`[data-key="${CSS.escape(id)}"] input`);
 
@@ -53,7 +56,10 @@ function createEditor(host: Host): () => Promise<boolean> {
     }
     shown = catalogue;
     patch(rows, categoryRowsHtml(catalogue.items));
-    for (const { id, name } of catalogue.items) Object.assign(nameField(id) ?? {}, { value: unsaved.get(id) ?? name });
+    for (const { id, name } of catalogue.items) {
+      Object.assign(nameField(id) ?? {}, { value: unsaved.get(id) ?? name });
+      if (!unsaved.has(id)) seenNames.set(id, name);
+    }
     const active = catalogue.items.filter((item) => item.active).length;
     paintText(elements.expenseCategoryCount, `Активных: ${active} · Отключённых: ${catalogue.items.length - active}`);
     elements.expenseCategoryAdd.hidden = !catalogue.canManage;
@@ -75,30 +81,33 @@ function createEditor(host: Host): () => Promise<boolean> {
     return isLoaded;
   }
 
-  async function mutate(write: Write, savedId = ""): Promise<boolean> {
+  async function mutate(send: () => Promise<Outcome | undefined>, savedId = ""): Promise<boolean> {
     if (isBusy || !shown?.canManage) return false;
     const focused = document.activeElement;
     setBusy(true);
     setStatus("Сохраняем…");
-    const outcome = await command.send(write);
-    if (isFailed(outcome)) setStatus(outcome.message);
+    const outcome = await send();
+    if (outcome && isFailed(outcome)) setStatus(outcome.message);
     else if (await load(savedId)) {
       setStatus("Справочник обновлён. Несохранённые названия других категорий сохранены в полях.");
     } else setStatus("Изменение сохранено. Не удалось обновить список — повторите загрузку.", true);
     setBusy(false);
     // A disabled control has dropped the focus.
     if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();
-    return report(host, outcome, "Справочник обновлён");
+    return outcome !== undefined && report(host, outcome, "Справочник обновлён");
   }
 
-  const update = (id: string, body: object): Write => ({
-    path: `${PATH}/${encodeURIComponent(id)}`,
-    method: "PATCH",
-    body,
-  });
+  const update = (id: string, body: object) =>
+    command.send({ path: `${PATH}/${encodeURIComponent(id)}`, method: "PATCH", body });
+
+  function rename(id: string): Promise<boolean> {
+    const texts = { mine: nameField(id)?.value ?? "", seen: seenNames.get(id) ?? "" };
+    return mutate(() => saveField(host, "name", texts, (body) => update(id, body)), id);
+  }
 
   async function add(): Promise<void> {
-    if (newName.value.trim() && (await mutate({ path: PATH, body: { name: newName.value } }))) newName.value = "";
+    if (newName.value.trim() && (await mutate(() => command.send({ path: PATH, body: { name: newName.value } }))))
+      newName.value = "";
   }
 
   function pressOnEnter(event: KeyboardEvent): void {
@@ -110,9 +119,9 @@ function createEditor(host: Host): () => Promise<boolean> {
     click: {
       "expense-category-retry": open,
       "expense-category-add": add,
-      "expense-category-save": (id) => mutate(update(id, { name: nameField(id)?.value }), id),
+      "expense-category-save": rename,
       "expense-category-toggle": (id) =>
-        mutate(update(id, { active: shown?.items.find((item) => item.id === id)?.active === false })),
+        mutate(() => update(id, { active: shown?.items.find((item) => item.id === id)?.active === false })),
     },
   });
   return open;

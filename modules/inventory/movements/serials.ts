@@ -3,7 +3,9 @@ import type { SerialReply } from "../../../contracts/inventory";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { type Field, isField } from "../../../lib/screen/form-fields";
+import { wantsMine } from "../../../lib/screen/mine-or-theirs";
 import type { Outcome } from "../../../lib/screen/outcome";
+import { type Change, changeIn } from "../../../lib/screen/theirs";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
 
@@ -24,13 +26,12 @@ export function createSerials(inventory: Inventory) {
   }
 
   /** The row as a colleague has left it, if the serial is to go over that too: theirs only when the person says so. */
-  async function newestFor(row: StockRow, serial: string): Promise<StockRow | undefined> {
+  async function newestFor(row: StockRow, serial: string, change: Change): Promise<StockRow | undefined> {
     const newest = (await inventory.reload()) ? inventory.find(row.id) : undefined;
     // A closed city refuses too, and nobody has changed anything.
     if (!newest || isCanonicallyEqual(newest._offlineCurrent, row._offlineCurrent)) return undefined;
     if ([row.serial, serial].includes(newest.serial)) return newest;
-    const question = `Коллега записал другой серийник: ${newest.serial || "пусто"}. Записать вместо него ${serial || "пусто"}?`;
-    return (await host.confirm(question, { okLabel: "Записать мой" })) ? newest : undefined;
+    return (await wantsMine(host, serial, newest.serial, change)) ? newest : undefined;
   }
 
   async function write(row: StockRow, serial: string, control: Field): Promise<void> {
@@ -45,7 +46,7 @@ export function createSerials(inventory: Inventory) {
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (!isSameView()) return;
     if (outcome.kind === "conflict") {
-      const newest = await newestFor(row, serial);
+      const newest = await newestFor(row, serial, changeIn(outcome.reply));
       if (newest && isSameView()) return write(newest, serial, control);
     }
     tell(outcome);

@@ -12,8 +12,9 @@ import { createCommand } from "../../../lib/screen/command";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
+import { saveField, seenTexts } from "../../../lib/screen/mine-or-theirs";
 import { createModal } from "../../../lib/screen/modal";
-import { isFailed, report } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { statusLook } from "../format";
 import { checklistHtml, parseChecklist } from "./checklist";
@@ -59,19 +60,32 @@ export default defineEntry({
     const template = createTemplateEditor(host, checklist.reload);
 
     /** Writes go out in turn: the click that ticks a step is also the one that commits the note beside it. */
-    async function setOnboardingStep(stepId: string, change: { done: boolean } | { note: string }, undo?: () => void) {
+    async function setOnboardingStep(
+      stepId: string,
+      write: (send: (change: object) => Promise<Outcome>) => Promise<Outcome | undefined>,
+      undo?: () => void,
+    ): Promise<void> {
       const asked = path;
       if (!asked) return;
-      const outcome = await command.send({ path: asked, body: { step_id: stepId, ...change } });
-      report(host, outcome);
+      const outcome = await write((change) => command.send({ path: asked, body: { step_id: stepId, ...change } }));
+      if (outcome) report(host, outcome);
       if (asked !== path) return;
-      if (outcome.kind === "accepted") checklist.amend(() => parseChecklist(outcome.reply));
-      if (isFailed(outcome) && (await checklist.reload())) undo?.();
+      if (outcome?.kind === "accepted") checklist.amend(() => parseChecklist(outcome.reply));
+      if ((!outcome || isFailed(outcome)) && (await checklist.reload())) undo?.();
     }
 
+    const seen = seenTexts(elements.onbBody, host.signal);
     bindActions(host, elements.onbBody, {
-      click: { "onb-toggle": (id, button) => setOnboardingStep(id, { done: button.ariaChecked !== "true" }) },
-      change: { "onb-note": (id, field) => setOnboardingStep(id, { note: field.value }, () => showDrawnValue(field)) },
+      click: {
+        "onb-toggle": (id, button) => setOnboardingStep(id, (send) => send({ done: button.ariaChecked !== "true" })),
+      },
+      change: {
+        "onb-note"(id, field) {
+          const texts = { mine: field.value, seen: seen(field) };
+          const save = (send: (change: object) => Promise<Outcome>) => saveField(host, "note", texts, send);
+          return setOnboardingStep(id, save, () => showDrawnValue(field));
+        },
+      },
     });
 
     async function openOnboarding({ id, full_name: name, status, hired_at }: Newcomer): Promise<void> {

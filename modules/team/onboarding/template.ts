@@ -11,6 +11,7 @@ import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import { saveField, seenTexts } from "../../../lib/screen/mine-or-theirs";
 import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 
@@ -91,13 +92,19 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     await settle(outcome, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
   }
 
+  const seen = seenTexts(onbTplList, host.signal);
   onbTplAddForm.addEventListener("submit", add, { signal: host.signal });
   bindActions(host, onbAdmin, {
     click: { "onb-template": () => show(onbAdminToggle.ariaExpanded !== "true"), "tpl-action": actOnStep },
     change: {
-      "tpl-name"(_value, field) {
-        const step = field.value.trim();
-        return step ? send({ method: "PATCH", path: pathOf(field), body: { step } }) : showDrawnValue(field);
+      async "tpl-name"(_value, field) {
+        const texts = { mine: field.value.trim(), seen: seen(field) };
+        if (!texts.mine) return showDrawnValue(field);
+        const path = pathOf(field);
+        const outcome = await saveField(host, "step", texts, (body) => command.send({ method: "PATCH", path, body }));
+        if (outcome) return settle(outcome);
+        await template.reload();
+        showDrawnValue(field);
       },
     },
   });
