@@ -12,6 +12,7 @@ import { mountScreen } from "../support/mount-screen";
 import { agree, at, explain, press, pressUntil, ready, tap, type } from "./hands";
 import type { MoneyWrites, Mounted } from "./money-write";
 
+const NEW_OF_REGION = "[data-reg-workday-city=severogorsk] .region-editor:last-child form";
 const TOMORROW = "2026-07-17";
 const ANNA = "Анна Ветрова";
 const VERA = "Вера Зимина";
@@ -72,6 +73,43 @@ export const DAY_WRITES: MoneyWrites = {
     held: (server) => shiftOf(server, GLEB)?.fields.revenue,
     once: 3000,
     unanswered: "waits",
+  },
+  "a new shift": {
+    route: "POST /api/work-day/shift",
+    login: "manager",
+    open,
+    async make() {
+      await press("#addRowButton");
+      await type('.beta-row[data-saved-id=""] [data-field=employee]', "Пётр Новый");
+      await type(".beta-row.open [data-field=revenue]", "4321");
+    },
+    held: (server) => today(server).shifts.filter(({ fields }) => fields.revenue === 4321).length,
+    once: 1,
+    unanswered: "waits",
+    addsUp: true,
+  },
+  "a new shift of the region": {
+    route: "POST /api/work-day/shift",
+    login: "regional",
+    async open(server) {
+      const mounted = await mountScreen("regional", "regional", { server });
+      await press("[data-reg-view=workday]");
+      await ready("[data-reg-add-shift=severogorsk]");
+      return mounted;
+    },
+    async make() {
+      await press("[data-reg-add-shift=severogorsk]");
+      await type(`${NEW_OF_REGION} [name=employee_name]`, "Пётр Новый");
+      await type(`${NEW_OF_REGION} [name=revenue]`, "4321");
+      // They are still being read.
+      await ready(`${NEW_OF_REGION} [name=trainee_employee_id]`);
+      await press(`${NEW_OF_REGION} [type=submit]`);
+    },
+    again: () => press(`${NEW_OF_REGION} [type=submit]`),
+    held: (server) => today(server).shifts.filter(({ fields }) => fields.revenue === 4321).length,
+    once: 1,
+    unanswered: "repeats",
+    addsUp: true,
   },
   "a shift's deletion": {
     route: "POST /api/work-day/shift/:id/cancel",

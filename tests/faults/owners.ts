@@ -1,4 +1,5 @@
 // The money of the owners: their books, the leaders' pay, closed months, and the rates that everything is counted by.
+import { expect } from "vitest";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords } from "../../lib/parse";
 import { leaderOf } from "../../server/cities/leaders";
@@ -9,7 +10,7 @@ import type { InProcessServer } from "../../server/in-process";
 import { salaryMarksOf } from "../../server/leaders/salary";
 import { debtEntriesOf, debtStartsOf } from "../../server/owners/debt-records";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, choose, press, ready, type } from "./hands";
+import { agree, at, choose, PATIENTLY, press, ready, type } from "./hands";
 import type { MoneyWrites } from "./money-write";
 
 const MONTH = "2026-07";
@@ -28,6 +29,17 @@ async function openDebts(server: InProcessServer) {
   if (!at("#dirDebtsBoard[open]")) await press("#dirDebtsBoard > summary");
   await ready(".ddbt-row");
   return mounted;
+}
+
+async function payIn() {
+  await type("[data-dirb-settle-input=owner]", "1234");
+  await press("[data-dirb-settle-save=owner]");
+  await agree();
+}
+
+async function addDebt() {
+  await type("#ddbtAmount", "1234");
+  await press("#ddbtAdd");
 }
 
 const post = (path: string, body: object) => (server: InProcessServer) => server.api("owner").post(path, body);
@@ -102,14 +114,19 @@ export const OWNERS_WRITES: MoneyWrites = {
     route: "POST /api/dir-settlement",
     login: "owner",
     open: board("finance"),
-    async make() {
-      await type("[data-dirb-settle-input=owner]", "1234");
-      await press("[data-dirb-settle-save=owner]");
-      await agree();
+    make: payIn,
+    async resume({ toasts }) {
+      // A month that is read anew under the question stops the payment.
+      do {
+        toasts.length = 0;
+        await payIn();
+        await expect.poll(() => toasts.length, PATIENTLY).toBeGreaterThan(0);
+      } while (toasts.some((text) => text.startsWith("Месяц")));
     },
     held: ({ world }) => payInsOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
-    unanswered: "reads",
+    unanswered: "repeats",
+    addsUp: true,
   },
   "a corrected pay-in": {
     route: "POST /api/dir-settlement/edit",
@@ -158,13 +175,12 @@ export const OWNERS_WRITES: MoneyWrites = {
     route: "POST /api/dir/debts",
     login: "owner",
     open: openDebts,
-    async make() {
-      await type("#ddbtAmount", "1234");
-      await press("#ddbtAdd");
-    },
+    make: addDebt,
+    resume: addDebt,
     held: ({ world }) => debtEntriesOf(world).filter(({ amount }) => Math.abs(amount) === 1234).length,
     once: 1,
-    unanswered: "reads",
+    unanswered: "repeats",
+    addsUp: true,
   },
   "a debt's deleted operation": {
     route: "DELETE /api/dir/debts/:id",

@@ -221,8 +221,9 @@ test("a pay-in that is recorded during a live read and a view switch is finished
   expect([at(OWNER_AMOUNT)?.value, payInsOf(world).at(-1)?.receipt?.name]).toEqual(["", "перевод.pdf"]);
 });
 
-test("a pay-in without an answer is not resent: its amount stays and the history shows it once", async () => {
-  const { world, switches } = await openFinance();
+test("a pay-in without an answer shows in the history, and its second press learns that it is there", async () => {
+  const { world, switches, lastToast } = await openFinance();
+  const paid = figure("owner", "Отдано");
   const count = payInsOf(world).length;
   await press(OWNER_SAVE);
   await until(() => textOf("[data-dirb-settle-error]")).toBe("Введите сумму выплаты больше 0");
@@ -232,6 +233,13 @@ test("a pay-in without an answer is not resent: its amount stays and the history
   await agree();
   await until(() => textOf("[data-payh-partner=owner]")).toContain("+5 000 ₽");
   expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, "5000"]);
+  await press(OWNER_SAVE);
+  await until(() => textOf("#confirmDialog[open]")).toContain(
+    `станет ${plain((paid + 5000).toLocaleString("ru-RU"))} ₽`,
+  );
+  await agree();
+  await until(lastToast).toBe("Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
+  expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, ""]);
 });
 
 test("a request that the browser repeats by itself is one record, and the same sum pressed again is another", async () => {
@@ -243,9 +251,9 @@ test("a request that the browser repeats by itself is one record, and the same s
   });
   onTestFinished(() => repeating.mockRestore());
   const [paid, debts] = [figure("owner", "Отдано"), debtEntriesOf(world).length];
-  switches.dropReply({ ...PAY_IN, times: 2 });
-  await type(OWNER_AMOUNT, "5000");
+  switches.dropReply({ ...PAY_IN, times: 1 });
   for (const added of [5000, 10_000]) {
+    await type(OWNER_AMOUNT, "5000");
     await press(OWNER_SAVE);
     await agree();
     await until(() => figure("owner", "Отдано")).toBe(paid + added);
@@ -324,10 +332,25 @@ test("a debt's payoff without an answer shows at once; a doubtful sum is refused
   await until(() => amountIn("#ddbtTotal")).toBe(total - 5000);
   expect([textOf(".ddbt-row .dirb-record-comment"), at("#ddbtAmount")?.value]).toEqual(["Северогорск", "5 000"]);
   expect([lastToast().split(":")[0], debtEntriesOf(world).length]).toEqual(["Не сохранилось", count + 1]);
+  await press("#ddbtAdd");
+  await until(lastToast).toBe("Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
+  expect([amountIn("#ddbtTotal"), at("#ddbtAmount")?.value]).toEqual([total - 5000, ""]);
 
-  await press("[data-ddbt-del]");
-  await agree();
-  await until(() => amountIn("#ddbtTotal")).toBe(total);
+  // Lost again, and deleted before the second press: then it is wanted anew.
+  await type("#ddbtAmount", "700");
+  switches.dropReply({ method: "POST", path: "/api/dir/debts", times: 1 });
+  await press("#ddbtAdd");
+  await until(() => amountIn("#ddbtTotal")).toBe(total - 5700);
+  const removeLast = async (left: number) => {
+    await press("[data-ddbt-del]");
+    await agree();
+    await until(() => amountIn("#ddbtTotal")).toBe(left);
+  };
+  await removeLast(total - 5000);
+  await press("#ddbtAdd");
+  await until(() => amountIn("#ddbtTotal")).toBe(total - 5700);
+  await removeLast(total - 5000);
+  await removeLast(total);
   await press("[data-ddbt-start=kardo]");
   await type("dialog[open] input", "400 000");
   await userEvent.keyboard("{Enter}");

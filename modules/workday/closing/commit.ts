@@ -1,10 +1,11 @@
 import type { Reply } from "../../../contracts/reply";
 import { isReferrerPickPending } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { accepted, exchange } from "../../../lib/net/api";
+import { type Answer, exchange } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { judgeAnswer } from "../../../lib/screen/outcome";
 import { hasBeenRefused } from "../commands/outbox";
 import { engine, host, state } from "../page";
 import { renderBetaView } from "../view/board";
@@ -15,6 +16,20 @@ import { captureDay, isStillChosen } from "./open-day";
 
 /** A colleague changed the day first. The person has been told, and the day has been read again. */
 export class DayConflict extends Error {}
+
+/** The server may have done it all the same: only the day itself can tell. */
+export class Unanswered extends Error {}
+
+export function noAnswer(cause: unknown): never {
+  throw new Unanswered("no answer", { cause });
+}
+
+/** Throws the words of a refusal. */
+export function confirmed(answer: Answer, failure: string): Reply {
+  const outcome = judgeAnswer(answer, "", { failure });
+  if (outcome.kind === "accepted") return outcome.reply;
+  throw outcome.kind === "unanswered" ? new Unanswered(outcome.message) : new Error(outcome.message);
+}
 
 function personalScope(): string | undefined {
   return globalThis.TarkelOfflineResources?.scope();
@@ -78,7 +93,7 @@ export async function commitWorkDay(): Promise<Reply> {
   // The browser may send it twice over a broken connection. Without a key the second would look like a colleague's change.
   const headers = { "Content-Type": "application/json", "Idempotency-Key": newClientKey() };
   const init = { method: "POST", headers, body: JSON.stringify(commit) };
-  const answer = await exchange(server, "/api/work-day/commit", init);
+  const answer = await exchange(server, "/api/work-day/commit", init).catch(noAnswer);
 
   if (answer.reply.code === "DAY_PLAN_UNRESOLVED" && isStillChosen(day)) {
     await globals.openDayPlan({ ...day, focus: "roster" });
@@ -89,7 +104,7 @@ export async function commitWorkDay(): Promise<Reply> {
     await engine.mergeServerShifts(true);
     throw new DayConflict("День изменён другим пользователем. Проверь данные и повтори закрытие.");
   }
-  const reply = accepted(answer, "Ошибка");
+  const reply = confirmed(answer, "Ошибка");
   if (isStillChosen(day)) adoptCommittedDay(reply);
   return reply;
 }

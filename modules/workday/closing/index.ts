@@ -1,19 +1,22 @@
+import type { DangerDecision } from "../../../contracts/dialogs";
 import type { Reply } from "../../../contracts/reply";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
-import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
-import { commitWorkDay, DayConflict } from "./commit";
+import { commitWorkDay, confirmed, DayConflict, noAnswer, Unanswered } from "./commit";
 import { buildShiftsPayload, findIncompleteShiftRows, findInvalidAmount, incompleteRowsMessage } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
 import { focusInvalidAmount, highlightIncompleteRows, highlightPlanField } from "./point-out";
+
+const REOPEN_FAILED = "Не удалось открыть смену";
 
 function requirePlan(day: ChosenDay): void {
   if (parseMoney(state.plan) > 0) return;
@@ -58,6 +61,29 @@ async function catchUpWithServer(): Promise<void> {
   }
 }
 
+/**
+ * The reply, or without one what the day itself says: offered for closing again although it is closed, it looks like lost
+ * work. Undefined when another day stands on the screen by then.
+ */
+async function learnOutcome(
+  day: ChosenDay,
+  write: Promise<Reply>,
+  isDone: () => boolean,
+  undone: string,
+): Promise<Reply | undefined> {
+  try {
+    return await write;
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error;
+  }
+  host.toast("Сервер не ответил. Проверяю, что стало со сменой…", "warn");
+  const isRead = await engine.mergeServerShifts(true);
+  if (!isStillChosen(day)) return undefined;
+  if (isRead !== true) throw new Error("Проверить смену не удалось. Её состояние появится здесь, когда вернётся связь");
+  if (!isDone()) throw new Error(undone);
+  return { revision: state.dayRevision };
+}
+
 function offerNextPlan(closed: ChosenDay, reply: Reply): void {
   const revision = asText(reply.revision ?? asRecord(reply.day).revision) || "closed";
   const key = [closed.city, closed.date, revision].join("|");
@@ -79,8 +105,10 @@ async function settleAndCommit(day: ChosenDay): Promise<void> {
   if (isDayClosed()) return notifyDayClosedOnce();
   requireCompleteRows();
 
-  const reply = await commitWorkDay();
-  host.toast(`Смена закрыта · ${asNumber(reply.count)} выходов в базе`, "success");
+  const reply = await learnOutcome(day, commitWorkDay(), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
+  if (!reply) return;
+  const isCounted = reply.count !== undefined;
+  host.toast(isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
   offerNextPlan(day, reply);
 }
 
@@ -102,26 +130,30 @@ async function closeShift(): Promise<void> {
   }
 }
 
+async function sendReopening({ city, date }: ChosenDay, { reason, proof }: DangerDecision): Promise<Reply> {
+  const [body, limit] = [{ city, date, reason, proof }, proof ? UPLOAD_LIMIT_MS : undefined];
+  return confirmed(await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer), REOPEN_FAILED);
+}
+
 async function reopenShift(): Promise<void> {
   if (state.route !== "today" || !mayChangeDay()) return;
-  const { city, date } = captureDay();
+  const day = captureDay();
   const decision = await host.danger({
-    title: `Открыть закрытую смену за ${globals.formatDayShort(date)}?`,
+    title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
     detail: "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
     okText: "Открыть смену",
   });
   if (!decision) return;
-  const { reason, proof } = decision;
   try {
     await whileDisabled([elements.reopenShiftButton], async () => {
-      const limit = proof ? UPLOAD_LIMIT_MS : undefined;
-      const answer = await sendJson(server, "POST", "/api/work-day/reopen", { city, date, reason, proof }, limit);
-      accepted(answer, "Не удалось открыть смену");
+      const undone = "Смена осталась закрытой. Открой её ещё раз";
+      const reply = await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
+      if (!reply) return;
       host.toast("Смена открыта — можно редактировать", "success");
       await engine.loadWorkDay();
     });
   } catch (error) {
-    host.toast(errorMessage(error, "Не удалось открыть смену"), "error");
+    host.toast(errorMessage(error, REOPEN_FAILED), "error");
   }
 }
 

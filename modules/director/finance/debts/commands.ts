@@ -1,10 +1,11 @@
-// The writes to the debts. None is repeated: after a lost answer the ledgers are read at once.
+// The writes to the debts. After a lost answer the ledgers are read at once.
 import type { DebtLedgerKey } from "../../../../contracts/director";
+import { asText } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
 import { ddbtParseSigned } from "../amounts";
+import { createBookWrite, KNOWN } from "../book-write";
 import type { Finance } from "../context";
-import { createSingleWrite } from "../single-write";
 import { ledgerTitle } from "./markup";
 
 const DEBTS = "/api/dir/debts";
@@ -21,7 +22,17 @@ const notSaved = (message: string) => `Не сохранилось: ${message}`;
 export function createDebtCommands(finance: Finance) {
   const { host, reads } = finance;
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
-  const addOperation = createSingleWrite(host);
+  const book = createBookWrite<NewOperation>(host, {
+    path: DEBTS,
+    name: "dir-debt",
+    fields: ["ledger", "date", "amount", "comment"],
+    keyField: false,
+    keyHeaders: ["Idempotency-Key"],
+    async isVoided({ id }, { ledger }) {
+      const isListed = () => reads.data.dirDebts?.ledgers[ledger].items.some((item) => String(item.id) === asText(id));
+      return !isListed() && (await reads.loadDirDebts()) && isListed() === false;
+    },
+  });
   const isReadOnly = () => finance.isReadOnly(reads.data.dirDebts);
 
   async function conclude(outcome: Outcome, success: string, failure = notSaved, accepted?: () => void): Promise<void> {
@@ -35,10 +46,15 @@ export function createDebtCommands(finance: Finance) {
   }
 
   async function record(body: NewOperation, accepted: () => void): Promise<void> {
-    const success = body.amount > 0 ? "Записано: долг вырос" : "Погашение записано";
     const expectedTotal = reads.data.dirDebts?.ledgers[body.ledger].total;
-    const outcome = await addOperation({ path: DEBTS, body: { ...body, expectedTotal } });
-    await conclude(outcome, success, notSaved, accepted);
+    const { outcome, isKnown } = await book.record(body, { expectedTotal });
+    if (outcome.kind === "accepted") book.settle(body);
+    if (isKnown) {
+      accepted();
+      host.toast(KNOWN, "warn");
+      return void reads.loadDirDebts();
+    }
+    await conclude(outcome, body.amount > 0 ? "Записано: долг вырос" : "Погашение записано", notSaved, accepted);
   }
 
   async function remove(id: string, control: HTMLElement): Promise<void> {

@@ -6,18 +6,21 @@ import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { brWhen } from "../../../../lib/domain/moments";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
-import { createCommand } from "../../../../lib/screen/command";
-import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
+import { isFailed } from "../../../../lib/screen/outcome";
 import { askBeforeUnload } from "../../../../lib/screen/unload";
 import { READ_ONLY } from "../access";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
+import { createBookWrite, KNOWN } from "../book-write";
 import type { Finance } from "../context";
 import { offerRunningDay } from "../day-offer";
 import { dirReceiptChoose, MAX_RECEIPTS } from "../receipt-files";
-import { createPendingEntry, type ExpenseEntry } from "./pending-entry";
 import type { ExpenseReceipts } from "./receipts";
 
-const KNOWN = "Такая запись уже была сохранена. Если это ещё одна, внеси её снова";
+export interface ExpenseEntry {
+  date: string;
+  amount: number;
+  comment: string;
+}
 
 const idOf = ({ item }: Reply) => asText(asRecord(item).id);
 
@@ -45,8 +48,12 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     dirExpenseSubmit: "button",
   });
   const { dirExpenseForm: form, dirExpenseAmount: amountField, dirExpenseComment: commentField } = elements;
-  const create = createCommand(host, { failure: "Ошибка" });
-  const pending = createPendingEntry();
+  const book = createBookWrite<ExpenseEntry>(host, {
+    path: "/api/dir-expenses",
+    name: "dir-expense",
+    fields: ["date", "amount", "comment"],
+    isVoided: (reply) => finance.expense(idOf(reply))?.reversed === true,
+  });
   const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField]);
   let chosen: File[] = [];
 
@@ -65,38 +72,32 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
   }
 
   /** Two partners with one receipt: the second is asked, once, whether theirs is another expense. */
-  async function meansAnother(entry: ExpenseEntry, twins: readonly Record<string, unknown>[]): Promise<boolean> {
+  async function meansAnother({ by, at }: Record<string, unknown>): Promise<boolean> {
     const isSameActor = finance.captureActor();
-    const [{ by, at } = {}] = twins;
     const question = `Такая запись уже есть: ${asText(by)}, ${brWhen(asText(at))}. Записать ещё одну?`;
     const isAnother = await host.confirm(question, { okLabel: "Записать ещё одну", cancelLabel: "Не записывать" });
     if (!isSameActor()) return false;
-    if (isAnother)
-      await pending.allowBeside(
-        entry,
-        twins.map(({ id }) => asText(id)),
-      );
-    else void finance.reread();
+    if (!isAnother) void finance.reread();
     return isAnother;
   }
 
-  /** The server answers a repeat with the first reply, but what a lost answer has left may be voided by now. */
-  async function record(entry: ExpenseEntry): Promise<Outcome> {
-    const { clientKey: key, beside } = await pending.intentOf(entry);
-    const body = { ...entry, ...(beside.length > 0 && { beside }) };
-    const outcome = await create.send({ path: "/api/dir-expenses", body, key });
+  /** `beside` are the colleagues' equal expenses that the person has been asked about. */
+  async function record(entry: ExpenseEntry, beside: readonly string[] = []): ReturnType<typeof book.record> {
+    const recorded = await book.record(entry, beside.length > 0 ? { beside } : {});
+    const { outcome } = recorded;
     const twins = outcome.kind === "conflict" ? asRecords(outcome.reply.twins) : [];
-    if (twins.length) return (await meansAnother(entry, twins)) ? record(entry) : { kind: "ignored" };
-    const isRepeat = outcome.kind === "accepted" && outcome.reply.dedup;
-    if (!isRepeat || !finance.expense(idOf(outcome.reply))?.reversed) return outcome;
-    pending.settle(entry);
-    return record(entry);
+    const [latest] = twins;
+    if (!latest) return recorded;
+    const isAnother = await meansAnother(latest);
+    return isAnother
+      ? record(entry, [...beside, ...twins.map(({ id }) => asText(id))])
+      : { outcome: { kind: "ignored" }, isKnown: false };
   }
 
   async function send(entry: ExpenseEntry): Promise<void> {
     const [files, isSameActor] = [chosen, finance.captureActor()];
     const typed = [amountField, commentField].map((field) => ({ field, text: field.value }));
-    const outcome = await record(entry);
+    const { outcome, isKnown } = await record(entry);
     if (isFailed(outcome)) {
       host.toast(outcome.message, "error");
       // It may have landed, and must show before it is entered anew in other words, which make it another expense.
@@ -113,14 +114,14 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       ? ""
       : ` · ${monthLabelRu(entry.date.slice(0, 7))}`;
     const failed = await receipts.dirbUploadExpenseFiles(id, files, isSameActor);
-    pending.settle(entry);
+    book.settle(entry);
     chooseReceipts(chosen.filter((file) => !files.includes(file)));
     // The date stays, for the next entry is mostly of the same day; so does what was typed meanwhile.
     for (const { field, text } of typed) if (field.value === text) field.value = "";
     if (document.activeElement === document.body || form.contains(document.activeElement)) amountField.focus();
     if (failed.length) host.toast(receiptsFailedText(entry.amount < 0, failed.length), "error");
     // The former one's answer was lost, and this may be a second payment of the same day and sum.
-    else if (outcome.reply.dedup) host.toast(KNOWN, "warn");
+    else if (isKnown) host.toast(KNOWN, "warn");
     else host.toast(savedText(entry.amount < 0, files.length > 0) + elsewhere, "success");
     await finance.reread();
   }
@@ -158,6 +159,6 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       amountField.focus();
     },
     /** The expense is voided: entered anew, it must not be answered as a repeat of the one whose reply was lost. */
-    forget: pending.settle,
+    forget: book.settle,
   };
 }

@@ -1,14 +1,22 @@
-// Handing money to an owner. Each press is a new payment, so none is ever sent twice from here.
-import { asNumber, errorMessage } from "../../../../lib/parse";
+// Handing money to an owner.
+import { asNumber, asText, errorMessage } from "../../../../lib/parse";
 import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
 import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
+import { createBookWrite, KNOWN } from "../book-write";
 import type { Finance } from "../context";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
-import { createSingleWrite } from "../single-write";
 import type { Drafts, PayInDraft } from "./drafts";
 
 const PAY_IN_STALE = "Месяц или доступ изменились. Откройте выплату заново.";
+
+interface PayIn {
+  partner: string;
+  month: string;
+  paid: number;
+  mode: "add";
+  comment: string;
+}
 
 function problemOf(text: string): string {
   if (parseDirExpenseAmount(text) > 0) return "";
@@ -17,7 +25,14 @@ function problemOf(text: string): string {
 
 export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => void) {
   const { host, reads, director } = finance;
-  const pay = createSingleWrite(host);
+  const book = createBookWrite<PayIn>(host, {
+    path: "/api/dir-settlement",
+    name: "dir-pay-in",
+    fields: ["partner", "month", "paid", "comment"],
+    keyField: false,
+    keyHeaders: ["Idempotency-Key"],
+    isVoided: ({ auditId }) => finance.payment(asText(auditId))?.voided === true,
+  });
 
   async function dirbPickSettleReceipt(partner: string): Promise<void> {
     if (finance.isReadOnly()) return;
@@ -31,7 +46,10 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
   }
 
   /** The money is recorded, so this runs to its end whichever month or screen is open by now. */
-  async function finish({ reply }: Accepted, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
+  async function finish(
+    { reply }: Accepted,
+    { draft, sent, total, isKnown }: { draft: PayInDraft; sent: PayInDraft; total: number; isKnown: boolean },
+  ): Promise<void> {
     const isSameActor = finance.captureActor();
     if (draft.amount === sent.amount) draft.amount = "";
     if (draft.comment === sent.comment) draft.comment = "";
@@ -46,28 +64,27 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     }
     if (!isSameActor()) return;
     if (failure) host.toast(`Выплата записана, но чек не загрузился: ${failure}`, "error");
+    else if (isKnown) host.toast(KNOWN, "warn");
     else if (file) host.toast(`Доплата и чек записана · всего отдано ${paid}`, "success");
     else host.toast(`Доплата записана · всего отдано ${paid}`, "success");
   }
 
-  async function record(partner: string, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
+  async function record(payIn: PayIn, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
     const isSameActor = finance.captureActor();
-    const paid = parseDirExpenseAmount(sent.amount);
-    const comment = sent.comment.trim();
-    const body = { partner, month: director.month(), paid, mode: "add", comment, expectedPaid: total - paid };
-    const outcome = await pay({ path: "/api/dir-settlement", body, about: partner });
+    const { outcome, isKnown } = await book.record(payIn, { expectedPaid: total - payIn.paid });
+    if (outcome.kind === "accepted") book.settle(payIn);
     if (!isSameActor()) return;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    if (outcome.kind === "accepted") await finish(outcome, draft, sent, total);
+    if (outcome.kind === "accepted") await finish(outcome, { draft, sent, total, isKnown });
     // One that got no answer may have landed: the history must show it before anybody repeats it.
     if (outcome.kind !== "refused" && isSameActor()) await finance.reread();
   }
 
   /** Answers false when the amount is refused; the draft then says why. */
   async function dirbSaveSettle(partner: string): Promise<boolean> {
-    const [draft, summary, isSameMonth] = [drafts.of(partner), director.summary(), finance.captureMonth()];
+    const [draft, isSameMonth] = [drafts.of(partner), finance.captureMonth()];
     if (draft.isRunning) return true;
-    if (!summary || finance.isReadOnly()) {
+    if (!director.summary() || finance.isReadOnly()) {
       host.toast(PAY_IN_STALE, "error");
       return true;
     }
@@ -76,17 +93,22 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     if (draft.problem) return false;
 
     const sent = { ...draft };
-    const amount = parseDirExpenseAmount(sent.amount);
-    const total = (summary.settlement[partner]?.paid ?? 0) + amount;
+    const paid = parseDirExpenseAmount(sent.amount);
+    const payIn: PayIn = { partner, month: director.month(), paid, mode: "add", comment: sent.comment.trim() };
     const label = reads.dirPartners().find(({ key }) => key === partner)?.label || partner;
     draft.isRunning = true;
     try {
-      const question = `Доплатить ${roubles(amount)} для «${label}»? Всего отдано за месяц станет ${roubles(total)}.`;
+      // After a lost answer the month may hold this payment already, and its total must not count it twice.
+      const earlier = await book.shownBefore(payIn);
+      const summary = director.summary();
+      const { expectedPaid = summary?.settlement[partner]?.paid } = earlier ?? {};
+      const total = asNumber(expectedPaid) + paid;
+      const question = `Доплатить ${roubles(paid)} для «${label}»? Всего отдано за месяц станет ${roubles(total)}.`;
       if (!(await host.confirm(question))) return true;
       repaint();
       // The total in the question was true of that summary only.
       if (isSameMonth() && director.summary() === summary && !finance.isReadOnly())
-        await record(partner, draft, sent, total);
+        await record(payIn, draft, sent, total);
       else host.toast(PAY_IN_STALE, "error");
       return true;
     } finally {

@@ -7,7 +7,7 @@ import { createFormDialog } from "../../../../lib/screen/form-dialog";
 import { roubles } from "../../format";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
-import type { ExpenseEntry } from "../expenses/pending-entry";
+import type { ExpenseEntry } from "../expenses/entry";
 import { NOT_EDITABLE, RECORD_STALE } from "./words";
 
 interface Subject {

@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { cityByCode } from "../../../server/ground/rights";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
+import { agree, explain, press, ready } from "../../../tests/faults/hands";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
+const SLOW = { timeout: 20_000 };
+
+test.each([
+  ["closed", "dropReply", ["Смена закрыта"]],
+  ["closed", "cut", ["Смена не закрылась. Закрой её ещё раз"]],
+  ["opened", "dropReply", ["Смена открыта — можно редактировать"]],
+  ["opened", "cut", ["Смена осталась закрытой. Открой её ещё раз"]],
+] as const)("a day that is being %s under «%s» is looked up, and the person told", async (wanted, fault, found) => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  const command = { city: "severogorsk", date: TEST_DATE, status: "closed" };
+  if (wanted === "opened") await server.api("owner").post("/api/work-day/commit", command);
+  const { toasts } = await mountScreen("today", "owner", { server });
+  await ready(".beta-row");
+
+  server.switches[fault]({ method: "POST", path: /work-day\/(commit|reopen)$/, times: 1 });
+  if (wanted === "closed") {
+    await press("#closeShiftButton");
+    await agree();
+  } else {
+    await press("#reopenShiftButton");
+    await explain();
+  }
+  await expect.poll(() => toasts.filter((text) => /смен/i.test(text)), SLOW).toEqual([CHECKING, ...found]);
+  const isClosed = (wanted === "closed") === (fault === "dropReply");
+  expect(day.closedWith !== undefined).toBe(isClosed);
+  await ready(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
+});
