@@ -79,5 +79,7 @@ export function theirsHtml(value: HtmlValue, change: Change = {}, take?: Marks):
 
 /** The field holds their value already. */
 export function newsHtml(change: Change = {}): Html {
-  return change.by ? html`<span>Изменено:</span> ${authorHtml(change)}` : html`<span>Изменено коллегой</span>`;
+  return change.by
+    ? html`<span>Изменено:</span> <span>${authorHtml(change)}</span>`
+    : html`<span>Изменено коллегой</span>`;
 }

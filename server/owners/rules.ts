@@ -50,7 +50,10 @@ export function demandNotVoided({ voided }: { voided?: Voiding }): void {
  */
 export function demandAsShown({ before }: Body, present: object, wanted?: object): void {
   if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
-  throw new Refusal(409, "Запись изменилась. Обновите данные и откройте её заново.", { code: "RECORD_CHANGED" });
+  throw new Refusal(409, "Запись тем временем исправили. Сверь её и повтори.", {
+    code: "RECORD_CHANGED",
+    current: present,
+  });
 }
 
 export function readVoiding({ world, account, input }: Call): Voiding {

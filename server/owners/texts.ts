@@ -1,6 +1,8 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Запись тем временем исправили.": ["The record has been corrected meanwhile.", "Запіс тым часам выправілі.", "Жазба осы уақытта түзетілді."],
+  "Сверь её и повтори.": ["Check it and try again.", "Звер яго і паўтары.", "Тексеріп, қайтала."],
   "Такая запись уже есть": ["There is such a record already", "Такі запіс ужо ёсць", "Мұндай жазба бар"],
   "Этого партнёра больше нет в дележе — обнови данные": ["This partner is no longer in the split — refresh the data", "Гэтага партнёра больш няма ў падзеле — абнаві даныя", "Бұл серіктес енді бөлісте жоқ — деректерді жаңарт"],
   "Вид выплаты": ["Kind of payment", "Від выплаты", "Төлем түрі"],

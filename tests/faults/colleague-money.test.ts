@@ -2,15 +2,16 @@
 import type { DirectorPartner } from "../../contracts/director";
 import { globals } from "../../lib/globals";
 import { catalogueOf } from "../../server/addon-products/records";
-import { ownersOf } from "../../server/director/records";
+import { directorExpensesOf, ownersOf, payInsOf } from "../../server/director/records";
 import { expenseRecord, expensesOf } from "../../server/expenses/records";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { press } from "./hands";
+import { press, type } from "./hands";
 
+const TODAY = "2026-07-16";
 const CITY = "severogorsk";
 const cityOf = ({ world }: InProcessServer) => cityByCode(world, CITY);
 const colleague = (server: InProcessServer) => server.api("owner");
@@ -23,6 +24,23 @@ const correctExpense = (change: object) => (server: InProcessServer) =>
 const sharesWith = (change: (partners: DirectorPartner[]) => DirectorPartner[]) => (server: InProcessServer) => {
   const partners = change(structuredClone(ownersOf(server.world).partners));
   return colleague(server).send("PUT", "/api/dir-config", { partners });
+};
+
+async function openOwners(server: InProcessServer) {
+  const mounted = await mountScreen("dir", "owner", { server });
+  await press("[data-ddbt-view=finance]");
+  return mounted;
+}
+
+const lastOwnersExpense = ({ world }: InProcessServer) => `/api/dir-expenses/${directorExpensesOf(world).at(-1)?.id}`;
+const correctOwnersExpense = (change: object) => (server: InProcessServer) => {
+  const { date, amount, comment } = directorExpensesOf(server.world).at(-1) ?? {};
+  const body = { date, amount, comment, ...change, reason: "Сверили с выпиской" };
+  return colleague(server).send("PUT", lastOwnersExpense(server), body);
+};
+const correctPayIn = (change: object) => (server: InProcessServer) => {
+  const { id, amount, comment } = payInsOf(server.world).at(-1) ?? {};
+  return colleague(server).post("/api/dir-settlement/edit", { id, amount, comment, ...change });
 };
 
 const productOf = ({ world }: InProcessServer) => catalogueOf(world)[0];
@@ -54,8 +72,7 @@ const FORMS: SharedForms = {
   },
   "the owners' shares": {
     async open(server) {
-      const mounted = await mountScreen("dir", "owner", { server });
-      await press("[data-ddbt-view=finance]");
+      const mounted = await openOwners(server);
       await press("[data-dirb-pedit-toggle]");
       return mounted;
     },
@@ -76,6 +93,54 @@ const FORMS: SharedForms = {
       held: "Виктор",
     },
     gone: { change: sharesWith(([first]) => [first] as DirectorPartner[]), said: /Коллега убрал этого партнёра/ },
+  },
+  "a director's expense": {
+    async open(server) {
+      await colleague(server).post("/api/dir-expenses", { date: TODAY, amount: 1500, comment: "Стол" });
+      const mounted = await openOwners(server);
+      await press(`[data-dir-expense-id="${directorExpensesOf(server.world).at(-1)?.id}"] [data-dir-expense-edit]`);
+      await type("#dirExpenseEditDialog [name=reason]", "Нашёлся чек");
+      return mounted;
+    },
+    field: "#dirExpenseEditAmount",
+    mine: { text: "1 700", held: 1700 },
+    save: () => press("#dirExpenseEditSubmit"),
+    held({ world }) {
+      const { amount, comment } = directorExpensesOf(world).at(-1) ?? {};
+      return [amount, comment];
+    },
+    same: { change: correctOwnersExpense({ amount: 1600 }), held: 1600, shown: "Коллега: 1600" },
+    other: { change: correctOwnersExpense({ comment: "Стул" }), held: "Стул" },
+    gone: {
+      change: (server) => colleague(server).send("DELETE", lastOwnersExpense(server), { reason: "Внесено дважды" }),
+      said: /Запись отменена — изменить её нельзя/,
+    },
+  },
+  "a pay-in of an owner": {
+    async open(server) {
+      const payIn = { partner: "owner", month: "2026-07", paid: 5000, mode: "add" };
+      await colleague(server).post("/api/dir-settlement", payIn);
+      const mounted = await openOwners(server);
+      await press(`[data-dir-payment-id="${payInsOf(server.world).at(-1)?.id}"] [data-dirb-settle-edit]`);
+      return mounted;
+    },
+    field: "#dirbSettleEditAmount",
+    mine: { text: "5 500", held: 5500 },
+    save: () => press("#dirbSettleEditSubmit"),
+    held({ world }) {
+      const { amount, comment } = payInsOf(world).at(-1) ?? {};
+      return [amount, comment];
+    },
+    same: { change: correctPayIn({ amount: 6000 }), held: 6000, shown: "Коллега: 6000" },
+    other: { change: correctPayIn({ comment: "Наличными" }), held: "Наличными" },
+    gone: {
+      change: (server) =>
+        colleague(server).post("/api/dir-settlement/void", {
+          id: payInsOf(server.world).at(-1)?.id,
+          reason: "Не тот месяц",
+        }),
+      said: /Запись отменена — изменить её нельзя/,
+    },
   },
   "an add-on product": {
     async open(server) {

@@ -57,9 +57,8 @@ export function createFinance(director: Director) {
       const [acting, month] = [actor(), director.month()];
       return () => actor() === acting && director.month() === month;
     },
-    /** After a dialog's write that failed: the record is no longer what the dialog shows, or an unheard write has changed it. */
-    showPresent({ kind }: Failed, closeDialog: () => void): void {
-      if (kind === "conflict") closeDialog();
+    /** After a dialog's write that failed: a colleague, or the write that got no answer, has changed the record. */
+    rereadAfter({ kind }: Failed): void {
       if (kind !== "refused") void reread();
     },
     reread,

@@ -176,7 +176,7 @@ test("last month's pay-in with a receipt lowers the carry-over, and can be corre
   expect([lastToast(), figure("owner", "Отдано")]).toEqual(["Выплата отменена", paid]);
 });
 
-test("a pay-in that a colleague has corrected is neither corrected nor voided by what an older dialog shows", async () => {
+test("a pay-in that a colleague has corrected is not voided by what an older dialog shows", async () => {
   const { world, server, lastToast } = await openFinance();
   const api = server.api("director");
   await api.post("/api/dir-settlement", { partner: "owner", month: "2026-07", paid: 5000, mode: "add" });
@@ -184,21 +184,13 @@ test("a pay-in that a colleague has corrected is neither corrected nor voided by
   await showMonth("next", "Июль");
   const [payIn] = payInsOf(world).slice(-1);
   const row = `[data-dir-payment-id="${payIn?.id}"]`;
-  for (const [amount, open, submit, fill] of [
-    [6000, "[data-dirb-settle-edit]", "#dirbSettleEditSubmit", "#dirbSettleEditComment"],
-    [7000, "[data-dirb-settle-void]", "#dirFinanceVoidSubmit", "#dirFinanceVoidDialog textarea"],
-  ] as const) {
-    await press(`${row} ${open}`);
-    await type(fill, "наличными");
-    await api.post("/api/dir-settlement/edit", { id: payIn?.id, amount, comment: "" });
-    await press(submit);
-    await until(() => textOf(`${row} > .amount`)).toBe(`+${amount / 1000} 000 ₽`);
-    expect([lastToast(), at("dialog[open]")]).toEqual([
-      "Запись изменилась. Обновите данные и откройте её заново.",
-      null,
-    ]);
-  }
-  expect(payIn).toMatchObject({ amount: 7000, comment: "" });
+  await press(`${row} [data-dirb-settle-void]`);
+  await type("#dirFinanceVoidDialog textarea", "наличными");
+  await api.post("/api/dir-settlement/edit", { id: payIn?.id, amount: 7000, comment: "" });
+  await press("#dirFinanceVoidSubmit");
+  await until(() => textOf(`${row} > .amount`)).toBe("+7 000 ₽");
+  expect([lastToast(), at("dialog[open]")]).toEqual(["Запись тем временем исправили. Сверь её и повтори.", null]);
+  expect(payIn?.voided).toBeUndefined();
 });
 
 test("a pay-in that is recorded during a live read and a view switch is finished, and its button stays held", async () => {

@@ -1,7 +1,7 @@
 import type { DirectorExpenseItem } from "../../../../contracts/director";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
-import { asNumber, asRecord } from "../../../../lib/parse";
+import { asNumber, asRecord, isRecord } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
 import { roubles } from "../../format";
@@ -54,7 +54,8 @@ export function createExpenseCorrection(finance: Finance) {
     async send({ body }, { item, isSameMonth }) {
       const path = `/api/dir-expenses/${encodeURIComponent(item.id)}`;
       const before: ExpenseEntry = { date: item.date, amount: item.amount, comment: item.comment };
-      if (isSameMonth() && !isLocked(String(item.id)))
+      if (finance.expense(String(item.id))?.reversed) throw new Error(NOT_EDITABLE);
+      if (isSameMonth() && !finance.isReadOnly(reads.data.dirExpenses))
         return correct.send({ path, method: "PUT", body: { ...body, before } });
       dialog.close();
       host.toast(RECORD_STALE, "error");
@@ -68,8 +69,9 @@ export function createExpenseCorrection(finance: Finance) {
       host.toast(correctedText(old, asNumber(asRecord(item).amount, body.amount)));
       return finance.reread();
     },
-    failed(failure, { isLate }) {
-      finance.showPresent(failure, () => isLate || dialog.close());
+    failed: finance.rereadAfter,
+    present({ reply: { current } }, subject) {
+      return isRecord(current) ? { subject: { ...subject, item: { ...subject.item, ...current } } } : undefined;
     },
   });
 

@@ -2,7 +2,7 @@
 import type { SettlementPaymentRecord } from "../../../../contracts/director";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
-import { asNumber, asRecord, errorMessage } from "../../../../lib/parse";
+import { asNumber, asRecord, asText, errorMessage, isRecord } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
 import { roubles } from "../../format";
@@ -57,7 +57,9 @@ export function createPaymentCorrection(finance: Finance) {
     async send(values, { record, isSameMonth }) {
       const { id, comment } = record;
       const body = { id, ...values, before: { amount: paymentAmount(record), comment } };
-      if (isSameMonth() && !isLocked(String(id))) return correct.send({ path: "/api/dir-settlement/edit", body });
+      if (finance.payment(String(id))?.voided) throw new Error(NOT_EDITABLE);
+      if (isSameMonth() && !finance.isReadOnly(finance.history()))
+        return correct.send({ path: "/api/dir-settlement/edit", body });
       dialog.close();
       host.toast(RECORD_STALE, "error");
       return undefined;
@@ -72,8 +74,13 @@ export function createPaymentCorrection(finance: Finance) {
       );
       return finance.reread();
     },
-    failed(failure, { isLate }) {
-      finance.showPresent(failure, () => isLate || dialog.close());
+    failed: finance.rereadAfter,
+    present({ reply: { current } }, subject) {
+      if (!isRecord(current)) return undefined;
+      const amount = asNumber(current.amount);
+      return {
+        subject: { ...subject, record: { ...subject.record, amount, total: amount, comment: asText(current.comment) } },
+      };
     },
   });
 

@@ -108,7 +108,9 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
         host.toast("Отмена подтверждена, но данные не обновились. Обновите экран.", "error");
     },
     failed(failure, { isLate }) {
-      finance.showPresent(failure, () => isLate || dialog.close());
+      // The decision was about another sum.
+      if (failure.kind === "conflict" && !isLate) dialog.close();
+      finance.rereadAfter(failure);
     },
   });
 
