@@ -25,10 +25,9 @@ import {
 } from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
 import { createSharedFields, type Parts } from "./shared-fields";
-import { type Change, changeIn } from "./theirs";
+import { type Change, changeIn, type Texts } from "./theirs";
 
-/** Of a record that nobody can save any more. */
-export const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
+const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
 
@@ -82,6 +81,8 @@ export interface Form {
   meet(present: Present): string;
   /** The same with the words of that refusal, also where the record is gone. */
   refuse(message: string, found?: Present | "gone"): void;
+  /** For a form that stays open: the server has taken the queued write, and no colleague's value stands against it. */
+  arrived(): void;
 }
 
 /** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
@@ -101,6 +102,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   };
   const shared = createSharedFields(element, signal, { parts, restored });
   let turn = { sending: false };
+  /** What has left into the queue. */
+  let queued: Texts | undefined;
   let clean = "";
   /** The fields are told of their texts, and nobody types: what is said of the form stays. */
   let isMeeting = false;
@@ -178,6 +181,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
 
     const submission = { values, isLate: own !== turn };
     if (own === turn) shared.settle(texts, outcome.kind);
+    if (own === turn && outcome.kind === "queued") queued = texts;
     if (isFailed(outcome)) {
       let [message, place]: [string, string?] = [outcome.message];
       try {
@@ -202,6 +206,11 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     markClean();
   }
 
+  function arrived(): void {
+    if (queued) shared.settle(queued, "accepted");
+    queued = undefined;
+  }
+
   function refuse(message: string, found?: Present | "gone"): void {
     const [said, place]: [string, string?] = found === "gone" ? [GONE] : [message, found && meet(found)];
     tell(turn, said, place);
@@ -223,6 +232,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     markClean,
     showProblem: (message, fieldName) => showProblem(element, message, fieldName),
     meet,
+    arrived,
     refuse,
   };
 }

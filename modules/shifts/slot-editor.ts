@@ -63,6 +63,7 @@ export function createSlotEditor(board: Board) {
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
     confirmed({ id, baseline, body }) {
       stored = body;
+      dialog.arrived();
       if (id) adopt({ id, baseline });
     },
     async refused() {

@@ -57,7 +57,10 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
   const templateOf = (saved: Saved) => templates.data?.list.find(({ id }) => id === saved?.id);
 
   const receipt = createFormReceipt(host, elements.shiftTemplateReceipt, {
-    confirmed: ({ id, baseline }) => adopt({ id, baseline }),
+    confirmed({ id, baseline }) {
+      dialog.arrived();
+      adopt({ id, baseline });
+    },
     async refused() {
       const { subject } = dialog;
       if (!subject || !(await templates.reload()) || subject !== dialog.subject) return;

@@ -103,6 +103,7 @@ test.each([
   await expect
     .poll(() => cardsNamed(server, "Анна Ветрова"), LONG)
     .toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);
+  await expect.poll(() => at("#employeeDialog[open] .field-theirs"), LONG).toBeNull();
 });
 
 test("a save of a card that a colleague has moved finds it in its new city, and goes through at the next press", async () => {

@@ -12,7 +12,6 @@ import { asRecord, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
-import { GONE } from "../../../lib/screen/form";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -164,7 +163,7 @@ export function createEmployeeDialog(host: Host) {
 
   async function faceColleague(opening: Opening): Promise<void> {
     const found = await presentCard(opening);
-    if (found === "gone") dialog.showProblem(GONE);
+    if (found === "gone") dialog.refuse("", found);
     else if (found) dialog.meet(found);
   }
 
@@ -181,6 +180,7 @@ export function createEmployeeDialog(host: Host) {
     // Once: a colleague may have changed the card since, and the next save stands on that.
     if (receipt?.state === "confirmed" && receipt.key !== opening.adoptedReceipt) {
       opening.adoptedReceipt = receipt.key;
+      dialog.arrived();
       adopt(opening, receipt.id, receipt.baseline);
     }
     // The toast that it waits would otherwise outlast the receipt.
