@@ -15,9 +15,9 @@ import { fieldOf } from "../../lib/screen/form-fields";
 import { createModal } from "../../lib/screen/modal";
 import { currencySign } from "../../lib/screen/money-field";
 import { createRead } from "../../lib/screen/read";
+import { createSharedForm } from "../../lib/screen/shared-form";
 import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
-import { parseChats, parseRates, readRateConfig } from "./record";
-import { createSharedForm, mayEdit } from "./shared-form";
+import { mayEdit, parseChats, parseRates, readRateConfig } from "./record";
 
 declare global {
   interface Globals {

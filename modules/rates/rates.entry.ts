@@ -9,10 +9,10 @@ import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createRead } from "../../lib/screen/read";
+import { createSharedForm } from "../../lib/screen/shared-form";
 import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
 import { OPERATION_FIELDS, operationsHtml } from "./operations";
-import { parseRates, readRateConfig } from "./record";
-import { createSharedForm, mayEdit } from "./shared-form";
+import { mayEdit, parseRates, readRateConfig } from "./record";
 
 declare global {
   interface Globals {

@@ -1,4 +1,6 @@
+import type { SignedInProfile } from "../../contracts/profile";
 import type { CityChats, RateConfig, RateValues } from "../../contracts/rates";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 
 /** A share that the server does not name is NaN: its field stays empty. */
@@ -37,4 +39,9 @@ export function parseChats(cities: unknown): CityChats[] {
     adminTitle: asText(city.adminTitle),
     workTitle: asText(city.workTitle),
   }));
+}
+
+/** A server that does not say who may save them judges each save. */
+export function mayEdit({ canEdit }: { canEdit?: boolean }, profile: SignedInProfile | null): boolean {
+  return canEdit !== false && !isReadOnlyProfile(profile ?? {});
 }

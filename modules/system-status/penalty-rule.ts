@@ -4,12 +4,11 @@ import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { findElements } from "../../lib/dom/elements";
 import { paintText } from "../../lib/dom/paint";
-import { isUntouched, showDrawnValue } from "../../lib/dom/patch-fields";
 import { formatAmount, isMoneyText, parseMoney } from "../../lib/domain/money";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
-import { createForm } from "../../lib/screen/form";
 import { createRead } from "../../lib/screen/read";
+import { createSharedForm } from "../../lib/screen/shared-form";
 
 const FIRST_INCREMENT = 250;
 const LEAST_CAP = 1000;
@@ -67,10 +66,16 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
     },
   });
   const save = createCommand(host, { failure: "Не удалось сохранить настройку", keyField: false });
-  createForm<UnclosedPenaltyConfig>(host, elements.systemPenaltyConfig, {
-    read(fields) {
-      const kept = rule.data;
-      if (!kept) return fields.refuse("Настройка ещё не загружена");
+  const form = createSharedForm<UnclosedPenaltyConfig>(host, elements.systemPenaltyConfig, {
+    source: () => rule,
+    parse: (reply) => (isRecord(reply.config) ? parseRule(reply) : undefined),
+    draw(config) {
+      enabled.defaultChecked = config.enabled;
+      amount.defaultValue = String(config.amountRub);
+      time.defaultValue = config.time;
+    },
+    shown: lockFields,
+    read(fields, kept) {
       const text = fields.text("amountRub");
       const typed = {
         ...kept,
@@ -83,26 +88,15 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
       if (problem && !typed.enabled) return { ...kept, enabled: false };
       return problem ? fields.refuse(...problem) : typed;
     },
-    // A rule that somebody else has changed since this one was drawn is refused, and then shown.
-    send: (typed) =>
-      save.send({
-        path: "/api/system/unclosed-penalty-config",
-        method: "PUT",
-        body: { ...typed, before: rule.data },
-      }),
+    valuesOf: (config) => config,
+    send: (body) => save.send({ path: "/api/system/unclosed-penalty-config", method: "PUT", body }),
     success: "Настройка штрафа сохранена",
-    failed: ({ kind }) => kind === "conflict" && rule.reload(),
-    done(_outcome, { values }) {
-      rule.amend(() => values);
-      return rule.reload();
-    },
   });
 
   function lockFields(): void {
     amount.disabled = time.disabled = !enabled.checked;
   }
 
-  /** What the person has changed and not saved yet stays as they left it. The other fields follow the server. */
   function paint(config: UnclosedPenaltyConfig | undefined): void {
     elements.systemPenaltyFields.disabled = !config;
     if (!config) return;
@@ -113,12 +107,7 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
       elements.systemPenaltyPolicyHint,
       `Один кейс: ${growth}. Закрытие останавливает рост, после третьего дня сумма не меняется. Старые штрафы не пересчитываются; отмена снимает весь кейс.`,
     );
-    const untouched = [enabled, amount, time].filter((field) => field.disabled || isUntouched(field));
-    enabled.defaultChecked = config.enabled;
-    amount.defaultValue = String(config.amountRub);
-    time.defaultValue = config.time;
-    for (const field of untouched) showDrawnValue(field);
-    lockFields();
+    form.show(config);
   }
 
   enabled.addEventListener("change", lockFields, { signal: host.signal });

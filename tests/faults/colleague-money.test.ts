@@ -6,6 +6,7 @@ import { directorExpensesOf, ownersOf, payInsOf } from "../../server/director/re
 import { expenseRecord, expensesOf } from "../../server/expenses/records";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
+import { ruleOf } from "../../server/penalties/rule";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
@@ -42,6 +43,9 @@ const correctPayIn = (change: object) => (server: InProcessServer) => {
   const { id, amount, comment } = payInsOf(server.world).at(-1) ?? {};
   return colleague(server).post("/api/dir-settlement/edit", { id, amount, comment, ...change });
 };
+
+const changePenalty = (change: object) => (server: InProcessServer) =>
+  colleague(server).send("PUT", "/api/system/unclosed-penalty-config", { ...ruleOf(server.world).config, ...change });
 
 const productOf = ({ world }: InProcessServer) => catalogueOf(world)[0];
 const changeProduct = (change: object) => (server: InProcessServer) => {
@@ -141,6 +145,21 @@ const FORMS: SharedForms = {
         }),
       said: /Запись отменена — изменить её нельзя/,
     },
+  },
+  "the penalty for a day that was not closed": {
+    async open(server) {
+      await changePenalty({ enabled: true })(server);
+      const mounted = await mountScreen("settings", "owner", { server });
+      await press("#systemStatusTabBtn");
+      return mounted;
+    },
+    field: "#systemPenaltyAmount",
+    mine: { text: "700", held: 700 },
+    save: () => press("#systemPenaltySave"),
+    held: ({ world }) => [ruleOf(world).config.amountRub, ruleOf(world).config.time],
+    same: { change: changePenalty({ amountRub: 600 }), held: 600, shown: "Коллега: 600" },
+    other: { change: changePenalty({ time: "10:30" }), held: "10:30" },
+    gone: "there is one rule",
   },
   "an add-on product": {
     async open(server) {

@@ -1,15 +1,16 @@
-// A form over values that somebody else may be changing too. A save names the values that its fields were drawn from,
-// and is refused when they have moved: then the other person's values show beside what was typed.
+/**
+ * A form that is drawn from a read, over values that somebody else may be changing too. A save names the values that its
+ * fields were drawn from (`before`), and is refused with the `current` ones when they have moved: then these show beside
+ * what was typed.
+ */
 import type { Host } from "../../contracts/host";
-import type { SignedInProfile } from "../../contracts/profile";
 import type { Reply } from "../../contracts/reply";
-import { showDrawnValue } from "../../lib/dom/patch-fields";
-import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
-import { asRecord } from "../../lib/parse";
-import { createForm, type Form } from "../../lib/screen/form";
-import type { Fields } from "../../lib/screen/form-fields";
-import type { Outcome } from "../../lib/screen/outcome";
-import type { Read } from "../../lib/screen/read";
+import { showDrawnValue } from "../dom/patch-fields";
+import { asRecord } from "../parse";
+import { createForm, type Form } from "./form";
+import type { Fields } from "./form-fields";
+import type { Outcome } from "./outcome";
+import type { Read } from "./read";
 
 interface SharedFormOptions<Data> {
   source(): Read<Data>;
@@ -34,11 +35,6 @@ export interface SharedForm<Data> extends Form {
   propose(data: Data): void;
   /** The server has these now, whatever was typed. */
   adopt(reply: Reply): unknown;
-}
-
-/** A server that does not say who may save them judges each save. */
-export function mayEdit({ canEdit }: { canEdit?: boolean }, profile: SignedInProfile | null): boolean {
-  return canEdit !== false && !isReadOnlyProfile(profile ?? {});
 }
 
 export function createSharedForm<Data>(
