@@ -1,5 +1,6 @@
 /**
- * The device's drafts of a dialog that makes a new lead or interview. A draft's key is the key of its creation.
+ * The device's drafts of a dialog that makes a new lead or interview. A draft belongs to the city that its form names, and
+ * its key is the key of its creation.
  *
  *   drafts.begin(isNew);      // the form is reset and about to be shown
  *   await drafts.attach();    // its selects are filled: the newest draft comes back unless somebody is typing
@@ -23,7 +24,9 @@ const HIRING_LOCAL_DRAFT_FIELDS = `name phone telegram age comment chatUrl sched
 type Values = Record<string, unknown>;
 
 interface Opening {
+  /** The form's. The shell may stand on another. */
   city: string;
+  shellCity: string;
   actor: string;
   key: string;
   defaults: Values;
@@ -77,8 +80,9 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
         field.type === "checkbox" ? String(field.matches(":checked")) : field.value,
       ]),
     );
+  const chosenCity = () => form.querySelector<HTMLSelectElement>("[name=city]")?.value || host.city.code();
   const isCurrent = (own: Opening) =>
-    own === opening && own.city === host.city.code() && own.actor === device?.pwaActorRef() && !device.PWA.paused;
+    own === opening && own.shellCity === host.city.code() && own.actor === device?.pwaActorRef() && !device.PWA.paused;
 
   function inTurn(own: Opening, work: () => Promise<unknown>, trouble: (message: string) => string): Promise<unknown> {
     line = line
@@ -115,10 +119,10 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   }
 
   function store(own: Opening): Promise<unknown> {
-    const [key, draft] = [own.key, values()];
+    const [{ key, city, saved }, draft] = [own, values()];
     async function write(): Promise<void> {
-      await device?.pwaHiringDraftSave(kind, own.city, draft, key);
-      own.saved.set(key, draft);
+      await device?.pwaHiringDraftSave(kind, city, draft, key);
+      saved.set(key, draft);
       own.outdated.delete(key);
       own.hasFailed = false;
       if (!isCurrent(own)) return;
@@ -133,11 +137,24 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
 
   /** Only while it holds what this window wrote: another window's newer draft survives. */
   function clear(own: Opening, key: string): Promise<unknown> {
+    const { city, saved } = own;
     async function remove(): Promise<void> {
-      await device?.pwaHiringDraftClear(kind, own.city, key, own.saved.get(key));
-      own.saved.delete(key);
+      await device?.pwaHiringDraftClear(kind, city, key, saved.get(key));
+      saved.delete(key);
     }
     return inTurn(own, remove, (message) => `Запись принята; черновик не очищен: ${message}`);
+  }
+
+  /** Another city was chosen: what stands in the form goes along, and the drafts on offer are that city's. */
+  function follow(own: Opening): void {
+    const city = chosenCity();
+    if (own.city === city) return;
+    const isFilled = own.edits > 0 || own.saved.has(own.key);
+    if (isFilled) void clear(own, own.key);
+    Object.assign(own, { city, saved: new Map(), outdated: new Set(), isReady: false });
+    if (!isFilled) return;
+    own.edits += 1;
+    void store(own);
   }
 
   function save(): void {
@@ -149,7 +166,9 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
 
   function begin(isEnabled = true): void {
     box.hidden = true;
-    const own = { city: host.city.code(), actor: device?.pwaActorRef() ?? "", key: newClientKey(), defaults: values() };
+    paintText(status, "");
+    const place = { city: chosenCity(), shellCity: host.city.code(), actor: device?.pwaActorRef() ?? "" };
+    const own = { ...place, key: newClientKey(), defaults: values() };
     const fresh = {
       changed: new Set<string>(),
       edits: 0,
@@ -164,14 +183,17 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
 
   async function attach(): Promise<void> {
     const own = opening;
-    if (!own || !isCurrent(own) || own.isSending || own.isReady) return;
+    if (!own || !isCurrent(own) || own.isSending) return;
+    follow(own);
+    if (own.isReady) return;
+    const { city } = own;
     for (const [name, value] of Object.entries(values())) if (!own.changed.has(name)) own.defaults[name] = value;
     box.hidden = false;
     offer(own);
     paintText(status, "Загружаем черновики…");
     const list = async () => {
-      const drafts = (await device?.pwaHiringDraftList(kind, own.city)) ?? [];
-      if (!isCurrent(own)) return;
+      const drafts = (await device?.pwaHiringDraftList(kind, city)) ?? [];
+      if (!isCurrent(own) || own.city !== city) return;
       for (const draft of drafts) {
         own.saved.set(draft.clientKey, draft.fields);
         if (isOutdated(draft)) own.outdated.add(draft.clientKey);
@@ -185,16 +207,16 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       own.hasFailed = true;
       return `Черновики недоступны: ${message}. Поля остаются в форме`;
     });
-    own.isReady = true;
+    own.isReady = own.city === city;
   }
 
   function choose(): void {
     const own = opening;
     if (!own) return;
-    const [key, { edits }] = [chooser.value, own];
+    const [key, { edits, city }] = [chooser.value, own];
     const bring = async () => {
-      const draft = key ? await device?.pwaHiringDraftRead(kind, own.city, key) : undefined;
-      if (!isCurrent(own) || own.isSending || own.edits !== edits) return;
+      const draft = key ? await device?.pwaHiringDraftRead(kind, city, key) : undefined;
+      if (!isCurrent(own) || own.city !== city || own.isSending || own.edits !== edits) return;
       if (draft) own.saved.set(key, draft.fields);
       if (draft || !key) return restore(own, draft?.clientKey);
       own.saved.delete(key);
@@ -223,6 +245,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   }
 
   function heard({ target }: Event): void {
+    if (opening && isCurrent(opening) && isField(target) && target.name === "city") follow(opening);
     if (target === chooser || !isField(target) || !HIRING_LOCAL_DRAFT_FIELDS.includes(target.name)) return;
     opening?.changed.add(target.name);
     save();

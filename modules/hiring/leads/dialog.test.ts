@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import { globals } from "../../../lib/globals";
 import { archiveCity } from "../../../server/cities/archive.fixture";
 import { leadsOf } from "../../../server/hiring/records";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { act, agreeTo, at, click, storedLeads, textOf, type } from "./leads.fixture";
+import { act, agreeTo, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
 
 const SLOW = { timeout: 20_000 };
 const submit = () => click("#leadForm [type=submit]");
@@ -66,6 +67,41 @@ test("no lead is begun in an archived city, which would refuse it after the phon
   await openNew();
   const offered = [...document.querySelectorAll<HTMLOptionElement>("#leadForm [name=city] option")];
   expect(offered.map(({ value }) => value)).toEqual(["severogorsk", "zarechye", "kedrovsk", "aksai"]);
+});
+
+test.each([
+  ["lead", (city: string) => globals.openLeadDialog?.(undefined, { cityCode: city })],
+  ["interview", (city: string) => globals.openInterviewDialog({ cityCode: city })],
+])("what is typed for a new %s belongs to the city of its form, not to the screen's", async (kind, open) => {
+  await mountScreen("leads", "owner");
+  const form = `#${kind}Form`;
+  const openIn = async (city: string) => {
+    await open(city);
+    await expect
+      .poll(() => textOf(`${form} [data-hiring-draft-state]`), SLOW)
+      .toMatch(/Новая запись|Черновик восстановлен/);
+    return [at(`${form} [name=name]`)?.value, at(`${form} [name=city]`)?.value];
+  };
+  const close = async () => {
+    await expect.poll(() => textOf(`${form} [data-hiring-draft-state]`), SLOW).toContain("Черновик сохранён");
+    click(`${form} [data-dialog-dismiss]`);
+    await expect.poll(() => at(`#${kind}Dialog[open]`)).toBeNull();
+  };
+  await openIn("primorsk");
+  enter(`${form} [name=name]`, "Ян Рой");
+  await close();
+  expect(await openIn("severogorsk")).toEqual(["", "severogorsk"]);
+
+  // Typed for one city, and then the form is led to another.
+  enter(`${form} [name=name]`, "Зоя Ким");
+  enter(`${form} [name=city]`, "aksai");
+  await close();
+  const held = [];
+  for (const city of ["severogorsk", "aksai", "primorsk"]) {
+    held.push((await openIn(city))[0]);
+    click(`${form} [data-dialog-dismiss]`);
+  }
+  expect(held).toEqual(["", "Зоя Ким", "Ян Рой"]);
 });
 
 test("an edit keeps a recruiter who has left, and another source needs a reason", async () => {

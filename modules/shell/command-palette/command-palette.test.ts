@@ -82,6 +82,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+test("new takings are led to the workday, where they are entered, and into no expense", () => {
+  type("сбор");
+  press("Enter");
+  expect([routes(), bridge.openExpenseDialog.mock.calls]).toEqual([["today"], []]);
+});
+
 test("an observer is offered nothing to create", () => {
   type("нов");
   const labels = texts(".cmdk-label");

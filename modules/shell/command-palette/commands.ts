@@ -47,7 +47,8 @@ const CREATIONS: readonly Action[] = [
   { id: "expense", label: "Новый расход", icon: "banknote", keys: "novyy rashod new expense sozdat dobavit dengi",
     run: goAndOpen("finance", () => bridge.openExpenseDialog?.("expense")) },
   { id: "income", label: "Новый сбор (доход)", icon: "trending-up", keys: "novyy sbor dohod income postuplenie",
-    run: goAndOpen("finance", () => bridge.openExpenseDialog?.("income")) },
+    // Takings are entered in the workday's shifts.
+    run: () => navigateRoute("today") },
   { id: "inventory", label: "Новая позиция инвентаря", icon: "package-plus", keys: "novaya poziciya inventar inventory new sozdat dobavit sklad",
     run: goAndOpen("inventory", () => bridge.openInventoryDialog?.()) },
   { id: "employee", label: "Новый сотрудник", icon: "user-round-plus", keys: "novyy sotrudnik new employee sozdat dobavit komanda",
