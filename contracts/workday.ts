@@ -42,6 +42,8 @@ export interface ShiftContent {
   routePoints: RoutePoint[];
 }
 
+export type ShiftPerson = Pick<ShiftContent, "employee" | "employee_id" | "phone" | "telegram">;
+
 /** Which amounts the operator has typed. */
 export interface MoneyClaims {
   revenue?: boolean;
@@ -52,6 +54,10 @@ export interface MoneyClaims {
 export interface RowEditMarks {
   /** The typed name, present until it is resolved against the directory; no save starts meanwhile. */
   _identityEditPending?: string;
+  /** Whose shift it was when somebody began to type another name. */
+  _personBefore?: ShiftPerson;
+  /** What stands in the name's field although it names nobody: the shift stays whose it was. */
+  _unknownName?: string;
   /** A trainee's name is being typed; it is saved when the field is left. A merge keeps the row's trainee. */
   _traineeEditPending?: boolean;
   /** The referral box is ticked and nobody is chosen yet. */

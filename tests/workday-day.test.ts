@@ -86,7 +86,9 @@ test.describe("closing the day", () => {
     await expect(owner.locator("#workdayReceipt")).toBeHidden();
   });
 
-  test("a check that overtakes the commit is not overwritten, and the second try includes it", async ({ app }) => {
+  test("a check and one's own sum that overtake the commit close with the day, and pass for nobody else's", async ({
+    app,
+  }) => {
     endAllShifts(app);
     const page = await openWorkday(app, "manager");
     const toasts = await watchToasts(page);
@@ -96,13 +98,31 @@ test.describe("closing the day", () => {
     await held.hit;
     await expect(button(page, "Закрыть смену")).toBeDisabled();
     app.switches.deliverCheck({ employee: "Глеб Орлов", amount: 250 });
+    await takingsOf(page, "Вера Зимина").fill("900");
+    await expect.poll(() => storedShift(app, "Вера Зимина").fields.revenue).toBe(900);
+    held.off();
+    await toasts.saw(expect.stringContaining("Смена закрыта"));
+    await expect(page.locator("#dayStatus")).toHaveText("Смена закрыта");
+    expect(storedShift(app, "Глеб Орлов").fields.revenue).toBe(3000);
+    expect(storedShift(app, "Вера Зимина").fields.revenue).toBe(900);
+  });
+
+  test("a colleague's sum that overtakes the commit is shown before the day is closed", async ({ app }) => {
+    endAllShifts(app);
+    const page = await openWorkday(app, "manager");
+    const toasts = await watchToasts(page);
+    app.expectError(/409/);
+    const held = app.switches.hold(COMMIT);
+    await closeDay(page);
+    await held.hit;
+    const { id } = storedShift(app, "Вера Зимина");
+    await app.api("admin").post("/api/work-day/shift", { city: "severogorsk", date: TEST_DATE, id, revenue: 900 });
     held.off();
     await toasts.saw("День изменён другим пользователем. Локальные правки сохранены.");
     expect(storedDay(app).closedWith).toBeUndefined();
-
     await closeDay(page);
     await expect(page.locator("#dayStatus")).toHaveText("Смена закрыта");
-    expect(storedShift(app, "Глеб Орлов").fields.revenue).toBe(3000);
+    expect(storedShift(app, "Вера Зимина").fields.revenue).toBe(900);
   });
 
   test("a read from before the commit does not open the day again", async ({ app }) => {

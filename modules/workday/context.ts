@@ -215,7 +215,7 @@ export interface DayCommands {
   follow(): void;
   noteOutboxChange(): void;
   /** Ends when none of the day's commands waits, or when waiting is of no use. */
-  whenDelivered(deadline: number): Promise<void>;
+  whenDelivered(isTimeUp: () => boolean): Promise<void>;
   /** Rises whenever a command of the day is confirmed or removed. */
   endingCount(): number;
 }
@@ -223,7 +223,9 @@ export interface DayCommands {
 export interface RowCommands {
   scheduleRowSave(row: WorkdayRow): boolean;
   /** True when no row of the day is left unconfirmed. */
-  flushRowSaves(deadline: number, isCurrent: StillCurrent): Promise<boolean>;
+  flushRowSaves(isTimeUp: () => boolean, isCurrent: StillCurrent): Promise<boolean>;
+  /** How long people have taken in this page to answer the questions about lowered takings. */
+  askedForMs(): number;
   /** Arms the retry of every unconfirmed row that nothing else will send and that does not need the operator. */
   retryTransientRows(): void;
   /** Sends the unconfirmed rows without waiting for their retry. */
@@ -295,6 +297,8 @@ export interface Editor {
     fillLevel?: boolean,
   ): boolean;
   refreshWorkdaySummary(confirmedLevel?: ConfirmedLevel): void;
+  /** The name's field shows again whose shift it is. */
+  dropUnknownName(rowId: string): void;
   handleTableInput(event: Event): Promise<void>;
   handleRouteAction(event: Event): boolean;
   handleCameraCommit(event: Event): void;

@@ -1,7 +1,13 @@
 import { expect, test } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { blankRow } from "../../../lib/domain/workday-row";
-import { buildShiftsPayload, findIncompleteShiftRows, incompleteRowsMessage } from "./commit-rules";
+import {
+  buildShiftsPayload,
+  findIncompleteShiftRows,
+  hasColleagueChanged,
+  incompleteRowsMessage,
+  typedPerShift,
+} from "./commit-rules";
 
 const FILLED = { employee: "Анна", location: "Причал", camera: "A65", startedAt: "10:00", endedAt: "18:00" };
 const EMPTY = { ...blankRow("empty", ""), category: "" };
@@ -34,6 +40,19 @@ test.each<[string, Partial<WorkdayRow>, unknown[]]>([
 ])("a ticked referral with %s", (_case, changes, sent) => {
   const [shift] = onTheWire([row({ referral_enabled: true, ...changes })]);
   expect([shift?.referral_enabled, shift?.referrer_employee_id]).toEqual(sent);
+});
+
+test.each<[string, Partial<WorkdayRow>, boolean]>([
+  ["a check", { revenue: "1250", _checkTotal: 250 }, false],
+  ["one's own sum that is saved", { revenue: "3000", _savedAt: 200 }, false],
+  ["one's own sum that is still to be sent", { revenue: "3000", _unsynced: true }, false],
+  ["a colleague's sum", { revenue: "3000", _savedAt: 50 }, true],
+  ["a colleague's camera and a check", { revenue: "1250", _checkTotal: 250, camera: "R6" }, true],
+])("while a day is being closed, %s is a colleague's change: %s", (_case, changes, expected) => {
+  const before = row({ savedId: 7, revenue: "1000" });
+  const typed = typedPerShift([before]);
+  expect(hasColleagueChanged(typed, [{ ...before, ...changes }], 100)).toBe(expected);
+  expect(hasColleagueChanged(typed, [], 100)).toBe(true);
 });
 
 test("incomplete rows are numbered without the empty ones, and four of them are named", () => {

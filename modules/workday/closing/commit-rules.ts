@@ -51,6 +51,22 @@ export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
   return meaningfulRows(rows).map(shiftToCommit);
 }
 
+/** What was typed into each shift that the server has; a check moves none of it. */
+export function typedPerShift(rows: readonly WorkdayRow[]): Map<string, string> {
+  const typedOf = (row: WorkdayRow) => ({ ...shiftToCommit(row), revenue: parseMoney(row.revenue) - row._checkTotal });
+  return new Map(rows.filter(({ savedId }) => savedId !== null).map((row) => [row.id, JSON.stringify(typedOf(row))]));
+}
+
+/** Whether somebody else has changed the shifts since. Those that were edited here meanwhile do not tell. */
+export function hasColleagueChanged(before: Map<string, string>, rows: readonly WorkdayRow[], since: number): boolean {
+  const isOwnEdit = (row: WorkdayRow) => row._unsynced || (row._savedAt ?? 0) >= since;
+  const now = typedPerShift(rows);
+  return (
+    [...before.keys()].some((id) => !now.has(id)) ||
+    rows.some((row) => now.get(row.id) !== before.get(row.id) && !isOwnEdit(row))
+  );
+}
+
 export function findIncompleteShiftRows(rows: readonly WorkdayRow[]): IncompleteRow[] {
   return meaningfulRows(rows)
     .map((row, index) => ({

@@ -10,12 +10,15 @@ import { hasBeenRefused } from "../commands/outbox";
 import { engine, host, state } from "../page";
 import { renderBetaView } from "../view/board";
 import { BEHIND_REFUSED, TAKE_OUT_REFUSED } from "../writes";
-import { buildShiftsPayload } from "./commit-rules";
+import { buildShiftsPayload, hasColleagueChanged, typedPerShift } from "./commit-rules";
 import { updateDayStatusBadge } from "./day-status";
 import { captureDay, isStillChosen } from "./open-day";
 
 /** A colleague changed the day first. The person has been told, and the day has been read again. */
 export class DayConflict extends Error {}
+
+/** A check, or the person's own typing, came before the commit. The day has been read again, and nobody need be asked. */
+export class DayMovedOn extends Error {}
 
 /** The server may have done it all the same: only the day itself can tell. */
 export class Unanswered extends Error {}
@@ -93,6 +96,7 @@ export async function commitWorkDay(): Promise<Reply> {
   // The browser may send it twice over a broken connection. Without a key the second would look like a colleague's change.
   const headers = { "Content-Type": "application/json", "Idempotency-Key": newClientKey() };
   const init = { method: "POST", headers, body: JSON.stringify(commit) };
+  const [typed, since] = [typedPerShift(state.rows), Date.now()];
   const answer = await exchange(server, "/api/work-day/commit", init).catch(noAnswer);
 
   if (answer.reply.code === "DAY_PLAN_UNRESOLVED" && isStillChosen(day)) {
@@ -100,8 +104,11 @@ export async function commitWorkDay(): Promise<Reply> {
     throw new Error(answer.reply.error || "Отметьте итог каждого человека в плане, затем закройте смену.");
   }
   if (answer.response.status === 409 || answer.reply.conflict) {
+    const isRead = await engine.mergeServerShifts(true);
+    if (isRead && !hasColleagueChanged(typed, state.rows, since)) {
+      throw new DayMovedOn("Пока смена закрывалась, в ней появились новые данные. Проверь их и повтори закрытие.");
+    }
     host.toast("День изменён другим пользователем. Локальные правки сохранены.");
-    await engine.mergeServerShifts(true);
     throw new DayConflict("День изменён другим пользователем. Проверь данные и повтори закрытие.");
   }
   const reply = confirmed(answer, "Ошибка");

@@ -10,7 +10,7 @@ import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
-import { commitWorkDay, confirmed, DayConflict, noAnswer, Unanswered } from "./commit";
+import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, Unanswered } from "./commit";
 import { buildShiftsPayload, findIncompleteShiftRows, findInvalidAmount, incompleteRowsMessage } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
@@ -98,14 +98,19 @@ function offerNextPlan(closed: ChosenDay, reply: Reply): void {
   });
 }
 
-async function settleAndCommit(day: ChosenDay): Promise<void> {
+async function settleAndCommit(day: ChosenDay, triesLeft = 2): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
   requireCompleteRows();
 
-  const reply = await learnOutcome(day, commitWorkDay(), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
+  const commit = learnOutcome(day, commitWorkDay(), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
+  const reply = await commit.catch((error: unknown) => {
+    if (triesLeft > 0 && error instanceof DayMovedOn) return error;
+    throw error;
+  });
+  if (reply instanceof DayMovedOn) return settleAndCommit(day, triesLeft - 1);
   if (!reply) return;
   const isCounted = reply.count !== undefined;
   host.toast(isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");

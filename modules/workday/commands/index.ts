@@ -106,11 +106,11 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     });
   }
 
-  async function whenDelivered(deadline: number): Promise<void> {
+  async function whenDelivered(isTimeUp: () => boolean): Promise<void> {
     for (let isFirstLook = true; ; isFirstLook = false) {
       const seen = changes;
       const waiting = stillGoing(await commandsOfDay(context));
-      const isHopeless = !bridge.isOnline() || context.now() >= deadline;
+      const isHopeless = !bridge.isOnline() || isTimeUp();
       if (waiting.length === 0 || isHopeless) return follow();
       if (isFirstLook) void globalThis.TarkelPWA?.pwaFlushQueue();
       if (changes === seen) await nextChange();

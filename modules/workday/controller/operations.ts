@@ -56,6 +56,7 @@ export function operationsOf(context: WorkdayContext) {
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
     addRow: editor.addRow,
+    dropUnknownName: editor.dropUnknownName,
     handleTableInput: editor.handleTableInput,
     handleRouteAction: editor.handleRouteAction,
     handleCameraCommit: editor.handleCameraCommit,

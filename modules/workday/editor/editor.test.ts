@@ -78,15 +78,51 @@ describe("the photographer", () => {
     ]);
   });
 
-  test("a name that nobody has is saved as typed, with one warning for change and focusout together", async () => {
+  test("a name that nobody has is saved as typed on a new card, with one warning for change and focusout together", async () => {
     const { open, shiftsOf } = startEvening();
     const page = await open();
-    const { id } = page.row("Вера Зимина");
+    page.screen.addRow();
+    const { id } = page.state.rows.at(-1) ?? expect.unreachable();
     await page.type(id, "employee", " Некто ", ["input"]);
     await Promise.all(["change", "focusout"].map((type) => page.type(id, "employee", " Некто ", [type])));
     await page.flush();
     expect(await shiftsOf("Некто")).toHaveLength(1);
     expect(page.seen.toasts).toEqual(["Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка."]);
+  });
+
+  test.each([
+    ["Анна", ["input", "change"]],
+    ["", ["input", "change"]],
+    ["Анна", ["change"]],
+  ])("%j over somebody's shift (%j) leaves it theirs, while the other fields are saved", async (typed, events) => {
+    const { open, shiftsOf } = startEvening();
+    const page = await open();
+    const row = page.row(ANNA);
+    const { employee_id, phone, telegram } = row;
+    await page.type(row.id, "employee", typed, events);
+    await page.type(row.id, "camera", "R6");
+    expect(await page.flush()).toBe(true);
+    expect(await shiftsOf(ANNA)).toMatchObject([{ id: row.savedId, employee_id, phone, telegram, camera: "R6" }]);
+    expect(row._unknownName).toBe(typed);
+    await page.type(row.id, "employee", "Кирилл Беляев");
+    await page.flush();
+    expect([await shiftsOf("Кирилл Беляев"), row._unknownName]).toMatchObject([[{ id: row.savedId }], undefined]);
+  });
+
+  test.each([
+    ["Ан", ANNA],
+    ["Кирилл Беляев", "Кирилл Беляев"],
+  ])("after a reload in the middle of %j the shift is %s's", async (typed, expected) => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    const { id, savedId } = page.row(ANNA);
+    await page.type(id, "employee", typed, ["input"]);
+    page.screen.persistDraft();
+    page.close();
+    const reloaded = await open({ device: page.device });
+    await reloaded.type(id, "camera", "R6");
+    await clock.pass(10_000);
+    expect(await shiftsOf(expected)).toMatchObject([{ id: savedId, camera: "R6", employee_id: expect.any(String) }]);
   });
 
   test("a name typed while the roster loads wins over the one that waited for it", async () => {

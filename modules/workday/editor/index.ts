@@ -68,6 +68,7 @@ function create(context: WorkdayContext) {
     refreshWorkdaySummary: steps.refreshWorkdaySummary,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
+    dropUnknownName: people.dropUnknownName,
     handleRouteAction: route.handleRouteAction,
     handleTableInput,
     handleCameraCommit,

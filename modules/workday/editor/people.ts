@@ -12,9 +12,27 @@ const NEWER_ROSTER_MS = 3000;
 
 type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status";
 
+/** A shift that has a person or checks would lose them with a name that names nobody: their phone shows no shift then. */
+function rememberPerson(row: WorkdayRow): void {
+  delete row._unknownName;
+  if (row.savedId === null || (!row.employee_id && row._checkCount === 0)) return;
+  const { employee, employee_id, phone, telegram } = row;
+  row._personBefore ??= { employee, employee_id, phone, telegram };
+}
+
 function write(card: HTMLElement | null, row: WorkdayRow, field: IdentityField, value: string): void {
   row[field] = value;
   showInCard(card, field, value);
+}
+
+/** The name's field goes on showing what was typed. */
+export function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): void {
+  const person = row._personBefore;
+  if (!person) return;
+  if (typed !== person.employee) row._unknownName = typed;
+  row.employee = person.employee;
+  for (const field of ["employee_id", "phone", "telegram"] as const) write(card, row, field, person[field]);
+  delete row._personBefore;
 }
 
 /** A typed name is no proof that the previous photographer is still meant. */
@@ -62,7 +80,10 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
   function typePhotographer({ card, row, control }: FieldEdit): void {
     if (control.value === row.employee && !row.employee_id && !row.phone && !row.telegram) return;
     // The suggestions may have been emptied, or never have arrived, since the day was opened.
-    if (row._identityEditPending === undefined) loadRoster();
+    if (row._identityEditPending === undefined) {
+      rememberPerson(row);
+      loadRoster();
+    }
     steps.checkpoint();
     row.employee = control.value;
     row._identityEditPending = control.value;
@@ -75,6 +96,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const typed = control.value;
     const name = typed.trim();
     if (row._identityEditPending === undefined) {
+      rememberPerson(row);
       row._identityEditPending = typed;
       context.owners.rowCommands.scheduleRowSave(row);
     }
@@ -86,9 +108,14 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const employee = bridge.findEmployeeByIdentity(name);
     steps.checkpoint();
     delete row._identityEditPending;
-    write(card, row, "employee", name);
-    unbind(card, row);
-    if (employee) autofillFromEmployee(card, row, employee);
+    if (!employee && row._personBefore) {
+      keepPerson(card, row, name);
+    } else {
+      write(card, row, "employee", name);
+      unbind(card, row);
+      if (employee) autofillFromEmployee(card, row, employee);
+    }
+    delete row._personBefore;
     if (row.employee_id && row.employee_id === row.referrer_employee_id) {
       clearReferral(row);
       bridge.showToast(OWN_REFERRER, "warn");
@@ -128,7 +155,13 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     }
   }
 
-  return { autofillFromEmployee, editPhotographer, editTrainee };
+  function dropUnknownName(rowId: string): void {
+    const row = context.state.rows.find(({ id }) => id === rowId);
+    delete row?._unknownName;
+    context.render();
+  }
+
+  return { autofillFromEmployee, editPhotographer, editTrainee, dropUnknownName };
 }
 
 /**

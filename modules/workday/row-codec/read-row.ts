@@ -128,7 +128,11 @@ function readMarks(stored: Fields, blank: ShiftContent): RowEditMarks & RowSaveM
   const marks: RowEditMarks & RowSaveMarks = {};
   for (const flag of STORED_FLAGS) if (flag in stored) marks[flag] = stored[flag] === true;
   for (const name of STORED_TEXTS) if (stored[name]) marks[name] = asText(stored[name]);
-  const { _dirtyMoney: dirty, _unansweredSaves: unanswered } = stored;
+  const { _dirtyMoney: dirty, _unansweredSaves: unanswered, _personBefore: person } = stored;
+  if (isRecord(person)) {
+    const { employee, employee_id, phone, telegram } = readContent(person, blank);
+    marks._personBefore = { employee, employee_id, phone, telegram };
+  }
   if (isRecord(dirty)) marks._dirtyMoney = { revenue: dirty.revenue === true, bonus: dirty.bonus === true };
   if (unanswered) marks._unansweredSaves = asRecords(unanswered).map((save) => readUnansweredSave(save, blank));
   const conflict = asServerId(stored._conflictRevision);

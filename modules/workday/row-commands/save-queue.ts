@@ -29,7 +29,7 @@ export type SaveQueue = ReturnType<typeof createSaveQueue>;
 /** When a row is saved: one timer and at most one request per row, 800 ms after its last edit. */
 export function createSaveQueue(context: WorkdayContext) {
   const { state, owners } = context;
-  const performSave = createRowSaver(context);
+  const { performSave, askedForMs } = createRowSaver(context);
   const timers = new Map<string, { timer: Timer; readFirst: boolean }>();
   const flights = new Map<string, Flight>();
   const notes = new WeakMap<WorkdayRow, RowNotes>();
@@ -140,18 +140,18 @@ export function createSaveQueue(context: WorkdayContext) {
     if (row && parseMoney(row.revenue) < (row._serverRevenue ?? 0)) void saveRow(row);
   }
 
-  async function flushRowSaves(deadline: number, isCurrent: StillCurrent): Promise<boolean> {
+  async function flushRowSaves(isTimeUp: () => boolean, isCurrent: StillCurrent): Promise<boolean> {
     context.writeRuntime("flushRowSaves");
     runningFlushes += 1;
     try {
-      return await saveUntilSettled(deadline, isCurrent);
+      return await saveUntilSettled(isTimeUp, isCurrent);
     } finally {
       runningFlushes -= 1;
     }
   }
 
-  async function saveUntilSettled(deadline: number, isCurrent: StillCurrent): Promise<boolean> {
-    while (isCurrent() && context.now() < deadline) {
+  async function saveUntilSettled(isTimeUp: () => boolean, isCurrent: StillCurrent): Promise<boolean> {
+    while (isCurrent() && !isTimeUp()) {
       const rows = unsyncedRows();
       if (rows.length === 0) return true;
       const outcomes = await Promise.all(rows.filter((row) => !hasConflict(row)).map((row) => saveRow(row)));
@@ -199,6 +199,7 @@ export function createSaveQueue(context: WorkdayContext) {
   return {
     scheduleRowSave,
     flushRowSaves,
+    askedForMs,
     retryTransientRows,
     resumeRows,
     saveAnew,

@@ -7,6 +7,7 @@ import { asNumber, asText, errorMessage } from "../../../lib/parse";
 import { hasBeenRefused, stillGoing } from "../commands/outbox";
 import { mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
+import { keepPerson } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
 import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
@@ -51,11 +52,31 @@ interface SaveAttempt {
   setSending(isSending: boolean): void;
 }
 
+/** Runs while anything is open that was begun. */
+function createStopwatch(now: () => number) {
+  let [open, since, before] = [0, 0, 0];
+  const elapsed = () => before + (open > 0 ? now() - since : 0);
+  return {
+    elapsed,
+    begin() {
+      if (open === 0) since = now();
+      open += 1;
+    },
+    end() {
+      before = elapsed();
+      since = now();
+      open -= 1;
+    },
+  };
+}
+
 /** One save of one row, from the first check to the reply. */
 export function createRowSaver(context: WorkdayContext) {
   const { bridge, state, owners } = context;
   /** A retry of the same reduction does not ask for its reason again. */
   const reasons = new WeakMap<WorkdayRow, { change: string; decision: DangerDecision }>();
+
+  const questions = createStopwatch(context.now);
 
   const isReachable = () => bridge.isOnline() || owners.merge.wasServerJustReached();
 
@@ -111,9 +132,11 @@ export function createRowSaver(context: WorkdayContext) {
 
   async function bindRestoredName(row: WorkdayRow, isCurrent: StillCurrent): Promise<void> {
     await bridge.ensureDirectory().catch(() => undefined);
-    const isUnbound = !row.employee_id && row._identityEditPending === undefined;
-    const employee = isCurrent() && isUnbound && bridge.findEmployeeByIdentity(row.employee);
+    if (!isCurrent() || row.employee_id || row._identityEditPending !== undefined) return;
+    const employee = bridge.findEmployeeByIdentity(row.employee);
     if (employee) owners.editor.autofillFromEmployee(null, row, employee);
+    else keepPerson(null, row, row.employee);
+    delete row._personBefore;
   }
 
   /** Answers with the reason to send, or with nothing when the row has to be looked at again. */
@@ -131,11 +154,14 @@ export function createRowSaver(context: WorkdayContext) {
     const askedRevenue = row.revenue;
     // A quick «Отмена» would find the card as it was before the typing, and leave the typed sum in the field.
     context.render({ persistDraft: false });
-    const decision = await bridge.askDangerAction({
-      title: "Уменьшить сбор выхода?",
-      detail: `${bridge.formatMoney(from)} → ${bridge.formatMoney(to)}. Причина сохранится в истории.`,
-      okText: "Уменьшить сбор",
-    });
+    questions.begin();
+    const decision = await bridge
+      .askDangerAction({
+        title: "Уменьшить сбор выхода?",
+        detail: `${row.employee || "Выход"}: ${bridge.formatMoney(from)} → ${bridge.formatMoney(to)}. Причина сохранится в истории.`,
+        okText: "Уменьшить сбор",
+      })
+      .finally(questions.end);
     if (!isCurrent()) return null;
     // A refusal is about the takings alone: what else has come into the row meanwhile does not keep them lowered.
     if (decision ? rowFingerprint(row) !== asked : row.revenue !== askedRevenue) {
@@ -286,7 +312,7 @@ export function createRowSaver(context: WorkdayContext) {
     }
   }
 
-  return async function saveRow(attempt: SaveAttempt): Promise<SaveOutcome> {
+  async function performSave(attempt: SaveAttempt): Promise<SaveOutcome> {
     const { row, owner } = attempt;
     const read = owners.merge.captureWorkdayReadContext();
     const isCurrent = () =>
@@ -311,10 +337,13 @@ export function createRowSaver(context: WorkdayContext) {
       if (hasConflict(row) && !hadConflict) return "stopped";
       if (!isReachable() && !context.offlineDayReady() && !isAwaiting) return park(row);
       if (!isCompared) return row._saveError ? "retry" : park(row);
-      if (attempt.isRestored && row.employee.trim() && !row.employee_id) await bindRestoredName(row, isCurrent);
+      const isNameRestored = row._personBefore !== undefined || (attempt.isRestored && row.employee.trim() !== "");
+      if (isNameRestored && !row.employee_id) await bindRestoredName(row, isCurrent);
       return await transmit(attempt, isCurrent);
     } catch (error) {
       return isCurrent() ? fail(row, error) : "stopped";
     }
-  };
+  }
+
+  return { performSave, askedForMs: questions.elapsed };
 }

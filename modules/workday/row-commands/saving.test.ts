@@ -129,7 +129,7 @@ describe("lowering confirmed takings", () => {
     await page.type(ANNA, "revenue", "3000");
     await clock.pass(5000);
     expect(page.askDangerAction.mock.calls).toMatchObject([
-      [{ detail: "11400 ₽ → 3000 ₽. Причина сохранится в истории." }],
+      [{ detail: "Анна Ветрова: 11400 ₽ → 3000 ₽. Причина сохранится в истории." }],
     ]);
     expect(page.line.writes()).toMatchObject([REASON, REASON]);
     expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);

@@ -10,6 +10,8 @@ import { TransientError } from "../writes";
 import { createConflictResolution } from "./conflicts";
 
 const SETTLE_LIMIT_MS = 20_000;
+/** While a question is open, the time left stands still. */
+const SHORTEST_WAIT_MS = 100;
 
 /** Decides when the day's edits are safely on the server. It writes nothing itself; it orders and waits. */
 function create(context: WorkdayContext): WriteSettlement {
@@ -60,7 +62,14 @@ function create(context: WorkdayContext): WriteSettlement {
   /** A refused command waits for a person, on whichever day they look. */
   const isSettled = async () => !hasPendingWorkdayWrites() && stillGoing(await owners.commands.ofDay()).length === 0;
 
-  async function settle(deadline: number): Promise<boolean> {
+  /** A person who is writing the reason for a lowered sum keeps nobody waiting but themselves. */
+  function startTimeLimit(): () => number {
+    const spent = () => context.now() - owners.rowCommands.askedForMs();
+    const end = spent() + SETTLE_LIMIT_MS;
+    return () => end - spent();
+  }
+
+  async function settle(isTimeUp: () => boolean): Promise<boolean> {
     context.writeRuntime("flushWorkdayPending");
     const isCurrent = context.captureWriteOwner();
     // A version in conflict is compared with fresh facts, never sent again on a guessed revision.
@@ -68,13 +77,13 @@ function create(context: WorkdayContext): WriteSettlement {
     while (isCurrent()) {
       const endings = owners.commands.endingCount();
       await Promise.all([
-        owners.rowCommands.flushRowSaves(deadline, isCurrent),
+        owners.rowCommands.flushRowSaves(isTimeUp, isCurrent),
         owners.drafts.beginPlanSave(isCurrent),
       ]);
-      await owners.commands.whenDelivered(deadline);
+      await owners.commands.whenDelivered(isTimeUp);
       if (isCurrent() && (await isSettled())) return true;
       // Another round only for what was typed behind a command that has ended now.
-      if (owners.commands.endingCount() === endings || context.now() >= deadline) break;
+      if (owners.commands.endingCount() === endings || isTimeUp()) break;
     }
     return false;
   }
@@ -89,10 +98,18 @@ function create(context: WorkdayContext): WriteSettlement {
         cancelPendingDebounces();
         return false;
       }
+      const timeLeft = startTimeLimit();
+      const isTimeUp = () => timeLeft() <= 0;
       const timeUp = new Promise<false>((resolve) => {
-        timer = context.setTimer(() => resolve(false), SETTLE_LIMIT_MS);
+        const wait = () => {
+          timer = context.setTimer(
+            () => (isTimeUp() ? resolve(false) : wait()),
+            Math.max(timeLeft(), SHORTEST_WAIT_MS),
+          );
+        };
+        wait();
       });
-      return await Promise.race([settle(context.now() + SETTLE_LIMIT_MS), timeUp]);
+      return await Promise.race([settle(isTimeUp), timeUp]);
     } catch (error) {
       context.showRowSaveError(errorMessage(error));
       return false;

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { ANNA, startEvening, VERA } from "../workday.fixture";
+import { ANNA, REASON, startEvening, VERA } from "../workday.fixture";
 
 const ILYA = "Илья Громов";
 
@@ -138,6 +138,14 @@ describe("a flush", () => {
     await page.type(VERA, "revenue", "900");
     await page.type(ANNA, "camera", "R6");
     expect([await page.flush(), page.line.writes().length]).toEqual([false, 2]);
+  });
+
+  test("does not count the time that a person takes for the reason of a lowered sum", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    page.askDangerAction.mockImplementation(() => clock.sleep(45_000).then(() => REASON));
+    await page.type(ANNA, "revenue", "3000");
+    expect([await page.flush(), await shiftsOf(ANNA)]).toMatchObject([true, [{ revenue: 3000 }]]);
   });
 
   test("answers no after 20 seconds, and the save goes on", async () => {

@@ -20,13 +20,8 @@ function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRo
   return globals.mobileTextField(label, field, row[field], "чч:мм", false, "time24");
 }
 
-function suggestingField(
-  label: string,
-  field: "employee" | "trainee" | "location",
-  row: WorkdayRow,
-  hint: string,
-): Html {
-  const list = { employee: "employeeNamesList", trainee: "traineeNamesList", location: "pointNamesList" }[field];
+function suggestingField(label: string, field: "trainee" | "location", row: WorkdayRow, hint: string): Html {
+  const list = { trainee: "traineeNamesList", location: "pointNamesList" }[field];
   return globals.mobileTextField(label, field, row[field], hint, true, "text", "", list);
 }
 
@@ -46,12 +41,26 @@ function linkHtml(href: string, label: string, picture: Html): Html {
   return html`<a class="btn btn-quiet btn-sm btn-icon" href="${href}" ${external} title="${label}" aria-label="${label}">${picture}</a>`;
 }
 
+function photographerHtml(row: WorkdayRow): Html {
+  const { employee, _unknownName: unknown } = row;
+  const isUnknown = unknown !== undefined;
+  return html`<label class="field mobile-field wide"><span class="field-label">Сотрудник</span><input class="input"
+      type="text" list="employeeNamesList" autocomplete="off" data-field="employee" value="${unknown ?? employee}"
+      placeholder="ФИО, @ник, телефон" ${isUnknown && html`aria-invalid="true"`}></label>
+    ${
+      isUnknown &&
+      html`<div class="beta-unknown-name wide" role="status"><span class="field-error"><span>Такого сотрудника нет в списке. Выход остался за прежним:</span>
+        <b data-i18n-skip>${employee || DASH}</b></span>
+        <button class="btn btn-sm" type="button" data-drop-unknown-name="${row.id}">Вернуть имя</button></div>`
+    }`;
+}
+
 function contactsHtml(row: WorkdayRow): Html {
   const [call, messenger] = [telHref(row.phone), maxHref(row.phone)];
   const handle = /^@*(\w{3,})$/.exec(row.telegram.trim())?.[1];
   return html`<section class="beta-sect beta-sect-contacts" data-key="contacts">
     <h4>Контакты</h4>
-    ${suggestingField("Сотрудник", "employee", row, "ФИО, @ник, телефон")}
+    ${photographerHtml(row)}
     <div class="beta-contact wide">
       ${globals.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
       <span class="beta-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
