@@ -9,6 +9,7 @@
  *
  * Fields are known by their `name`, else their `id`. What is no field, such as a checklist, joins as one of `parts`.
  */
+import type { Html } from "../../contracts/html";
 import { type HtmlValue, html, typed } from "../dom/html";
 import { paint } from "../dom/paint";
 import { dottedDate } from "../domain/dates";
@@ -127,6 +128,13 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     sent = [];
   }
 
+  function addLine(place: Part["place"], content: Html, name = ""): void {
+    const line = Object.assign(document.createElement("span"), { className: "field-theirs" });
+    line.dataset.theirs = name;
+    paint(line, content);
+    place?.append(line);
+  }
+
   /** `draw` makes the fields show the record as the server has it. Answers the field to look at first. */
   function meet(draw: () => void, change?: Change): string {
     const [mine, known, unanswered] = [texts(), shown, sent];
@@ -135,6 +143,8 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     begin();
     sent = unanswered;
     const [disputed, news]: string[][] = [[], []];
+    /** A table has one line for all of its cells that follow the colleague. */
+    const followed = new Map<Part["place"], string[]>();
     for (const [name, part] of partsNow()) {
       const [own, now = ""] = [mine[name], shown[name]];
       if (own === undefined) continue;
@@ -147,12 +157,14 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
       if (value !== now) part.put(value);
       if (theirs === undefined && !isNews) continue;
       (isNews ? news : disputed)?.push(name);
-      const line = Object.assign(document.createElement("span"), { className: "field-theirs" });
-      line.dataset.theirs = name;
+      if (isNews && part.label) {
+        followed.set(part.place, [...(followed.get(part.place) ?? []), part.label]);
+        continue;
+      }
       const said = isNews ? newsHtml(change) : theirsHtml(part.say(now), change, { "data-take-theirs": name });
-      paint(line, html`${part.label && html`${typed(part.label)} · `}${said}`);
-      part.place?.append(line);
+      addLine(part.place, html`${part.label && html`${typed(part.label)} · `}${said}`, name);
     }
+    for (const [place, labels] of followed) addLine(place, html`${typed(labels.join(", "))} · ${newsHtml(change)}`);
     restoreCaret();
     return disputed?.[0] ?? news?.[0] ?? "";
   }
