@@ -1,3 +1,4 @@
+import { directorExpensesOf } from "../server/director/records";
 import { expect, test } from "./support/app";
 import { saw } from "./support/messages";
 
@@ -33,4 +34,28 @@ test("without a network «Сводка» is the device's copy and takes no write
   await page.context().setOffline(false);
   await expect(status).toHaveText(/^Обновлено/);
   expect(app.switches.requests({ method: "POST", path: /dir-/ })).toEqual([]);
+});
+
+test("an expense whose answer was lost is booked once, whatever the same person does on another device", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "dir" });
+  async function enter(): Promise<void> {
+    await page.getByRole("region", { name: "Дир", exact: true }).getByRole("button", { name: "Добавить" }).click();
+    await page.getByRole("button", { name: /^Дир-расход/ }).click();
+    await page.locator("#dirExpenseAmount").fill("7300");
+    await page.keyboard.press("Enter");
+  }
+  const lost = app.switches.dropReply({ method: "POST", path: "/api/dir-expenses", times: 1 });
+  await enter();
+  await lost.hit;
+
+  const other = await app.open("owner");
+  await other.getByRole("button", { name: "Свернуть панель" }).click();
+  await expect.poll(() => JSON.stringify(app.account("owner").prefs)).toContain("compact");
+  await page.reload();
+  await app.booted(page);
+  await enter();
+  await saw(page, "Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
+  expect(directorExpensesOf(app.world).filter(({ amount }) => amount === 7300)).toHaveLength(1);
 });
