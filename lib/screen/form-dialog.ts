@@ -28,6 +28,13 @@ export interface PresentSubject<Subject> extends Change {
   subject: Subject;
 }
 
+interface RefusedSave<Subject> {
+  before: Subject;
+  /** Writes what was typed into the fields. */
+  type(): void;
+  now: Subject;
+}
+
 type Found<Subject> = PresentSubject<Subject> | "gone" | undefined;
 
 export interface FormDialogOptions<Subject, Values>
@@ -63,6 +70,8 @@ export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "me
   meet(present: PresentSubject<Subject>): string;
   /** The same with the words of the refusal, also where the record is gone. */
   refuse(message: string, found?: PresentSubject<Subject> | "gone"): void;
+  /** A save that was refused after the form had closed: its text comes back over what it stood on, and meets the record. */
+  resume(save: RefusedSave<Subject>): void;
   /** The record got its id or a new baseline; what is typed stays. */
   adopt(subject: Subject): void;
   /** The record that it is open for. */
@@ -166,6 +175,12 @@ export function createFormDialog<Subject = void, Values = unknown>(
     refill: (next) => shown && fill(next),
     meet: (present) => (shown ? form.meet(shownIn(present)) : ""),
     refuse: (message, found) => form.refuse(message, found && found !== "gone" ? shownIn(found) : found),
+    resume({ before, type, now }) {
+      fill(before);
+      type();
+      form.meet(shownIn({ subject: now }));
+      host.toast(RECALLED, "info");
+    },
     adopt(next) {
       shown &&= { subject: next };
       typed.rename(record());

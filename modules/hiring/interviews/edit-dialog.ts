@@ -6,15 +6,17 @@ import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { INTERVIEW_STATUSES } from "../../../lib/domain/staff-tables";
+import { asText } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
 import type { Hiring } from "../context";
-import { interviewStatusOf } from "../reads/records";
+import { interviewStatusOf, parseInterview } from "../reads/records";
 import { CITY_CLOSED, canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { AttributionCorrection, InterviewEdit } from "../writes/fields";
+import { type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
 import { fillFields, fillSms, interviewFieldsHtml, readInterview, USUAL_TIME } from "./fields";
 
 declare global {
@@ -26,6 +28,8 @@ declare global {
 interface Opening {
   base: InterviewRecord;
   standing: string;
+  /** Its text is back in the fields. */
+  refused?: RefusedEdit;
 }
 
 interface Changes {
@@ -80,6 +84,7 @@ export function createEditDialog(hiring: Hiring) {
         if (dialog.subject === opening) attribution.rebase(base);
       },
     });
+    await replaceRefused(opening.refused, outcome);
     return isFailed(outcome) ? { ...outcome, message: `${prefix}: ${outcome.message || "повтори попытку"}` } : outcome;
   }
 
@@ -98,9 +103,28 @@ export function createEditDialog(hiring: Hiring) {
     closed: attribution.end,
   });
 
+  async function resumeRefused(opening: Opening): Promise<void> {
+    const refused = await refusedEdit("interview", opening.base);
+    if (!refused || dialog.subject !== opening || dialog.isDirty()) return;
+    const { name, phone, telegram, age, comment, status, scheduledDate, time } = parseInterview(refused.before);
+    const texts = { name, phone, telegram, age, comment, status, scheduledDate, time };
+    dialog.resume({
+      before: { ...opening, base: { ...opening.base, ...texts } },
+      type() {
+        for (const field of Object.keys(texts)) fieldOf(form, field).value = asText(refused.typed[field]);
+      },
+      now: { ...opening, refused },
+    });
+  }
+
   function open(interview: InterviewRecord, { atDate = false } = {}): void {
     if (!canWriteIn(host, interview.cityCode)) host.toast(CITY_CLOSED, "error");
-    else if (dialog.open({ base: interview, standing: standing() }) && atDate) fieldOf(form, "scheduledDate").focus();
+    else {
+      const opening = { base: interview, standing: standing() };
+      if (!dialog.open(opening)) return;
+      void resumeRefused(opening);
+      if (atDate) fieldOf(form, "scheduledDate").focus();
+    }
   }
 
   return { open, close: dialog.close, isOpen: dialog.isOpen };

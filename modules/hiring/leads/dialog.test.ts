@@ -126,7 +126,7 @@ test("an edit keeps a recruiter who has left, and another source needs a reason"
   expect(lead).toMatchObject({ comment: "После шести", attribution: { sourceCode: "avito", recruiterEmployeeId } });
 });
 
-test("an edit made offline does not overwrite a colleague's", async () => {
+test("an edit made offline does not overwrite a colleague's, and comes back when its card is opened", async () => {
   const { server, setOnline } = await mountScreen("leads", "manager");
   const id = (await storedLeads(server))[0]?.id;
   setOnline(false);
@@ -140,4 +140,12 @@ test("an edit made offline does not overwrite a colleague's", async () => {
     .poll(() => textOf("[data-hiring-pending=leads]"), SLOW)
     .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
   expect((await storedLeads(server))[0]?.comment).toBe("Вариант коллеги");
+
+  await expect.poll(() => textOf("#leadsList")).toContain("Вариант коллеги");
+  act(id, "edit");
+  await expect.poll(() => textOf("#leadForm .field-theirs")).toBe("Коллега: Вариант коллегиВзять");
+  expect(at("#leadForm [name=comment]")?.value).toBe("Мой вариант");
+  submit();
+  await expect.poll(async () => (await storedLeads(server))[0]?.comment, SLOW).toBe("Мой вариант");
+  await expect.poll(() => textOf("[data-hiring-pending=leads]")).toBe("");
 });

@@ -5,6 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { validatePhone, waPhone } from "../../../lib/domain/phone";
+import { asText } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
@@ -12,9 +13,11 @@ import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
+import { parseLead } from "../reads/records";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
 import { PROPOSAL_SAVED } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
+import { type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
 import "../../../lib/screen/look/editor.css";
 
 interface LeadDialogOptions {
@@ -29,6 +32,8 @@ interface Opening {
   city: string;
   shellCity: string;
   actor: unknown;
+  /** Its text is back in the fields. */
+  refused?: RefusedEdit;
 }
 
 type Entry = { city: string; fields: LeadFields } & (
@@ -36,6 +41,7 @@ type Entry = { city: string; fields: LeadFields } & (
   | { lead: LeadRecord; correction: AttributionCorrection | undefined }
 );
 
+const TYPED = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
 const CONTEXT_CHANGED =
   "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
 const SAVED = {
@@ -79,8 +85,7 @@ export function createLeadDialog(hiring: Hiring) {
   function fill({ lead, city }: Opening): void {
     paintText(leadDialogTitle, lead ? "Изменить лида" : "Новый лид");
     prepareHiringCitySelect(host, leadForm, city, Boolean(lead));
-    for (const name of ["name", "phone", "telegram", "comment", "chatUrl"] as const)
-      fieldOf(leadForm, name).value = lead?.[name] ?? "";
+    for (const name of TYPED) fieldOf(leadForm, name).value = lead?.[name] ?? "";
     attribution.end();
     void (lead ? attribution.prepare({ kind: "saved", record: lead }) : prepareNew());
     drafts.begin(!lead);
@@ -118,13 +123,15 @@ export function createLeadDialog(hiring: Hiring) {
     try {
       if (!entry.lead)
         return await drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
-      return await writes.editLead(entry.lead, entry.fields, {
+      const outcome = await writes.editLead(entry.lead, entry.fields, {
         correction: entry.correction,
         advanced(base) {
           opening.lead = base;
           if (dialog.subject === opening) attribution.rebase(base);
         },
       });
+      await replaceRefused(opening.refused, outcome);
+      return outcome;
     } finally {
       leadForm.inert = false;
     }
@@ -155,6 +162,19 @@ export function createLeadDialog(hiring: Hiring) {
   });
   leadCity.addEventListener("change", prepareNew, { signal: host.signal });
 
+  async function resumeRefused(opening: Opening, lead: LeadRecord): Promise<void> {
+    const refused = await refusedEdit("lead", lead);
+    if (!refused || dialog.subject !== opening || dialog.isDirty()) return;
+    const { name, phone, telegram, comment, chatUrl } = parseLead(refused.before);
+    dialog.resume({
+      before: { ...opening, lead: { ...lead, name, phone, telegram, comment, chatUrl } },
+      type() {
+        for (const field of TYPED) fieldOf(leadForm, field).value = asText(refused.typed[field]);
+      },
+      now: { ...opening, refused },
+    });
+  }
+
   function openLeadDialog(lead?: LeadRecord | null, options: LeadDialogOptions = {}): boolean {
     const shellCity = host.city.code();
     const city = lead?.cityCode || options.cityCode || shellCity;
@@ -162,7 +182,9 @@ export function createLeadDialog(hiring: Hiring) {
       host.toast(CITY_CLOSED, "error");
       return false;
     }
-    if (!dialog.open({ lead: lead ?? undefined, city, shellCity, actor: actingProfile()?.id })) return false;
+    const opening = { lead: lead ?? undefined, city, shellCity, actor: actingProfile()?.id };
+    if (!dialog.open(opening)) return false;
+    if (lead) void resumeRefused(opening, lead);
     returnFocus = options.returnFocus;
     fieldOf(leadForm, "name").focus({ preventScroll: true });
     // Over another screen nobody has read the list that a known phone is looked for in.

@@ -83,6 +83,8 @@ test("an edit made offline is refused when a colleague's came first, and theirs 
   await globals.loadTeam();
   await edit("101");
   await expect.poll(caption).toContain("Запись изменена");
+  expect([typedIn("phone"), textOf("#employeeForm .field-theirs")]).toEqual(["9001110001", "Коллега: 9002220002Взять"]);
+  click("#employeeForm [data-take-theirs=phone]");
   await save({ telegram: "anna_new" });
   await expect.poll(caption, LONG).toBe(CONFIRMED);
   expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);

@@ -128,6 +128,20 @@ export function createEmployeeDialog(host: Host) {
     }
   }
 
+  /** One that was refused after the dialog had closed. The next save takes its place, so its text comes back first. */
+  function resumeRefusedEdit(opening: Opening): void {
+    const edit = opening.unsettled.find(({ state }) => state === "refused");
+    if (!edit || !opening.id || opening.ownKeys.has(edit.key) || isWaiting(opening) || dialog.isDirty()) return;
+    opening.ownKeys.add(edit.key);
+    opening.answeredRefusal = edit.key;
+    const stoodOn = asRecord(asRecord(edit.body.expectedCurrent).rows);
+    dialog.resume({
+      before: { ...opening, card: parseRosterEmployee(stoodOn, opening.city) },
+      type: () => fillFields(form, parseRosterEmployee(edit.body, opening.city), host.state.cities),
+      now: opening,
+    });
+  }
+
   /** The server takes the next save for this device's own chain, so it would not refuse the old values either. */
   function renewAfterEarlierEdit(opening: Opening, own: readonly FollowedWrite[]): void {
     const isEarlier = ({ key, state, body }: FollowedWrite) =>
@@ -174,6 +188,7 @@ export function createEmployeeDialog(host: Host) {
     const wasWaiting = isWaiting(opening);
     opening.unsettled = own.filter(({ state }) => state === "waiting" || state === "refused");
     continueWaitingEdit(opening);
+    resumeRefusedEdit(opening);
     renewAfterEarlierEdit(opening, own);
     // Only receipts of what the fields show: any other change must meet the next save as a conflict.
     const receipt = own.findLast(({ state, key }) => state === "confirmed" && opening.ownKeys.has(key));

@@ -1,0 +1,33 @@
+// An edit that was made without a network and refused once its form had closed. Its text comes back with the next
+// opening of the card, and the save of that form takes its place.
+import type { HiringCard, HiringEntity } from "../../../contracts/hiring";
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { isHiringMark } from "../../../lib/domain/hiring-fields";
+import { asRecord, asText } from "../../../lib/parse";
+import type { Outcome } from "../../../lib/screen/outcome";
+import { pathOf } from "./roads";
+
+export interface RefusedEdit {
+  entry: OutboxEntry;
+  /** The card that it stood on, and what was typed over that, by the names of the form's fields. */
+  before: Record<string, unknown>;
+  typed: Record<string, unknown>;
+}
+
+export async function refusedEdit(entity: HiringEntity, card: HiringCard): Promise<RefusedEdit | undefined> {
+  const isIt = ({ status, path, body }: OutboxEntry) =>
+    status === "failed" && path === pathOf(entity, card) && body.action === "edit" && !isHiringMark(body);
+  const entries = await globalThis.TarkelPWA?.pwaQueueAll().catch(() => []);
+  const entry = entries?.findLast(isIt);
+  if (!entry) return undefined;
+  const before = asRecord(entry.body.expectedCurrent);
+  const [scheduledDate, time] = asText(before.scheduledAt).split(" ");
+  return { entry, before: { ...before, scheduledDate, time }, typed: entry.body };
+}
+
+/** A corrected source is not among the fields that came back, so that edit stays to be read. */
+export async function replaceRefused(edit: RefusedEdit | undefined, { kind }: Outcome): Promise<void> {
+  const isSaved = kind === "accepted" || kind === "queued";
+  if (edit && isSaved && edit.typed.sourceCode === undefined)
+    await globalThis.TarkelPWA?.pwaDiscardRejected(edit.entry);
+}
