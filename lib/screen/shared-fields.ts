@@ -138,6 +138,10 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
   /** `draw` makes the fields show the record as the server has it. Answers the field to look at first. */
   function meet(draw: () => void, change?: Change): string {
     const [mine, known, unanswered] = [texts(), shown, sent];
+    // Nobody has taken these or saved over them yet, whatever else of the record has changed since.
+    const undecided = new Set(
+      [...root.querySelectorAll<HTMLElement>("[data-take-theirs]")].map(({ dataset }) => dataset.takeTheirs),
+    );
     const restoreCaret = keepCaret();
     draw();
     begin();
@@ -150,7 +154,7 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
       if (own === undefined) continue;
       const before = {
         typed: own,
-        shown: change?.isUnseen ? undefined : known[name],
+        shown: change?.isUnseen || undecided.has(name) ? undefined : known[name],
         sent: unanswered.flatMap((each) => each[name] ?? []),
       };
       const { value, theirs, isNews } = judgeField(before, now);

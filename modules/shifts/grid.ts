@@ -1,5 +1,6 @@
 // The week on screen: which view draws it, the selection, and what a press on a chip or a free place does.
 import type { Html } from "../../contracts/html";
+import type { ShiftSlot } from "../../contracts/shifts";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -23,7 +24,7 @@ const HIGHLIGHT_MS = 1200;
 /** Of each day, in lines across the week: somewhat more than a laptop's window shows. */
 const PORTIONS = { first: 12, step: Number.POSITIVE_INFINITY, ahead: 0.25 };
 
-type OpenEditor = (date: string, time: string, id?: string) => void;
+type OpenEditor = (date: string, time: string, id?: string, status?: string) => void;
 
 export function createGrid(board: Board, presentation: Presentation, openEditor: OpenEditor) {
   const { host, page } = board;
@@ -38,7 +39,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     shiftDeleteSelectedButton: "button",
   });
   const commands = createSlotCommands(board);
-  const menu = createStatusMenu(commands.quickSetSlotStatus);
+  const menu = createStatusMenu(chooseStatus);
   const tiles = createTiles(board, jumpToDay);
   /** Each presentation remembers its own layout, also where the device stores nothing. */
   const layouts = new Map<string, string | null>();
@@ -48,6 +49,12 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
   let selected: Set<string> | undefined;
   let scrolledFor = "";
   let shownWeek = "";
+
+  /** It would stand in line behind a refused edit, so it joins that one in the editor. */
+  function chooseStatus({ id, slot_date, slot_time }: ShiftSlot, status: string): unknown {
+    if (board.writes.refusedEditOf(id)) return openEditor(slot_date, slot_time, id, status);
+    return commands.quickSetSlotStatus(id, status);
+  }
 
   function viewOf(): WeekView | undefined {
     const week = board.week();

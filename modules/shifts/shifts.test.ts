@@ -339,3 +339,26 @@ test("a day longer than the window draws its first lines; scrolling near their e
   await expect.poll(() => drawn().length).toBe(before + 30);
   expect(all("[hidden=until-found]")).toEqual([]);
 });
+
+test("after a refused edit whose form was closed, the next status brings its text back, and both are saved", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  await click(`[data-chip="${slot.id}"]`);
+  await type("Телефон", "9001112233");
+  await server.api("admin").post(SAVE.path, { city, id: slot.id, phone: "9002220002" });
+  expect(await save()).toBe(CHANGED);
+  await click("#closeShiftSlotDialog");
+  await click("#confirmOkBtn");
+  await until(() => !all("#shiftSlotDialog[open]").length);
+
+  await setStatus(slot.id, "early");
+  await until(() => all("#shiftSlotReceipt[data-state=refused]").length);
+  expect([typedIn("phone"), typedIn("status"), textOf("#shiftSlotForm .field-theirs")]).toEqual([
+    "9001112233",
+    "early",
+    "Коллега: 9002220002Взять",
+  ]);
+  expect(await save()).toBe(CONFIRMED);
+  expect(slot).toMatchObject({ phone: "9001112233", status: "early" });
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});

@@ -7,7 +7,7 @@ import { nameKey } from "../../lib/domain/checks";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
 import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
@@ -22,6 +22,8 @@ interface Editing {
   time: string;
   /** Absent for a new record. The baseline is the one that the person has seen, not that of a later read. */
   saved?: { id: string; baseline: unknown };
+  /** In place of the booking by now: the one that a refused edit stood on. */
+  stoodOn?: Record<string, unknown>;
 }
 
 const FIELD_NAMES = ["name", "phone", "status", "slot_time"] as const;
@@ -114,8 +116,9 @@ export function createSlotEditor(board: Board) {
   }
 
   function fill(editing: Editing): void {
-    const { date, time, saved } = editing;
-    const slot = saved && board.slotById(saved.id);
+    const { date, time, saved, stoodOn } = editing;
+    const present = saved && board.slotById(saved.id);
+    const slot = present && { ...present, ...stoodOn };
     stored = slot ?? {};
     const status = slot ? slot.status : "confirmed";
     // A request keeps its status unless another is chosen.
@@ -171,6 +174,21 @@ export function createSlotEditor(board: Board) {
     return outcome;
   }
 
+  /** The next save takes the place of an edit that was refused before, so its text comes back first. */
+  function resumeRefused(editing: Editing): void {
+    const refused = editing.saved && writes.refusedEditOf(editing.saved.id);
+    if (!refused) return;
+    const { body, key } = refused;
+    dialog.resume({
+      before: { ...editing, stoodOn: asRecord(body.expectedCurrent) },
+      type() {
+        for (const name of FIELD_NAMES) field(name).value = asText(body[name]);
+      },
+      now: editing,
+    });
+    receipt.follow(key);
+  }
+
   async function deleteCurrentSlot(): Promise<void> {
     const [week, saved] = [board.week(), dialog.subject?.saved];
     if (!week || !saved) return;
@@ -216,9 +234,12 @@ export function createSlotEditor(board: Board) {
 
   return {
     /** Without an id, or with one that is gone, a new record in that cell. */
-    open(date: string, time: string, id = ""): void {
-      if (!board.week() || !dialog.open({ date, time, saved: savedOf(board.slotById(id)) })) return;
+    open(date: string, time: string, id = "", status?: string): void {
+      const editing = { date, time, saved: savedOf(board.slotById(id)) };
+      if (!board.week() || !dialog.open(editing)) return;
       receipt.reset();
+      resumeRefused(editing);
+      if (status) field("status").value = status;
       field("name").focus();
     },
     close: dialog.close,

@@ -26,7 +26,7 @@ function place(menu: HTMLElement, anchor: HTMLElement): void {
   menu.style.top = `${Math.round(fitsBelow ? bottom + GAP : Math.max(EDGE, top - height - GAP))}px`;
 }
 
-export function createStatusMenu(choose: (slotId: string, status: string) => unknown) {
+export function createStatusMenu(choose: (slot: ShiftSlot, status: string) => unknown) {
   let shown: { menu: HTMLElement; anchor: HTMLElement; listeners: AbortController } | undefined;
 
   function close(): void {
@@ -75,7 +75,7 @@ export function createStatusMenu(choose: (slotId: string, status: string) => unk
       const path = event.composedPath();
       const status = path.includes(menu) ? closest(event, "[data-status]")?.dataset.status : undefined;
       if (status || !(path.includes(menu) || path.includes(anchor))) close();
-      if (status && status !== slot.status) choose(slot.id, status);
+      if (status && status !== slot.status) choose(slot, status);
     };
     const listening = { capture: true, signal: shown.listeners.signal };
     document.addEventListener("click", onClick, listening);

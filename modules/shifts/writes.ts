@@ -169,6 +169,15 @@ export function createShiftWrites(host: Host, repaint: () => void) {
       const chained = outbox.pwaChainedTo(refused.entry, await outbox.pwaQueueAll());
       if (chained.every(isStatus)) await outbox.pwaDiscardRejected(refused.entry);
     },
+    /** What was typed into a booking and refused. Whatever follows it about that booking would wait for ever. */
+    refusedEditOf: (slotId: string): FollowedWrite | undefined =>
+      known.find(
+        (write) =>
+          write.state === "refused" &&
+          write.body.offlineOperation === UPDATE &&
+          write.body.id === slotId &&
+          !isQuickStatus(write),
+      ),
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
       return new Set(waiting.flatMap(({ body }) => [body.id, body.ids].flat().map((id) => asText(id))));
