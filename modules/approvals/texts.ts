@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Расход только что исправили — проверь его и реши заново": ["The expense has just been corrected — check it and decide again", "Выдатак толькі што выправілі — правер яго і вырашы нанова", "Шығын жаңа ғана түзетілді — тексеріп, қайта шеш"],
   "Разделы одобрений": ["Approval sections", "Раздзелы адабрэнняў", "Мақұлдау бөлімдері"],
   "Одобренные расходы": ["Approved expenses", "Адобраныя выдаткі", "Мақұлданған шығыстар"],
   "Штрафы": ["Penalties", "Штрафы", "Айыппұлдар"],

@@ -28,6 +28,8 @@ export interface Book {
   turnPage(offset: number): unknown;
   /** Shows a record as a write has answered it, ahead of the next read. */
   amend(saved: ExpenseRecord): void;
+  /** A refresh has changed the record a moment ago, and nobody can have read it yet. */
+  isJustChanged(id: string): boolean;
   /** After a write. A failure is told to the person. */
   reload(): Promise<boolean>;
   /** Paints all parts from what they hold now. Cheap when nothing has changed. */

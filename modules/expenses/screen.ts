@@ -1,13 +1,15 @@
-import type { ExpenseKind } from "../../contracts/expenses";
+import type { ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { isMonthIso } from "../../lib/domain/calendar";
+import { decidedFacts, EXPENSE_KINDS } from "../../lib/domain/expenses";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { createJustChanged } from "../../lib/screen/just-changed";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { revealRow } from "../../lib/screen/reveal";
@@ -19,6 +21,7 @@ import { bindKindSwitch, tellHowToSwitch } from "./kinds";
 import { createList } from "./list";
 import { createRail } from "./rail";
 import { createBookRead } from "./read";
+import type { BookData } from "./read/model";
 import { createReport } from "./report";
 import { createWrites } from "./writes";
 
@@ -42,6 +45,7 @@ export default defineScreen({
     let newestRead = 0;
     let shownCategories: Catalogue | undefined;
 
+    const justChanged = createJustChanged<ExpenseRecord>(decidedFacts);
     const book: Book = {
       host,
       page,
@@ -57,7 +61,9 @@ export default defineScreen({
       isConfirmed: () => read.confirmed() !== undefined,
       choose,
       turnPage,
+      isJustChanged: justChanged.has,
       amend(saved) {
+        justChanged.note([saved], true);
         list.amend(saved);
         read.amend(saved);
       },
@@ -66,7 +72,11 @@ export default defineScreen({
     };
     const writes = createWrites(book, () => load({ isQuiet: true }));
     const list = createList(book, writes);
-    const read = createBookRead(book, { selectedIds: list.selection.ids, onData: list.selection.renew });
+    function onData(data: BookData): void {
+      for (const each of EXPENSE_KINDS) justChanged.note(data[each].items);
+      list.selection.renew(data);
+    }
+    const read = createBookRead(book, { selectedIds: list.selection.ids, onData });
     const report = createReport(book);
     const rail = createRail(book, () => report.read.data);
     const parts: Part[] = [createFrame(book, presentation), report, list, rail];

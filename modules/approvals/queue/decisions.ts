@@ -13,6 +13,7 @@ import type { QueueItem } from "./items";
 import type { Decision, Queue } from "./store";
 
 const RECONCILE_MS = 900;
+const JUST_CHANGED = "Расход только что исправили — проверь его и реши заново";
 
 export type Decisions = ReturnType<typeof createDecisions>;
 
@@ -70,6 +71,7 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
   async function decideApproval(id: string, decision: Decision, leave: () => unknown = () => queue.remove(id)) {
     const item = queue.waiting().find((waiting) => waiting.id === id);
     if (!item || !mayDecide(item)) return undefined;
+    if (queue.isJustChanged(id)) return void host.toast(JUST_CHANGED, "warn");
     queue.mark(id, "sending");
     if (!succeeded(await postDecision(item, decision), (why) => `Не удалось: ${why}`))
       return void queue.mark(id, undefined);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { expensesOf } from "../../../server/expenses/records";
@@ -96,6 +97,13 @@ test.each([
   press("KeyA");
   await expect.poll(() => toasts).toEqual(["Не удалось: Расход уже исправили — проверь его и реши заново"]);
   await expect.poll(() => textOf("[data-id=a]")).toContain(shown);
+  // The finger may have been on its way when the card changed.
+  press("KeyA");
+  expect([toasts.at(-1), stored().slice(0, 9)]).toEqual([
+    "Расход только что исправили — проверь его и реши заново",
+    "a:pending",
+  ]);
+  await sleep(1000);
   press("KeyA");
   await expect.poll(stored).toBe("a:approved b:pending c:pending d:pending");
 });

@@ -1,8 +1,10 @@
 // The queue as last read, and what is being decided in it.
 
+import { decidedFacts } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { keepFinanceGround } from "../../../lib/net/finance-ground";
 import { asRecords } from "../../../lib/parse";
+import { createJustChanged } from "../../../lib/screen/just-changed";
 import { createRead } from "../../../lib/screen/read";
 import { QUEUE_PATH, setApprovalsBadge } from "../badge";
 import type { Approvals } from "../context";
@@ -18,6 +20,7 @@ export type Queue = ReturnType<typeof createQueue>;
 /** `onNews` hears that the server holds other expenses than the screen did. */
 export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, onNews: () => void) {
   const progress = new Map<string, Progress>();
+  const justChanged = createJustChanged<QueueItem>(decidedFacts);
   let knownIds = "";
 
   const idsOf = (items: readonly QueueItem[] = []) => items.map(({ id }) => id).join();
@@ -25,6 +28,7 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
     url: () => (globals.canViewApprovals() ? QUEUE_PATH : undefined),
     parse: (reply) => asRecords(reply.items).map((item) => parseItem(item, host.state.cities)),
     paint(items) {
+      justChanged.note(items ?? []);
       if (idsOf(items) !== knownIds) onNews();
       knownIds = idsOf(items);
       changed();
@@ -49,6 +53,8 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
     all,
     waiting,
     progressOf: (id: string) => progress.get(id),
+    /** Nobody can have read it yet as it stands. */
+    isJustChanged: justChanged.has,
     mark(id: string, step: Progress | undefined): void {
       if (step) progress.set(id, step);
       else progress.delete(id);

@@ -9,6 +9,8 @@ import { money, sum } from "../../../lib/screen/rail-figures";
 import type { Book, RecordOf } from "../context";
 import type { Writes } from "../writes";
 
+const JUST_CHANGED = "Расход только что исправили — проверь его и реши заново";
+
 export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): void {
   const { host, page } = book;
 
@@ -27,6 +29,7 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
     const record = recordOf(button);
     if (record && action === "delete") return remove(record);
     if (!record || (action !== "approve" && action !== "reject")) return;
+    if (book.isJustChanged(record.id)) return host.toast(JUST_CHANGED, "warn");
     const outcome = await writes.decide(record, action, button);
     if (report(host, outcome) || outcome.kind === "conflict") await book.reload();
   }
