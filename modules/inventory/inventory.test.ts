@@ -183,6 +183,25 @@ test("a form keeps what was typed after a conflict, and goes over only what the 
   click("[data-presentation=board]");
 });
 
+test("a form's save that was refused after it had waited comes back into the form, beside the colleague's values", async () => {
+  const { stock, item, id, setOnline } = await openCard();
+  click("[data-presentation=classic]");
+  const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+  setOnline(false);
+  edit();
+  type("#inventoryForm", { qty: String(item.qty + 50), comment: "Пересчитал" });
+  await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
+  await stock.change(item, { qty: 40 });
+  setOnline(true);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.[0]?.status).toBe("failed");
+  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("40");
+  edit();
+  expect(textOf("#inventoryForm .field-theirs")).toContain("40");
+  type("#inventoryForm", {});
+  await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: item.qty + 50, comment: "Пересчитал" });
+  click("[data-presentation=board]");
+});
+
 test("a repair that was thought better of leaves the condition as it was", async () => {
   const { stock, item, id } = await openCard();
   click("[data-presentation=classic]");

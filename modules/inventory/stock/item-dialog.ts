@@ -7,6 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { arrivedSince } from "../../../lib/domain/arrived";
 import { INV_CATEGORIES, INV_STATUSES } from "../../../lib/domain/stock-tables";
 import { newClientKey } from "../../../lib/net/client-key";
+import { asRecord } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
@@ -71,12 +72,15 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
     return explained?.loss;
   }
 
+  function show(typed: object): void {
+    for (const [name, value] of Object.entries(typed).filter(([name]) => name in NEW))
+      fieldOf(elements.inventoryForm, name).value = String(value ?? "").replace(".", name === "price" ? "," : ".");
+  }
+
   const dialog = createFormDialog<Subject, Typed>(host, elements.inventoryDialog, {
     fill({ row }) {
       explained = undefined;
-      const typed = typedOf(row);
-      for (const [name, value] of Object.entries(typed).filter(([name]) => name in NEW))
-        fieldOf(elements.inventoryForm, name).value = String(value ?? "").replace(".", name === "price" ? "," : ".");
+      show(typedOf(row));
       paintText(elements.inventoryDialogTitle, row ? "Позиция склада" : "Новая позиция");
       paintText(elements.invPriceUnit, currencySign(host.city.currency()));
     },
@@ -127,9 +131,21 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
     },
   });
 
+  /** What the server refused after it had waited on the device comes back beside the colleague's values. */
+  const refusedOf = (row: StockRow) =>
+    row.refusal
+      ? inventory.writes().findLast(({ state, body }) => state === "refused" && body.entityKey === row.id)
+      : undefined;
+
   return (row) => {
     const known = inventory.rows().map(({ id }) => id);
-    dialog.open({ city: host.city.code(), key: row ? undefined : newClientKey(), row, known });
+    const subject = { city: host.city.code(), key: row ? undefined : newClientKey(), row, known };
+    const { body } = (row && refusedOf(row)) ?? {};
+    if (row && body?.offlineOperation === "inventory.upsert") {
+      dialog.open({ ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } });
+      show(body);
+      dialog.meet({ subject });
+    } else dialog.open(subject);
     fieldOf(elements.inventoryForm, "name").focus();
   };
 }
