@@ -46,6 +46,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "core-bridges-runtime": "app/blocks/core-bridges-runtime.ts",
   "list-search": "modules/kit/list-search.ts",
   "number-fields": "modules/kit/number-fields.ts",
+  "take-back": "modules/kit/take-back.ts",
   "user-prefs-sync": "modules/shell/user-prefs-sync.ts",
   "app-router": "modules/routing/app-router/index.ts",
   "live-refresh-owner": "modules/live/live-refresh-owner/index.ts",

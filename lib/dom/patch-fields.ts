@@ -46,8 +46,8 @@ export function showDrawnValue(control: Control): void {
     const isAllSelected = control === document.activeElement && String(getSelection()) === control.value;
     control.value = drawnValue(control);
     if (isAllSelected && control instanceof HTMLInputElement) control.select();
+    forgetTyped(control);
   }
-  forgetTyped(control);
 }
 
 export function hasWaitingValue(control: Control): boolean {

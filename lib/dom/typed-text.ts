@@ -20,7 +20,8 @@ export function forgetTyped(target: EventTarget | null): void {
   if (target === field) field = undefined;
 }
 
-addEventListener("beforeinput", noteFirstKey, true);
+// A time field tells of a key only once it has taken it, and a phone's keyboard has no keys.
+for (const type of ["keydown", "beforeinput"]) addEventListener(type, noteFirstKey, true);
 addEventListener("input", ({ target }) => (isTyped ||= target === field), true);
 addEventListener(
   "keydown",

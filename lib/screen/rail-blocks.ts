@@ -34,7 +34,7 @@ export function emptyBlock(eyebrow: string, text = "Нет данных"): Html 
 export function noteBlock(key: string, placeholder: string, title = "Заметка"): Html {
   // The parser swallows one line break after the opening tag; it must not be the note's own.
   const note = html`<textarea class="input dash-note" data-key="${key}" data-note-key="${key}"
-    aria-label="Заметка" placeholder="${placeholder}" data-requires-write="shown">\n${readStored(key)}</textarea>`;
+    aria-label="Заметка" placeholder="${placeholder}" data-requires-write="shown" data-saves-itself>\n${readStored(key)}</textarea>`;
   return html`${blockHead(title)}${note}`;
 }
 

@@ -18,15 +18,22 @@ function selectUntyped(target: EventTarget | null): void {
 /** At once, so that neither the next key nor a press that slips can come before it. */
 addEventListener("focusin", ({ target }) => selectUntyped(target));
 
-addEventListener(
-  "click",
-  ({ target, detail }) => {
-    // The browser puts the caret where it was clicked, and only after the event. A part that was marked on purpose stays,
-    // but a double click marks no more than the thousands.
-    setTimeout(() => (detail > 1 || !getSelection()?.toString()) && selectUntyped(target));
-  },
-  true,
-);
+let due: (() => void) | undefined;
 
-/** Enter has handed the number over; the next one is typed without a click. */
-addEventListener("change", ({ target }) => void setTimeout(selectUntyped, 0, target));
+function settle(): void {
+  due?.();
+  due = undefined;
+}
+
+/** The browser puts the caret, or the screen another text, only after the event. */
+function selectAfter(event: Event, isMeant = () => true): void {
+  due = () => isMeant() && selectUntyped(event.target);
+  setTimeout(settle);
+}
+
+// On a busy device the next key overtakes the timer.
+addEventListener("keydown", settle, true);
+// A part that was marked on purpose stays, but a double click marks no more than the thousands.
+addEventListener("click", (event) => selectAfter(event, () => event.detail > 1 || !String(getSelection())), true);
+// Enter has handed the number over; the next one is typed without a click.
+addEventListener("change", (event) => selectAfter(event));

@@ -31,7 +31,7 @@ export function inputHtml(name: string, value: string, marks: Marks): Html {
 
 /** The parser drops a text area's first line break, so one is given to it. */
 export function textAreaHtml(name: string, value: string, marks: Marks): Html {
-  return html`<textarea class="input" name="${name}" enterkeyhint="enter"${marksHtml(marks)}>${`\n${value}`}</textarea>`;
+  return html`<textarea class="input" name="${name}" enterkeyhint="enter" data-saves-itself${marksHtml(marks)}>${`\n${value}`}</textarea>`;
 }
 
 export function withUnit(input: Html, unit: string): Html {

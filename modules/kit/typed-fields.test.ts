@@ -1,0 +1,57 @@
+import { afterEach, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import "./number-fields";
+import "./take-back";
+
+afterEach(() => document.body.replaceChildren());
+
+function show(markup: string) {
+  document.body.innerHTML = `${markup}<button type="button">Дальше</button>`;
+  const field = document.body.querySelector<HTMLInputElement | HTMLTextAreaElement>("input, textarea");
+  if (!field) throw new Error(`no field in ${markup}`);
+  const heard: string[] = [];
+  for (const type of ["input", "change"]) field.addEventListener(type, () => heard.push(`${type} ${field.value}`));
+  return { field, heard };
+}
+
+test.each([
+  ["a sum", 'inputmode="numeric" value="6 798"', "5000"],
+  ["a refund", 'inputmode="text" value="-800"', "5000"],
+  ["a quantity", 'type="number" value="40"', "5000"],
+  ["an address stays", 'inputmode="text" value="ТЦ"', "ТЦ5000"],
+])(
+  "what is typed takes the place of %s, by a click, a second one, a double one, and after Enter",
+  async (_, marks, ends) => {
+    for (const options of [{}, { clickCount: 2 }, { clickCount: 3 }]) {
+      const { field } = show(`<input ${marks}>`);
+      await userEvent.click(field);
+      await userEvent.click(field, ends === "5000" ? options : {});
+      await userEvent.keyboard("5000");
+      expect(field.value).toBe(ends);
+    }
+    if (ends !== "5000") return;
+    const { field } = show(`<input ${marks}>`);
+    field.focus();
+    await userEvent.keyboard("50{Enter}7");
+    expect(field.value).toBe("7");
+    await userEvent.click(field);
+    await userEvent.keyboard("{End}1");
+    expect(field.value).toBe("71");
+  },
+);
+
+test.each([
+  { in: "a sum that saves itself", markup: '<input inputmode="numeric" value="400">', ends: "400" },
+  { in: "a note that saves itself", markup: "<textarea data-saves-itself>400</textarea>", ends: "400" },
+  { in: "a time", markup: '<input type="time" value="09:00">', typed: "1130", ends: "09:00" },
+  { in: "a message that waits to be sent", markup: "<textarea>400</textarea>", ends: "4005" },
+  { in: "a form with a button", markup: '<form><input value="400"><button>Сохранить</button></form>', ends: "4005" },
+])("Escape in $in ends with $ends", async ({ markup, typed = "{End}5", ends }) => {
+  const { field, heard } = show(markup);
+  field.focus();
+  await userEvent.keyboard(`${typed}{Escape}`);
+  expect(field.value).toBe(ends);
+  heard.splice(0);
+  await userEvent.tab();
+  if (ends !== "4005") expect(heard).toEqual([]);
+});
