@@ -154,6 +154,25 @@ test("uploads go to the city that the person looks at, and a reload keeps anothe
   await expect.poll(() => textOf("#docsEmployeeSelect")).toBe("— не привязывать —");
 });
 
+test("a file is bound to the employee and the category that are in sight, and on the board to neither", async () => {
+  const { server } = await mountScreen("documents", "manager");
+  const choice = find<HTMLSelectElement>("#docsEmployeeSelect");
+  click("[data-presentation=classic]");
+  await expect.poll(() => choice.options.length).toBeGreaterThan(1);
+  const person = choice.options[1]?.value ?? "";
+  await userEvent.selectOptions(choice, person);
+  await userEvent.fill(find("#docsCategoryInput"), "Договоры");
+  for (const name of ["Договор.txt", "Схема.txt"]) {
+    await globals.docsUploadFiles([new File([name], name, { type: "text/plain" })]);
+    document.querySelector<HTMLElement>("[data-presentation=board]")?.click();
+  }
+  const sent = () => server.switches.requests({ method: "POST", path: /^\/api\/documents$/ }).map(({ body }) => body);
+  await expect.poll(sent).toMatchObject([
+    { name: "Договор.txt", owner_id: person, category: "Договоры" },
+    { name: "Схема.txt", owner_id: "", category: "", city: HOME },
+  ]);
+});
+
 test("the classic list shows the same files, its count and the blocks beside it", async () => {
   await mountScreen("documents", "manager");
   const shown = cards();

@@ -29,7 +29,7 @@ import { createOffers } from "./offers";
 import { createParts } from "./parts";
 import { createPicked } from "./picked";
 import { resultsHtml } from "./results";
-import { createTarget } from "./target";
+import { createTarget, type UploadTarget } from "./target";
 import { isSearch, isWhole, type View } from "./view";
 import "./documents.css";
 
@@ -84,7 +84,7 @@ export default defineScreen({
       rights: () => driveRights(host),
       visit: () => stay,
       listing: () => listing.data,
-      target: target.read,
+      target: uploadTarget,
       commandOn: (operation, { id, city, _offlineCurrent }) => ({
         operation,
         city: city || "common",
@@ -114,6 +114,13 @@ export default defineScreen({
     const parts = [uploading.part, ...createParts(drive)];
     const offers = createOffers(drive, parts);
     const paintTiles = createTiles();
+
+    /** The form binds only while it is seen. Otherwise a file goes to what the person looks at, or to the city at hand. */
+    function uploadTarget(): UploadTarget {
+      if (elements.docsTarget.checkVisibility()) return target.read();
+      const { city, folder } = page.checkVisibility() ? view : { city: "", folder: "" };
+      return { city: city || host.city.code(), folder, ownerId: "", category: "" };
+    }
 
     function look(): Look {
       const { loading, failure } = listing.status;

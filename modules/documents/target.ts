@@ -1,4 +1,4 @@
-// Where new files go: the form of the classic view. The board hides it, and uploads go by it all the same.
+// Where new files go: the form of the classic view.
 import type { Host } from "../../contracts/host";
 import type { ElementsOf } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";

@@ -30,7 +30,7 @@ function waitingHtml({ key, amount, problem, mayRetry, needsRepeat }: WaitingChe
     <p>${sourceHtml("manual")}${problem && html`<span class="check-note is-problem">${problem}</span>`}</p>
     ${needsRepeat && html`<button class="btn btn-sm" type="button" data-check-add>Повторить</button>`}
     ${mayRetry && html`<button class="btn btn-sm" type="button" data-check-retry="${key}">Повторить</button>`}
-    <span class="check-time">⏳ не подтверждён</span>
+    ${!mayRetry && html`<span class="check-time">⏳ не подтверждён</span>`}
   </div>`;
 }
 

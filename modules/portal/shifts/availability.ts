@@ -1,4 +1,5 @@
-// A tap takes a day round: available, busy, unmarked. A mark that still waits on this device is dashed.
+// A tap takes a day round: available, busy, unmarked. What is sent is the mark on which the taps stop, and one that still
+// waits on this device is dashed.
 
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
@@ -13,7 +14,8 @@ import { addDaysIso } from "../../../lib/domain/dates";
 import { datesOfWeek } from "../../../lib/domain/shift-board";
 import { isLeased } from "../../../lib/domain/shift-replies";
 import { globals } from "../../../lib/globals";
-import { asRecord, asRecords, asText } from "../../../lib/parse";
+import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
+
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
@@ -24,6 +26,8 @@ import { myUrl, refusesInPreview } from "../cabinet";
 import { weekStepperHtml } from "./week";
 
 const UNMARKED = "";
+/** Longer than between two taps that go on to the next mark. */
+const TAPS_END_MS = 700;
 const AVAIL_CYCLE: Readonly<Record<string, string | undefined>> = { available: "unavailable", unavailable: UNMARKED };
 const AVAIL_LABEL: Readonly<Record<string, Html | undefined>> = {
   available: chipHtml("Доступен", "good"),
@@ -69,14 +73,19 @@ export function createAvailability(host: Host): PortalTab {
   const unread = new Set<string>();
   /** By day. Setting a mark and taking it off are two kinds of request, and would not wait for each other. */
   const lastSent = new Map<string, Promise<unknown>>();
+  /** By day, what sends its mark once the taps have stopped. */
+  const tapped = new Map<string, { timer: number; send(): void }>();
+
+  /** The newest mark that no read has brought yet. */
+  const ownOn = (day: string) =>
+    writes.findLast((write) => write.body.day === day && (write.state === "waiting" || unread.has(write.key)));
 
   /** The next tap goes on from the person's own mark: a second one would else only repeat the first. */
   function markOn({ marks }: Availability, day: string) {
-    const own = writes.findLast(
-      (write) => write.body.day === day && (write.state === "waiting" || unread.has(write.key)),
-    );
-    const status = pressed.get(day)?.status ?? (own && asText(own.body.status));
-    return { status: status ?? marks.get(day) ?? UNMARKED, isWaiting: pressed.has(day) || own?.state === "waiting" };
+    const own = ownOn(day);
+    const sent = (own && asText(own.body.status)) ?? marks.get(day) ?? UNMARKED;
+    const isWaiting = pressed.has(day) || own?.state === "waiting";
+    return { status: pressed.get(day)?.status ?? sent, sent, isWaiting };
   }
 
   function dayHtml(week: Availability, day: string, weekday: number): Html {
@@ -126,11 +135,13 @@ export function createAvailability(host: Host): PortalTab {
       return undefined;
     }
     if (!globalThis.TarkelOfflineOperations) throw new Error("Офлайн-сохранение ещё не готово.");
+    const own = ownOn(day);
     return {
       domain: "shifts",
       operation: status ? "shift.availability.set" : "shift.availability.delete",
       city: week.city,
-      current: week.baselines[day],
+      // What a read brings may have left between two marks.
+      current: own?.state === "confirmed" ? own.baseline : week.baselines[day],
       entityKey: `availability:${week.employeeId}:${day}`,
       readPath: url(),
       title: "Доступность",
@@ -145,17 +156,12 @@ export function createAvailability(host: Host): PortalTab {
     if (refused) await globalThis.TarkelPWA?.pwaDiscardRejected(refused);
   }
 
-  async function cycleAvailability(day: string): Promise<void> {
-    const week = read.data;
-    if (!week || refusesInPreview(host)) return;
-    const status = AVAIL_CYCLE[markOn(week, day).status] ?? "available";
+  async function sendMark(week: Availability, day: string, mark: { status: string; key?: string }): Promise<void> {
+    const { status } = mark;
     const write: Write = status
       ? { path: "/api/my/availability", body: { day, status } }
       : { path: `/api/my/availability/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
     const offline = offlineRoad(week, day, status);
-    const mark: { status: string; key?: string } = { status };
-    pressed.set(day, mark);
-    paint(read.data);
     const sending = Promise.resolve(lastSent.get(day)).then(async () => {
       await dropRefused(offline?.entityKey).catch(() => undefined);
       return command.send({ ...write, about: day, offline });
@@ -172,7 +178,40 @@ export function createAvailability(host: Host): PortalTab {
     paint(read.data);
   }
 
+  function cycleAvailability(day: string): void {
+    const week = read.data;
+    if (!week || refusesInPreview(host)) return;
+    const status = AVAIL_CYCLE[markOn(week, day).status] ?? "available";
+    // Throws where nothing could be sent.
+    offlineRoad(week, day, status);
+    const mark = { status };
+    pressed.set(day, mark);
+    paint(read.data);
+    const send = () => {
+      clearTimeout(timer);
+      tapped.delete(day);
+      const present = read.data ?? week;
+      if (markOn(present, day).sent !== status) return void sendMark(present, day, mark).catch(giveUp);
+      pressed.delete(day);
+      paint(read.data);
+    };
+    const giveUp = (error: unknown) => {
+      pressed.delete(day);
+      paint(read.data);
+      host.toast(errorMessage(error), "error");
+    };
+    clearTimeout(tapped.get(day)?.timer);
+    const timer = window.setTimeout(send, TAPS_END_MS);
+    tapped.set(day, { timer, send });
+  }
+
+  /** Whoever leaves right after a tap has meant it. */
+  function sendTapped(): void {
+    for (const { send } of [...tapped.values()]) send();
+  }
+
   function loadMyAvailability(week: string, visit?: { signal: AbortSignal }): Promise<boolean> {
+    sendTapped();
     state.portalAvailWeek = week;
     paint(read.data);
     return read.load(visit);
@@ -185,8 +224,13 @@ export function createAvailability(host: Host): PortalTab {
     },
   });
 
+  const { signal } = host;
+  addEventListener("pagehide", sendTapped, { signal });
+  document.addEventListener("visibilitychange", () => document.hidden && sendTapped(), { signal });
+
   return {
     open(visit) {
+      visit.signal.addEventListener("abort", sendTapped);
       followWrites(host, { operation: "shift.availability" }, hear, visit.signal);
       return loadMyAvailability(monday(), visit);
     },

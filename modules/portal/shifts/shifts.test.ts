@@ -84,22 +84,46 @@ test("a day goes round its three marks, and a refused mark can be removed or giv
 });
 
 test.each([
-  [2, "Занят", [{ status: "unavailable" }]],
-  [3, "Не отмечено", []],
-])("offline %i quick taps on a day end on «%s», and so does the server", async (taps, mark, days) => {
+  [2, "Занят", 1, [{ status: "unavailable" }]],
+  [3, "Не отмечено", 0, []],
+])("offline %i quick taps on a day end on «%s», and so does the server", async (taps, mark, sent, days) => {
   const { server, setOnline } = await mountCabinet("availability");
   const day = '[data-avail-day="2026-07-18"]';
   await until(() => at(day));
   setOnline(false);
   for (let tap = 0; tap < taps; tap++) at(day)?.click();
   await shows(`${day}.is-waiting`, mark);
-  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === taps);
+  await until(async () => !at(`${day}.is-waiting`) || (await globalThis.TarkelPWA?.pwaQueueAll())?.length);
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(sent);
   setOnline(true);
   await until(() => at(`${day}:not(.is-waiting)`));
   const { body } = await server
     .api("photographer")
     .get<AvailabilityReply>("/api/my/availability?from=2026-07-18&to=2026-07-18");
   expect([body.days, at(day)?.textContent]).toMatchObject([days, expect.stringContaining(mark)]);
+});
+
+test.each([
+  [0, 2, "Занят", 1],
+  [0, 3, "Не отмечено", 0],
+  [900, 3, "Не отмечено", 3],
+])("taps %i ms apart: %i end on «%s», and so does the server after %i writes", async (pause, taps, mark, sent) => {
+  const { server, toasts } = await mountCabinet("availability");
+  server.switches.delay({ path: /availability/ }, 200);
+  const day = '[data-avail-day="2026-07-18"]';
+  await until(() => at(day));
+  for (let tap = 0; tap < taps; tap++) {
+    at(day)?.click();
+    await new Promise((resolve) => setTimeout(resolve, pause));
+  }
+  await shows(`${day}:not(.is-waiting)`, mark);
+  const { body } = await server
+    .api("photographer")
+    .get<AvailabilityReply>("/api/my/availability?from=2026-07-18&to=2026-07-18");
+  const status = { Доступен: "available", Занят: "unavailable" }[mark];
+  expect(body.days.map((each) => each.status)).toEqual(status ? [status] : []);
+  expect(toasts.filter((text) => /Сверь|изменена/.test(text))).toEqual([]);
+  expect(server.switches.requests({ method: "WRITE", path: /availability/ })).toHaveLength(sent);
 });
 
 test("a cabinet that stays open goes on with the new week", async () => {
