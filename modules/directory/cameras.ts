@@ -1,7 +1,7 @@
 import { once } from "../../lib/once";
 import { parseJson } from "../../lib/parse";
+import { distinctBy } from "../../lib/screen/roster-options";
 import type { DirectoryBridge } from "./bridge";
-import { distinctBy } from "./suggestions";
 
 /** «Canon 7D» stands before «Canon 250D». */
 const cameraOrder = once(() => new Intl.Collator("ru", { numeric: true, sensitivity: "base" }));

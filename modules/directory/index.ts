@@ -1,11 +1,11 @@
 // The one owner of the current city's employees, points and cameras, for the workday and every other screen.
 import type { DirectoryRequest, RosterReadOptions } from "../../contracts/directory";
+import { employeeById, employeeByIdentity, employeeByName } from "../../lib/domain/roster";
 import { publish } from "../../lib/publish";
 import { hydrateAvatars } from "./avatars";
 import { type DirectoryBridge, REQUIRED_MEMBERS } from "./bridge";
 import { cameraOptions, normalizeCamera, rememberCamera } from "./cameras";
 import { mobileCameraField, mobileSelectField, mobileTextField } from "./fields";
-import { employeeById, employeeByIdentity, employeeByName } from "./identity";
 import { createRoster } from "./roster";
 
 let binding: { bridge: DirectoryBridge; roster: ReturnType<typeof createRoster> } | undefined;

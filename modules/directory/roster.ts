@@ -1,9 +1,9 @@
 import type { DirectoryRequest, RosterContext, RosterReadOptions, RosterReadResult } from "../../contracts/directory";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { Reply } from "../../contracts/reply";
+import { parseEmployee } from "../../lib/domain/roster";
 import { asRecords } from "../../lib/parse";
 import type { DirectoryBridge } from "./bridge";
-import { parseEmployee } from "./identity";
 import { createPoints } from "./points";
 import { RosterError, requestRoster } from "./roster-request";
 import { captureList, paintEmployeeSuggestions, paintPointSuggestions } from "./suggestions";

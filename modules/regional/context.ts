@@ -6,7 +6,8 @@ import type { Drafts } from "../../lib/screen/drafts";
 import type { MonthStatus } from "./month/read";
 import type { RegionView, Selection } from "./selection";
 import type { ShiftList } from "./workday/shift-list";
-import type { Trainees } from "./workday/trainees";
+import type { ShiftPeople } from "./workday/shift-people";
+import type { Staff } from "./workday/staff";
 
 /** What every part of the screen is given. Each member answers for the moment of the call. */
 export interface Region {
@@ -19,7 +20,9 @@ export interface Region {
   readonly openDays: Set<string>;
   /** The shifts of a working date, with those that only this page knows. */
   readonly shifts: ShiftList;
-  readonly trainees: Trainees;
+  /** Each city's employees. */
+  readonly staff: Staff;
+  readonly people: ShiftPeople;
   /** The open shift editors, by the keys of their drafts. */
   readonly openShifts: Set<string>;
 

@@ -20,7 +20,8 @@ import { createParts } from "./parts";
 import { createPaymentContext } from "./payment-context";
 import { firstSelection, isRegionView, type Selection } from "./selection";
 import { createShiftList } from "./workday/shift-list";
-import { createTrainees } from "./workday/trainees";
+import { createShiftPeople } from "./workday/shift-people";
+import { createStaff } from "./workday/staff";
 import "./regional.css";
 
 export default defineScreen({
@@ -36,7 +37,8 @@ export default defineScreen({
     const root = elements.regionalRoot;
     const selection = firstSelection();
     const [drafts, openDays, openShifts] = [createDrafts(), new Set<string>(), new Set<string>()];
-    const [shifts, trainees] = [createShiftList(drafts), createTrainees(host, () => repaint())];
+    const [shifts, staff] = [createShiftList(drafts), createStaff(host, () => repaint())];
+    const people = createShiftPeople({ drafts, shifts, staff });
     const highlight = createHighlight(root);
     let paintedModel = "";
 
@@ -49,7 +51,8 @@ export default defineScreen({
       personChanged() {
         drafts.clear();
         shifts.clear();
-        trainees.clear();
+        staff.clear();
+        people.clear();
       },
       // Also in the views that read for themselves; they draw anew when they are opened.
       denied() {
@@ -65,7 +68,8 @@ export default defineScreen({
       openDays,
       openShifts,
       shifts,
-      trainees,
+      staff,
+      people,
       selected: () => selection,
       month: month.data,
       status: month.status,

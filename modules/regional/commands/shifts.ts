@@ -14,7 +14,7 @@ import { type RegionWrite, UNCONFIRMED } from "./write";
 const PATH = "/api/work-day/shift";
 
 export function bindShiftSaves(region: Region, write: RegionWrite): void {
-  const { host, drafts, shifts, trainees } = region;
+  const { host, drafts, shifts, staff, people } = region;
 
   function currencyOf(code: string): string | undefined {
     return region.month()?.regional.workdays?.find(({ city }) => city === code)?.currencyCode;
@@ -31,11 +31,16 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   }
 
   async function send(key: string, repeated?: { decision?: DangerDecision }): Promise<Outcome | undefined> {
-    const [listed, form] = [shifts.find(key), drafts.read(key)];
-    if (!listed || !form) return;
+    const listed = shifts.find(key);
+    if (!listed) return;
     const { city, date, shift } = listed;
-    const fields = readShift(form.values, shift, trainees.of(city));
-    if (trainees.isLoading(city)) throw new Error("Подожди загрузки списка стажёров");
+    if (staff.isLoading(city)) throw new Error("Подожди загрузки списка стажёров");
+    if (staff.isMissing(city)) await staff.load(city);
+    // The list may have come after the name was typed.
+    people.follow(key);
+    const form = drafts.read(key);
+    if (!form) return;
+    const fields = readShift(form.values, shift, staff.of(city));
     const day = await openedDay(region, city, date);
     // Takings that a colleague has changed are a conflict first. Only who has seen it is asked about lowering them.
     const isLowered = shift.id !== "" && !form.isOvertaken && fields.revenue < shift.revenue;

@@ -2,6 +2,7 @@
 import { html } from "../../../lib/dom/html";
 import { dottedDate } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
+import { isField } from "../../../lib/screen/form-fields";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { canAttachReceipt } from "../../../lib/screen/payments/rights";
 import type { Part, Region } from "../context";
@@ -22,12 +23,12 @@ function headHtml(date: string) {
 }
 
 export function createWorkday(region: Region): Part {
-  const { host, root, openShifts, shifts, trainees } = region;
+  const { host, root, openShifts, shifts, staff, people } = region;
 
   function open(key: string): void {
     openShifts.add(key);
     const city = shifts.find(key)?.city;
-    if (city && canAttachReceipt(host.state)) void trainees.load(city);
+    if (city && canAttachReceipt(host.state)) void staff.load(city);
     region.repaint();
   }
 
@@ -48,18 +49,30 @@ export function createWorkday(region: Region): Part {
       "reg-shift-toggle": toggle,
       "reg-add-shift": add,
       "reg-take"(name, button) {
-        region.drafts.release(button.closest<HTMLElement>("[data-draft]")?.dataset.draft ?? "", name);
+        const key = button.closest<HTMLElement>("[data-draft]")?.dataset.draft ?? "";
+        region.drafts.release(key, name);
+        if (name === "employee_name") people.follow(key);
         region.repaint();
       },
     },
   });
+  function hearName({ type, target }: Event): void {
+    const key = target instanceof HTMLInputElement && target.name === "employee_name" && target.form?.dataset.draft;
+    if (!key) return;
+    if (type === "input") people.noteTyping(key);
+    else {
+      people.follow(key);
+      region.repaint();
+    }
+  }
+  for (const type of ["input", "change"]) root.addEventListener(type, hearName, { signal: host.signal });
   // A list that failed gets its next try.
   root.addEventListener(
     "focusin",
     ({ target }) => {
-      const isTrainee = target instanceof HTMLSelectElement && target.name === "trainee_employee_id";
-      const city = isTrainee && target.form?.dataset.city;
-      if (city && trainees.isMissing(city)) void trainees.load(city);
+      const isPerson = isField(target) && ["employee_name", "trainee_employee_id"].includes(target.name);
+      const city = isPerson && target.form?.dataset.city;
+      if (city && staff.isMissing(city)) void staff.load(city);
     },
     { signal: host.signal },
   );

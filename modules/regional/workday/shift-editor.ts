@@ -10,6 +10,7 @@ import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
 import { currencySign } from "../../../lib/screen/money-field";
+import { employeeOptionsHtml } from "../../../lib/screen/roster-options";
 import { theirsHtml } from "../../../lib/screen/theirs";
 import type { Region } from "../context";
 import { money, planTone, shiftProgress } from "../format";
@@ -30,9 +31,9 @@ function levelOptions(stored: string): Option[] {
 }
 
 /** Whoever is named now stays in the list, also without a card or after leaving the city. */
-function traineeOptions({ trainees }: Region, { city, shift }: ListedShift): Option[] {
+function traineeOptions({ staff }: Region, { city, shift }: ListedShift): Option[] {
   const { trainee_employee_id: id, trainee_name: name } = shift;
-  const people = trainees.of(city);
+  const people = staff.of(city);
   const isListed = people.some((each) => each.id === id);
   const historical: Option[] = id
     ? isListed
@@ -41,7 +42,9 @@ function traineeOptions({ trainees }: Region, { city, shift }: ListedShift): Opt
     : name
       ? [[WITHOUT_CARD, html`${typed(name)} · без карточки`]]
       : [];
-  const listed = people.map((each): Option => [each.id, each.telegram ? `${each.name} · ${each.telegram}` : each.name]);
+  const listed = people.map(
+    (each): Option => [each.id, each.telegram ? `${each.full_name} · ${each.telegram}` : each.full_name],
+  );
   return [["", "Не назначен"], ...historical, ...listed];
 }
 
@@ -52,23 +55,30 @@ interface FieldOptions {
   isRequired?: boolean;
   options?: readonly Option[];
   isBusy?: boolean;
+  /** The id of its suggestions. */
+  list?: string;
+  /** Stands under the field, which is marked. */
+  trouble?: Html | false;
 }
 
 /** With what a colleague has stored meanwhile, so that neither of the two values is lost. */
 function fieldHtml(form: ShownForm, isLocked: boolean, name: keyof ShiftTexts, label: string, more: FieldOptions = {}) {
-  const { type, placeholder, isAmount, isRequired, options, isBusy } = more;
+  const { type, placeholder, isAmount, isRequired, options, isBusy, list, trouble } = more;
   const value = form.values[name] ?? "";
   const marks = marksHtml({ name, disabled: isLocked, "aria-busy": isBusy && "true" });
   const control = options
     ? html`<select class="input"${marks}>${options.map(([each, text]) => html`<option value="${each}"${each === value && html` selected`}>${text}</option>`)}</select>`
-    : html`<input class="input"${marks}${marksHtml({ type, placeholder, inputmode: isAmount && "decimal", required: isRequired && !isLocked })} autocomplete="off" value="${value}">`;
+    : html`<input class="input"${marks}${marksHtml({ type, list, "aria-invalid": trouble && "true", placeholder, inputmode: isAmount && "decimal", required: isRequired && !isLocked })} autocomplete="off" value="${value}">`;
   const theirs = form.theirs[name];
   const theirText = options?.find(([each]) => each === theirs)?.[1] ?? theirs;
-  return html`<div class="field" data-key="${name}"><label class="field"><span class="field-label">${label}</span>${control}</label>${
+  return html`<div class="field" data-key="${name}"><label class="field"><span class="field-label">${label}</span>${control}</label>${trouble}${
     theirs !== undefined &&
     html`<p class="field-theirs">${theirsHtml(theirText && html`<span data-i18n-skip>${theirText}</span>`, {}, { "data-reg-take": name })}</p>`
   }</div>`;
 }
+
+const NOBODY_HTML = html`<p class="field-theirs"><span class="field-error">Такого сотрудника нет в списке города.</span>
+  <button class="btn btn-quiet btn-sm" type="button" data-reg-take="employee_name">Вернуть имя</button></p>`;
 
 function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: DayRights): Html {
   const { key, city, shift } = listed;
@@ -80,7 +90,8 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
   const isUnsaved = shift._new || form.typed.length > 0;
   return html`<form class="region-shift-form" data-draft="${key}" data-city="${city}" data-reg-shift-form novalidate>
     <div class="region-shift-fields">
-      ${field("employee_name", "Сотрудник", { placeholder: "ФИО", isRequired: true })}
+      ${field("employee_name", "Сотрудник", { placeholder: "ФИО, @ник, телефон", isRequired: true, list: `staff-${key}`, trouble: region.people.namesNobody(key) && NOBODY_HTML })}
+      <datalist id="staff-${key}">${employeeOptionsHtml(region.staff.of(city))}</datalist>
       ${field("level_code", "Уровень", { options: levelOptions(form.values.level_code ?? "") })}
       ${field("location_name", "Точка", { placeholder: "Точка" })}
       ${field("camera", "Камера", { placeholder: "Камера" })}
@@ -89,7 +100,7 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
       ${field("plan", `План, ${sign}`, { isAmount: true })}
       ${field("revenue", `Сбор, ${sign}`, { isAmount: true, placeholder: "0" })}
       ${field("bonus", `Бонус, ${sign}`, { isAmount: true, placeholder: "0" })}
-      ${field("trainee_employee_id", "Стажёр", { options: traineeOptions(region, listed), isBusy: region.trainees.isLoading(city) })}
+      ${field("trainee_employee_id", "Стажёр", { options: traineeOptions(region, listed), isBusy: region.staff.isLoading(city) })}
       ${field("phone", "Телефон", { placeholder: "Телефон" })}
       ${field("telegram", "Telegram", { placeholder: "@username" })}
       ${field("obzvon", `Обзвон, ${sign}`, { isAmount: true, placeholder: "0" })}

@@ -1,12 +1,13 @@
 // A shift as the texts of its form, and back as what is written. Saving one field must leave the others as they are
 // stored, the level above all: it decides the pay.
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { RegionalShift } from "../../../contracts/regional";
 import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { LEVEL_TO_CODE, levelOfCode } from "../../../lib/domain/levels";
+import { employeeByIdentity } from "../../../lib/domain/roster";
 import { readAmount } from "../commands/amount";
 import { USUAL_PLAN } from "../format";
 import { USUAL_CATEGORY } from "./shift-list";
-import type { Trainee } from "./trainees";
 
 /** A trainee of old records, who has a name and no employee card. */
 export const WITHOUT_CARD = "legacy";
@@ -27,6 +28,20 @@ export type ShiftTexts = Record<
   | "obzvon",
   string
 >;
+
+type Staff = readonly EmployeeRosterEntry[];
+
+export const NOBODY = "Такого сотрудника нет в списке города. Выбери его из списка или верни прежнее имя";
+
+/** A name that names nobody would take it from them: their phone shows no shift then, and their next check opens another. */
+export function isSomebodys({ id, employee_id, check_count }: RegionalShift): boolean {
+  return id !== "" && (employee_id !== "" || check_count > 0);
+}
+
+/** Nobody while the name is still the stored one. */
+export function personNamed(name: string, stored: RegionalShift, people: Staff): EmployeeRosterEntry | undefined {
+  return name.trim() === stored.employee_name.trim() ? undefined : (employeeByIdentity(people, name) ?? undefined);
+}
 
 type Stored = Pick<WorkShiftFields, keyof ShiftTexts | "trainee_name">;
 
@@ -52,16 +67,16 @@ export function shiftTexts(shift: Stored): ShiftTexts {
   };
 }
 
-function traineeOf(chosen: string, { trainee_employee_id, trainee_name }: Stored, people: readonly Trainee[]) {
+function traineeOf(chosen: string, { trainee_employee_id, trainee_name }: Stored, people: Staff) {
   if (!chosen) return { trainee_name: "", trainee_employee_id: "" };
   if (chosen === WITHOUT_CARD) return { trainee_name, trainee_employee_id: "" };
-  const name = people.find(({ id }) => id === chosen)?.name ?? (chosen === trainee_employee_id && trainee_name);
+  const name = people.find(({ id }) => id === chosen)?.full_name ?? (chosen === trainee_employee_id && trainee_name);
   if (!name) throw new Error("Выбери стажёра из списка сотрудников");
   return { trainee_name: name, trainee_employee_id: chosen };
 }
 
 /** Throws, naming the field, at the first that cannot be saved. */
-export function readShift(texts: Readonly<Record<string, string>>, stored: RegionalShift, people: readonly Trainee[]) {
+export function readShift(texts: Readonly<Record<string, string>>, stored: RegionalShift, people: Staff) {
   const text = (name: keyof ShiftTexts) => (texts[name] ?? "").trim();
   const optional = { isOptional: true };
   const employee_name = text("employee_name");
@@ -70,10 +85,12 @@ export function readShift(texts: Readonly<Record<string, string>>, stored: Regio
   const plan = readAmount(text("plan"), "План");
   const bonus = readAmount(text("bonus"), "Бонус", optional);
   const obzvon = readAmount(text("obzvon"), "Обзвон", optional);
+  const isRenamed = employee_name !== stored.employee_name.trim();
+  const person = isRenamed ? personNamed(employee_name, stored, people) : undefined;
+  if (isRenamed && !person && isSomebodys(stored)) throw new Error(NOBODY);
   return {
-    employee_name,
-    // Another name is another person, whose card is not known here.
-    employee_id: employee_name === stored.employee_name.trim() ? stored.employee_id : "",
+    employee_name: person?.full_name ?? employee_name,
+    employee_id: person?.id ?? (isRenamed ? "" : stored.employee_id),
     ...{ location_name: text("location_name"), camera: text("camera"), category: stored.category || USUAL_CATEGORY },
     ...traineeOf(text("trainee_employee_id"), stored, people),
     level_code: text("level_code"),

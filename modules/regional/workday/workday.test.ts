@@ -5,6 +5,7 @@ import type { InProcessServer } from "../../../server/in-process";
 import { find, openView, textOf } from "../region.fixture";
 
 const TODAY = "2026-07-16";
+const [KIRILL, YEGOR] = ["Кирилл Беляев", "Егор Лапин"];
 const SAVES = { path: "/api/work-day/shift", method: "POST" };
 const openDay = () => openView("regional", "workday", ".region-editors");
 
@@ -88,6 +89,51 @@ test("after a lost reply the whole units of one's own takings are nobody else's 
   ]);
   await shift.save();
   expect(toasts.at(-1)).toBe("Выход сохранён");
+});
+
+test("a shift that goes to somebody else takes their card, level and contacts; a name of nobody leaves it whose it was", async () => {
+  const { server, toasts } = await openDay();
+  const { id, revenue } = await shiftOf(server, "Тимур Садыков");
+  const shift = openShift("Тимур Садыков");
+  await expect.poll(() => shift.row.querySelectorAll("datalist option").length).toBeGreaterThan(5);
+  const leaveName = async (name: string) => {
+    await userEvent.fill(shift.field("employee_name"), name);
+    await userEvent.tab();
+  };
+  await leaveName("Садыков Тимур");
+  await expect.poll(() => shift.field("employee_name").ariaInvalid).toBe("true");
+  await shift.save();
+  expect(shift.said()).toBe("Такого сотрудника нет в списке города. Выбери его из списка или верни прежнее имя");
+  expect(server.switches.requests(SAVES)).toHaveLength(0);
+  shift.row.querySelector<HTMLElement>("[data-reg-take=employee_name]")?.click();
+  expect([shift.field("employee_name").value, shift.field("employee_name").ariaInvalid]).toEqual([
+    "Тимур Садыков",
+    null,
+  ]);
+
+  await leaveName("кирилл беляев");
+  await shift.save();
+  expect(toasts.at(-1)).toBe("Выход сохранён");
+  const kirill = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === KIRILL);
+  expect(await shiftOf(server, KIRILL)).toMatchObject({
+    ...{ id, revenue, employee_id: kirill?.id, level_code: kirill?.level },
+    ...{ phone: kirill?.phone, telegram: kirill?.telegram },
+  });
+});
+
+test("a new shift is paid by the level of whoever is named, unless another one was chosen", async () => {
+  const { server } = await openDay();
+  const yegor = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === YEGOR);
+  for (const chosen of [undefined, "SH"]) {
+    find("[data-reg-add-shift=severogorsk]").click();
+    await expect.poll(() => document.querySelectorAll(".region-editor datalist option").length).toBeGreaterThan(5);
+    const shift = openShift("Новый выход");
+    if (chosen) await userEvent.selectOptions(shift.field("level_code"), chosen);
+    await userEvent.fill(shift.field("employee_name"), YEGOR);
+    await shift.save();
+    const added = (await dayOf(server)).shifts.filter(({ employee_id }) => employee_id === yegor?.id).at(-1);
+    expect(added?.level_code).toBe(chosen ?? yegor?.level);
+  }
 });
 
 test("what is typed outlives another editor, a new shift, a failed read and a change of view", async () => {

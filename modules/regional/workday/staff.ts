@@ -1,21 +1,17 @@
-// Who can be named as a shift's trainee: the city's employees, read when one of its editors is opened.
+// Who can be named on a shift: the city's employees, read when one of its editors is opened.
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { Host } from "../../../contracts/host";
 import { receiptActor } from "../../../lib/domain/receipts";
+import { isWorking, parseEmployee } from "../../../lib/domain/roster";
 import { accepted, readJson } from "../../../lib/net/api";
-import { asRecords, asText, errorMessage } from "../../../lib/parse";
+import { asRecords, errorMessage } from "../../../lib/parse";
 
-export interface Trainee {
-  id: string;
-  name: string;
-  telegram: string;
-}
-
-export type Trainees = ReturnType<typeof createTrainees>;
+export type Staff = ReturnType<typeof createStaff>;
 
 const FAILURE = "Не удалось загрузить сотрудников города";
 
-export function createTrainees(host: Host, repaint: () => void) {
-  const lists = new Map<string, Trainee[]>();
+export function createStaff(host: Host, repaint: () => void) {
+  const lists = new Map<string, EmployeeRosterEntry[]>();
   const loading = new Set<string>();
 
   async function load(city: string): Promise<void> {
@@ -26,12 +22,9 @@ export function createTrainees(host: Host, repaint: () => void) {
       const reply = accepted(await readJson(host.transport, "/api/employees", { city }), FAILURE);
       if (!Array.isArray(reply.employees)) throw new Error(FAILURE);
       const people = asRecords(reply.employees)
-        .filter(({ id, full_name, status, merged_into_id }) => id && full_name && status !== "fired" && !merged_into_id)
-        .map(({ id, full_name, telegram }) => ({
-          id: asText(id),
-          name: asText(full_name),
-          telegram: asText(telegram),
-        }));
+        .filter(({ id, full_name, merged_into_id }) => id && full_name && !merged_into_id)
+        .map(parseEmployee)
+        .filter(isWorking);
       if (receiptActor(host.state) === actor) lists.set(city, people);
     } catch (error) {
       if (receiptActor(host.state) === actor) host.toast(errorMessage(error, FAILURE), "error");
@@ -44,7 +37,7 @@ export function createTrainees(host: Host, repaint: () => void) {
   return {
     load,
     /** Empty until it is read. */
-    of: (city: string): readonly Trainee[] => lists.get(city) ?? [],
+    of: (city: string): readonly EmployeeRosterEntry[] => lists.get(city) ?? [],
     isMissing: (city: string) => !lists.has(city),
     isLoading: (city: string) => loading.has(city) && !lists.has(city),
     clear: () => lists.clear(),

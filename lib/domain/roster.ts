@@ -1,6 +1,7 @@
+// A city's employees, and whom a typed name, Telegram handle or phone means.
 import type { EmployeeRosterEntry } from "../../contracts/directory";
-import { nameKey } from "../../lib/domain/checks";
-import { asNumber, asText } from "../../lib/parse";
+import { asNumber, asText } from "../parse";
+import { nameKey } from "./checks";
 
 type Roster = readonly EmployeeRosterEntry[];
 
