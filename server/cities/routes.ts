@@ -311,9 +311,10 @@ export const routes = [
     who: managesCities,
     refusal: "Команду города меняет главный администратор",
     find: findCity,
-    guard({ input: { before } }, { city }) {
+    guard({ world, input: { before } }, { city }) {
       if (before === undefined || isCanonicallyEqual(before, teamOf(city).items)) return;
-      throw new Refusal(409, "Команду уже изменил другой руководитель. Открой её заново");
+      const message = "Команду уже изменил другой руководитель. Проверь её и сохрани снова";
+      throw new Refusal(409, message, { conflict: true, ...cityTrail.lastChange(world, city.id) });
     },
     apply(call, { city }) {
       const permanent = cityBaseline(city).team.filter((member) => "source" in member);

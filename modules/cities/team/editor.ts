@@ -25,7 +25,7 @@ import { type TeamView, teamEditorHtml } from "./view";
 const SEARCH_WAIT_MS = 240;
 const MOST_FOUND = 12;
 
-interface TeamEditor {
+export interface TeamEditor {
   /** It waits for `set`, and holds nobody but these. */
   begin(kept?: readonly TeamMember[]): void;
   set(members: readonly TeamMember[]): void;

@@ -9,7 +9,8 @@ import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { mayManageTeams } from "../rights";
 import { createTeamEditor } from "./editor";
-import { memberOf } from "./member";
+import { memberOf, type TeamMember } from "./member";
+import { teamPart } from "./part";
 import { askCities, readTemplate } from "./people";
 import "../../../lib/screen/look/editor.css";
 
@@ -23,11 +24,17 @@ declare global {
   }
 }
 
+interface Team {
+  members: readonly TeamMember[];
+  /** As it was read: who saves over a colleague's change is shown it first. */
+  before: unknown;
+}
+
 interface Opening {
   id: string;
   code: string;
-  /** As it was read: who saves over a colleague's change is told so. Nothing before the team has come. */
-  before?: unknown;
+  /** Nothing before it has come. */
+  team?: Team;
 }
 
 export default defineEntry({
@@ -48,14 +55,23 @@ export default defineEntry({
     const contents = () => JSON.stringify(editor.payload());
 
     const dialog = createFormDialog<Opening, { city: Opening; items: CityTeamItem[] }>(host, elements.cityTeamDialog, {
+      fill({ team }) {
+        if (!team) return;
+        editor.set(team.members);
+        clean = contents();
+      },
+      parts: { team: teamPart(elements.cityTeamEditor, editor) },
+      async present(_failure, opening) {
+        return { subject: { ...opening, team: await readTeam(opening) } };
+      },
       read(fields, city) {
         const problem = editor.problem();
         return problem ? fields.refuse(problem) : { city, items: editor.payload() };
       },
-      async send({ city: { id, before }, items }) {
-        if (before === undefined) return undefined;
+      async send({ city: { id, team }, items }) {
+        if (!team) return undefined;
         if (!navigator.onLine) throw new Error("Изменение доступа доступно только при подключении");
-        return save.send({ path: `/api/cities/${encodeURIComponent(id)}/team`, body: { items, before } });
+        return save.send({ path: `/api/cities/${encodeURIComponent(id)}/team`, body: { items, before: team.before } });
       },
       guard: () => contents() !== clean,
       onSending: (isSending) => paintText(elements.cityTeamSave, isSending ? "Сохраняем" : "Сохранить команду"),
@@ -66,25 +82,29 @@ export default defineEntry({
       },
     });
 
+    async function readTeam({ id }: Opening): Promise<Team> {
+      const [template, reply] = await Promise.all([
+        readTemplate(host),
+        askCities(host, `/api/cities/${encodeURIComponent(id)}/team`, "Не удалось загрузить команду"),
+      ]);
+      const items = reply.items as (CityTeamItem & Partial<CityPerson>)[];
+      return {
+        members: [
+          ...template.members.map((member) => ({ ...memberOf(member, true), locked: true })),
+          ...items.map((item) => memberOf(item, false)),
+        ],
+        before: asRecords(asRecord(reply._offlineCurrent).team).filter(({ source }) => source !== "template"),
+      };
+    }
+
     async function load(opening: Opening): Promise<void> {
-      const { id } = opening;
       const stands = () => dialog.subject === opening;
       editor.begin();
       try {
-        const [template, reply] = await Promise.all([
-          readTemplate(host),
-          askCities(host, `/api/cities/${encodeURIComponent(id)}/team`, "Не удалось загрузить команду"),
-        ]);
+        const team = await readTeam(opening);
         if (!stands()) return;
-        const items = reply.items as (CityTeamItem & Partial<CityPerson>)[];
-        editor.set([
-          ...template.members.map((member) => ({ ...memberOf(member, true), locked: true })),
-          ...items.map((item) => memberOf(item, false)),
-        ]);
-        clean = contents();
-        opening.before = asRecords(asRecord(reply._offlineCurrent).team).filter(({ source }) => source !== "template");
+        dialog.refill({ ...opening, team });
         elements.cityTeamSave.disabled = false;
-        dialog.markClean();
         editor.focus();
       } catch (error) {
         if (stands()) editor.fail(errorMessage(error, "Не удалось загрузить команду"));

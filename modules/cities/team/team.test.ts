@@ -50,14 +50,18 @@ test("a VK role needs a confirmed profile; the saved team is announced, without 
   expect(JSON.stringify(sent?.body.items)).not.toContain(`"tgId":"${PROTECTED_PRINCIPAL.tgId}"`);
 });
 
-test("who saves over a colleague's change is told, and keeps what was entered", async () => {
+test("who saves over a colleague's team is shown it, keeps what was entered, and can save it", async () => {
   const { server, stored } = await openTeam();
   await add("#cityTeamEditor", "Анна Ветрова");
-  await server.api("owner").post("/api/cities/2/team", { items: [] });
+  const vera = { tgId: "102", username: "", adminRole: "member", workRole: "member", vkRole: "none" };
+  await server.api("owner").post("/api/cities/2/team", { items: [vera] });
   find("#cityTeamSave").click();
   await expect.poll(problem).toContain("Команду уже изменил другой руководитель");
   expect(row(ANNA).textContent).toContain("Анна Ветрова");
-  expect(await stored()).toEqual([]);
+  expect(find("#cityTeamForm .field-theirs").textContent).toMatch(/^Виктор Астахов.*: \S.*Взять$/);
+  expect(await stored()).toEqual(["102"]);
+  find("#cityTeamSave").click();
+  await expect.poll(stored).toContain(ANNA);
 });
 
 test("a template that comes late opens over no other screen", async () => {

@@ -140,12 +140,12 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
   return (row) => {
     const known = inventory.rows().map(({ id }) => id);
     const subject = { city: host.city.code(), key: row ? undefined : newClientKey(), row, known };
+    if (!dialog.open(subject)) return;
     const { body } = (row && refusedOf(row)) ?? {};
     if (row && body?.offlineOperation === "inventory.upsert") {
-      dialog.open({ ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } });
-      show(body);
-      dialog.meet({ subject });
-    } else dialog.open(subject);
+      const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
+      dialog.resume({ before, type: () => show(body), now: subject });
+    }
     fieldOf(elements.inventoryForm, "name").focus();
   };
 }
