@@ -143,7 +143,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     const begun = { ...post, ...textsOf(asRecord(unsaved.body.before)) };
     if (!dialog.open({ ...subject, post: begun })) return;
     for (const [name, text] of Object.entries(textsOf(unsaved.body))) fields[name as keyof Values].value = text;
-    dialog.refuse(unsaved.message, { subject });
+    dialog.meet({ subject });
   }
 
   async function save(isSubmitted: boolean): Promise<void> {
