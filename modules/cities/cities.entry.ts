@@ -67,7 +67,11 @@ export default defineEntry({
       skeletonLines: 3,
     });
     const cityOf = (key: string) => cities.data?.cities.find(({ id, code }) => id === key || code === key);
-    const writes = createCityWrites(host, { ended: () => cities.refresh(), refused: restoreFields });
+    const writes = createCityWrites(host, {
+      ended: () => cities.refresh(),
+      refused: restoreFields,
+      titleOf: (id) => cityOf(id)?.title ?? "",
+    });
     const rent = createRentSaver(host, writes, {
       find: cityOf,
       saved: (city) =>

@@ -55,6 +55,27 @@ test("a refused share goes back to what the server has", async () => {
   await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.45);
 });
 
+test("a share goes over a colleague's change of another one, and over theirs only when the person says so", async () => {
+  const { server, stored } = await openCities();
+  const change = async (selector: string, percent: string) => {
+    await userEvent.fill(row(1, selector), percent);
+    row(1, selector).dispatchEvent(new Event("change", { bubbles: true }));
+  };
+  const shares = async () => (({ admin_pct, regional_pct }) => [admin_pct, regional_pct])(await stored(1));
+  const colleague = (body: object) => server.api("admin").send("PATCH", "/api/cities/1", body);
+  await colleague({ regional_pct: 0.1 });
+  await change(".city-admin-input", "25");
+  await expect.poll(shares).toEqual([0.25, 0.1]);
+
+  await expect.poll(() => row(1, ".city-regional-input").value).toBe("10");
+  await colleague({ admin_pct: 0.2 });
+  await change(".city-admin-input", "22");
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Северогорск · Админ 20%");
+  expect(await shares()).toEqual([0.2, 0.1]);
+  find("#confirmOkBtn").click();
+  await expect.poll(shares).toEqual([0.22, 0.1]);
+});
+
 test("of two windows that change one rent the second is told and keeps its values", async () => {
   const { server, toasts, stored } = await openCities();
   const { rent_revision: revision } = await stored(2);

@@ -3,14 +3,33 @@
 import type { AdminCity, CityWriteReply } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
+import type { OutboxEntry } from "../../contracts/outbox";
 import { warnOnFailure } from "../../lib/async";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { globals } from "../../lib/globals";
-import { asText } from "../../lib/parse";
+import { asFigure, asNumber, asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { followWrites } from "../../lib/screen/follow";
+import { wantsMine } from "../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
 const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
+
+/** By their names in a write, how a city's baseline and the page call them. */
+const SHARES: Readonly<Record<string, { name: string; label: string }>> = {
+  admin_pct: { name: "admin", label: "Админ" },
+  regional_pct: { name: "regional", label: "Регионал" },
+  regional_director_pct: { name: "regionalDirector", label: "Рег дир" },
+};
+
+function shareIn(baseline: unknown, key: string): number | undefined {
+  const { shares } = asRecord(asRecord(baseline).city);
+  return asFigure(asRecord(shares)[SHARES[key]?.name ?? ""]) ?? undefined;
+}
+
+const percentOf = (share: unknown) => `${Math.round(asNumber(share) * 1000) / 10}%`;
+
+type ChangedCity = Pick<AdminCity, "id" | "code" | "title" | "_offlineCurrent">;
 
 interface CityChange {
   method?: "PATCH" | "POST" | "DELETE";
@@ -27,7 +46,7 @@ function operationOf({ method = "POST", action = "", body = {} }: CityChange): s
   return action === "/provision" ? "city.provision" : undefined;
 }
 
-export function cityWrite(city: AdminCity, change: CityChange): Write {
+export function cityWrite(city: ChangedCity, change: CityChange): Write {
   const { method = "POST", action = "", body = {}, control } = change;
   const operation = operationOf(change);
   const offline: OfflineCommandOptions | undefined = operation
@@ -51,9 +70,10 @@ interface Effects {
   ended(): unknown;
   /** It changed nothing, so its fields go back to what the server has. */
   refused(cityId: string): void;
+  titleOf(cityId: string): string;
 }
 
-export function createCityWrites(host: Host, { ended, refused }: Effects) {
+export function createCityWrites(host: Host, { ended, refused, titleOf }: Effects) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
 
   /** A new title or zone reaches the switcher at once. A list read beside it would be dropped with the old switcher. */
@@ -69,19 +89,40 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
       for (const write of writes) {
         // The wizard answers for new cities.
         if (write.state !== "refused" || write.path === "/api/cities") continue;
-        host.toast(write.message, "error");
-        refused(asText(write.body.entityKey));
         // Left in the queue, it would hold back every later change of its city.
-        warnOnFailure("[cities] a refused change stays in the outbox", () =>
-          globalThis.TarkelPWA?.pwaDiscardRejected(write.entry),
-        );
+        const discarding = globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        warnOnFailure("[cities] a refused change stays in the outbox", async () => {
+          await discarding;
+          await meetColleague(write.entry, write.message);
+        });
       }
       if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) void settle();
     },
     host.signal,
   );
 
-  const send = (city: AdminCity, change: CityChange): Promise<Outcome> => command.send(cityWrite(city, change));
+  const send = (city: ChangedCity, change: CityChange): Promise<Outcome> => command.send(cityWrite(city, change));
+
+  /** Their share gives way only when the person says so; a change of anything else does not stand in the way. */
+  async function mayGoOver(id: string, key: string, { body, conflict }: OutboxEntry): Promise<boolean> {
+    const [seen, now] = [body.expectedCurrent, conflict?.current].map((baseline) => shareIn(baseline, key));
+    const said = (share: unknown) => `${titleOf(id)} · ${SHARES[key]?.label} ${percentOf(share)}`;
+    return now === seen || wantsMine(host, said(body[key]), said(now));
+  }
+
+  async function meetColleague(entry: OutboxEntry, message: string): Promise<void> {
+    const { body, conflict } = entry;
+    const id = asText(body.entityKey);
+    const key = Object.keys(SHARES).find((name) => body[name] !== undefined);
+    // The same city is refused for another reason.
+    const isOvertaken = conflict?.current && !isCanonicallyEqual(body.expectedCurrent, conflict.current);
+    if (!key || !isOvertaken) host.toast(message, "error");
+    else if (await mayGoOver(id, key, entry)) {
+      const city = { id, code: asText(body.expectedCity), title: titleOf(id), _offlineCurrent: conflict.current };
+      return void (await send(city, { method: "PATCH", body: { [key]: body[key] } }));
+    }
+    refused(id);
+  }
 
   /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
