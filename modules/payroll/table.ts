@@ -43,13 +43,16 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
 
 /** The chip counts only payouts for exactly this period: a month that was paid by decades would read as owed. */
 function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, ownLabel?: string): Html {
-  const sum = (amountOf: (row: PayrollRow) => number) => sumOf(rows, amountOf);
+  const paid = sumOf(rows, (row) => row.paid);
+  const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
+  const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
   const { tone, label } = payoutStatusMeta(
-    sum(({ paid }) => paid),
-    sum((row) => leftToPay(row, isMonth)),
+    paid,
+    sumOf(rows, (row) => leftToPay(row, isMonth)),
   );
-  const paidOverlapping = sum((row) => row.paidOverlapping);
-  return html`<span class="payroll-status">${chipHtml(ownLabel ?? label, tone)}${overpaidHtml(sum((row) => overpaidOf(row, isMonth)))}</span>${
+  // «Не выплачено» beside what the decades got too much would say both.
+  const isSaid = !ownLabel && paid <= 0 && overpaid > 0;
+  return html`<span class="payroll-status">${!isSaid && chipHtml(ownLabel ?? label, tone)}${overpaidHtml(overpaid)}</span>${
     paidOverlapping > 0 &&
     html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`
   }`;
