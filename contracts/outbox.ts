@@ -56,6 +56,8 @@ export interface OutboxConflict {
   message?: string;
   code?: string;
   current?: unknown;
+  changedBy?: unknown;
+  changedAt?: unknown;
   currentNote?: unknown;
   requestedNote?: unknown;
 }

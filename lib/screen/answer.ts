@@ -42,6 +42,7 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
   const { message, entry } = ending;
   await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
   const kind = entry.conflict ? "conflict" : "refused";
-  const reply = { error: message, current: asRecord(entry.conflict).current };
+  const { current, changedBy, changedAt } = asRecord(entry.conflict);
+  const reply = { error: message, current, changedBy, changedAt };
   return { kind, key, message, status: 409, code: asText(entry.conflict?.code), reply };
 }

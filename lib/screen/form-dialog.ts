@@ -28,7 +28,7 @@ export interface PresentSubject<Subject> extends Change {
   subject: Subject;
 }
 
-interface RefusedSave<Subject> {
+interface RefusedSave<Subject> extends Change {
   before: Subject;
   /** Writes what was typed into the fields. */
   type(): void;
@@ -175,10 +175,10 @@ export function createFormDialog<Subject = void, Values = unknown>(
     refill: (next) => shown && fill(next),
     meet: (present) => (shown ? form.meet(shownIn(present)) : ""),
     refuse: (message, found) => form.refuse(message, found && found !== "gone" ? shownIn(found) : found),
-    resume({ before, type, now }) {
+    resume({ before, type, now, ...change }) {
       fill(before);
       type();
-      form.meet(shownIn({ subject: now }));
+      form.meet(shownIn({ subject: now, ...change }));
       host.toast(RECALLED, "info");
     },
     adopt(next) {

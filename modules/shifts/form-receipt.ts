@@ -2,14 +2,16 @@
 import type { Host } from "../../contracts/host";
 import type { OutboxEntry } from "../../contracts/outbox";
 import { paintText } from "../../lib/dom/paint";
+import { asRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
+import { type Change, changeIn } from "../../lib/screen/theirs";
 
 export type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
 
 interface Endings {
   confirmed(write: Confirmed): unknown;
   /** What was typed stays. The record is read again, so that the next save stands on what is there now. */
-  refused(): unknown;
+  refused(by: Change): unknown;
 }
 
 const WAITING = "Сохранено на устройстве — ждёт подтверждения сервера. Предложение сохранено в очереди.";
@@ -32,7 +34,7 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
 
   /** Not before the form shows what is there now: a save in between would stand on what nobody has seen. */
   async function endRefused(entry: OutboxEntry, message: string): Promise<void> {
-    await endings.refused();
+    await endings.refused(changeIn(asRecord(entry.conflict)));
     if (refused === entry) say("refused", message);
   }
 

@@ -356,7 +356,7 @@ test("after a refused edit whose form was closed, the next status brings its tex
   expect([typedIn("phone"), typedIn("status"), textOf("#shiftSlotForm .field-theirs")]).toEqual([
     "9001112233",
     "early",
-    "Коллега: 9002220002Взять",
+    expect.stringMatching(/^Оксана Селезнёва, .*: 9002220002Взять$/),
   ]);
   expect(await save()).toBe(CONFIRMED);
   expect(slot).toMatchObject({ phone: "9001112233", status: "early" });

@@ -68,10 +68,10 @@ export function createSlotEditor(board: Board) {
       dialog.arrived();
       if (id) adopt({ id, baseline });
     },
-    async refused() {
+    async refused(change) {
       const { subject } = dialog;
       const found = subject && (await presentSlot(subject));
-      if (found) dialog.meet(found);
+      if (found) dialog.meet({ ...found, ...change });
     },
   });
 

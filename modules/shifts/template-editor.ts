@@ -61,11 +61,11 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       dialog.arrived();
       adopt({ id, baseline });
     },
-    async refused() {
+    async refused(change) {
       const { subject } = dialog;
       if (!subject || !(await templates.reload()) || subject !== dialog.subject) return;
       const newest = savedOf(templateOf(subject));
-      if (newest) dialog.meet({ subject: newest });
+      if (newest) dialog.meet({ subject: newest, ...change });
       // A colleague has deleted it: what is typed can still be saved, as a new one.
       else adopt(undefined);
     },

@@ -48,7 +48,7 @@ export function readCorrection(
   before: Attribution,
 ): { attribution: Attribution; reason: string } {
   if (input.sourceCode === undefined) return { attribution: before, reason: "" };
-  demandRevision(input.revision, before.revision, "Источник уже изменён коллегой. Открой карточку заново");
+  demandRevision(input.revision, before.revision, "Источник уже изменён коллегой. Сверь данные и сохрани ещё раз");
   const next = readAttribution(city, input, before);
   const reason = readText(input.reason, "Причина", 1000).trim();
   const isReassigned = next.sourceCode !== before.sourceCode || next.recruiterEmployeeId !== before.recruiterEmployeeId;

@@ -20,7 +20,7 @@ import { interviewTrail, leadTrail } from "./trails";
 import { changeInterview } from "./workflow";
 
 const FIRST_EXITS = ["", "attended", "no_show"] as const;
-const CHANGED = "Собеседование уже изменено коллегой. Открой карточку заново";
+const CHANGED = "Собеседование уже изменено коллегой. Сверь данные и сохрани ещё раз";
 
 type Sms = Pick<Interview, "smsEnabled" | "smsConsent">;
 type Booking = Pick<Interview, "name" | "phone" | "telegram" | "comment" | "attribution" | "age" | "leadId">;
@@ -90,12 +90,14 @@ function convert(call: Call, found: InCity<Lead>) {
   return { ...replyOf(booked), lead: leadCard(found) };
 }
 
-function demandAsShown({ account, input }: Call, { record }: InCity<Interview>): void {
+function demandAsShown({ account, input, world }: Call, { record }: InCity<Interview>): void {
+  const lastChange = interviewTrail.lastChange(world, record.id);
   if (input.expectedActorId !== undefined && asText(input.expectedActorId) !== String(account.id))
     throw new Refusal(409, "Запись сделана под другим аккаунтом");
-  demandRevision(input.expectedVersion, record.version, CHANGED);
-  demandRevision(input.expectedWorkflowRevision, record.workflowRevision, CHANGED);
-  if ((input.expectedStatus ?? record.status) !== record.status) throw new Refusal(409, CHANGED, { conflict: true });
+  demandRevision(input.expectedVersion, record.version, CHANGED, lastChange);
+  demandRevision(input.expectedWorkflowRevision, record.workflowRevision, CHANGED, lastChange);
+  if ((input.expectedStatus ?? record.status) !== record.status)
+    throw new Refusal(409, CHANGED, { conflict: true, ...lastChange });
 }
 
 function edit(call: Call, found: InCity<Interview>) {
@@ -139,6 +141,7 @@ function requestSms(call: Call, found: InCity<Interview>): boolean {
 type Booked = ReturnType<typeof replyOf> & { idempotent?: true };
 
 const idOf = ({ record }: InCity<Interview>) => record.id;
+const lastChange = ({ city, record }: InCity<Interview>) => interviewTrail.lastChange(city.world, record.id);
 
 export const interviewRoutes = [
   write<ReturnType<typeof cityOrLead>, Booked>("POST /api/interviews", {
@@ -170,7 +173,7 @@ export const interviewRoutes = [
     },
     offline: [
       queuedEdit("interview.contact", { idOf, baseline: interviewEditState }),
-      queuedCommand("interview", ["edit", "status", "sms"], { idOf, baseline: interviewCommandState }),
+      queuedCommand("interview", ["edit", "status", "sms"], { idOf, lastChange, baseline: interviewCommandState }),
     ],
   }),
   write("PATCH /api/interviews/:id/attribution", {

@@ -69,21 +69,25 @@ function remove(call: Call, found: InCity<Lead>): void {
 }
 
 /** A form says what it showed, so that it overwrites nothing that a colleague has changed since. */
-function demandAsShown({ expectedChatUrl, expectedContacts }: Body, lead: Lead): void {
+function demandAsShown({ world, input: { expectedChatUrl, expectedContacts } }: Call, lead: Lead): void {
   const shown: Body = { chatUrl: expectedChatUrl, ...asRecord(expectedContacts) };
   const fields = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
   if (fields.every((field) => (shown[field] ?? lead[field]) === lead[field])) return;
-  throw new Refusal(409, "Карточка уже изменена коллегой. Открой её заново", { conflict: true });
+  throw new Refusal(409, "Карточка уже изменена коллегой. Сверь данные и сохрани ещё раз", {
+    ...{ conflict: true },
+    ...leadTrail.lastChange(world, lead.id),
+  });
 }
 
 const idOf = ({ record }: InCity<Lead>) => record.id;
+const lastChange = ({ city, record }: InCity<Lead>) => leadTrail.lastChange(city.world, record.id);
 const aLead = { who: isStaff, find: (call: Call) => namedLead(call) };
 
 export const leadRoutes = [
   write("POST /api/leads", {
     who: isStaff,
     find: (call) => cityOrLead(call, call.input.id),
-    guard: ({ input }, { lead }) => lead && demandAsShown(input, lead),
+    guard: (call, { lead }) => lead && demandAsShown(call, lead),
     apply(call, { city, lead }) {
       const card = readCard(call.input, lead);
       if (lead) return change(call, { city, record: lead }, "lead.update", card);
@@ -99,7 +103,7 @@ export const leadRoutes = [
   }),
   write("PATCH /api/leads/:id", {
     ...aLead,
-    guard: ({ input }, { record }) => demandAsShown(input, record),
+    guard: (call, { record }) => demandAsShown(call, record),
     apply(call, found) {
       const { input } = call;
       const { city, record } = found;
@@ -111,7 +115,7 @@ export const leadRoutes = [
       };
       return change(call, found, "lead.update", next, reason);
     },
-    offline: queuedCommand("lead", ["edit", "attribution"], { idOf, baseline: leadCommandState }),
+    offline: queuedCommand("lead", ["edit", "attribution"], { idOf, lastChange, baseline: leadCommandState }),
   }),
   write("PATCH /api/leads/:id/attribution", {
     ...aLead,

@@ -2,7 +2,7 @@
 import type { HiringEntity } from "../../contracts/hiring";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
-import { Refusal } from "../ground/http";
+import { type Body, Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
 import { digestOf, replyAsReceipt, scopedReceipt } from "../ground/offline/receipts";
 import { cityByCode } from "../ground/rights";
@@ -50,6 +50,7 @@ export function queuedCreation<Subject>(entity: HiringEntity): Operation<Subject
 
 interface Card<Subject> {
   idOf(found: Subject): string;
+  lastChange?(found: Subject): Body;
   baseline(found: Subject): unknown;
 }
 
@@ -86,6 +87,7 @@ export function queuedCommand<Subject>(
     when: ({ offlineOperation, action }) => offlineOperation === `hiring.${entity}.${asText(action)}`,
     entityKey: (found) => `${entity}:${card.idOf(found)}`,
     baseline: card.baseline,
+    lastChange: card.lastChange,
     conflictCode: CONFLICT,
     receipt: (applied) => ({ ...proof(applied), offlineAfter: applied.after }),
   };

@@ -12,7 +12,17 @@ import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { addSlot, changeSlot, conflict, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
-import { employeeNamed, inBoardOrder, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek, weekOf } from "./records";
+import {
+  employeeNamed,
+  inBoardOrder,
+  knownSlots,
+  readWeek,
+  type Slot,
+  slotRow,
+  slotsOfWeek,
+  slotTrail,
+  weekOf,
+} from "./records";
 import { findWeek, normBaseline } from "./templates";
 
 /** A save without an id finds only its city. */
@@ -67,6 +77,7 @@ function readFields(city: City, input: Body, before?: Slot): SlotFields {
 const slotEntity = {
   entityKey: ({ slot }: MaybeSlot) => `slot:${slot?.id}`,
   baseline: ({ slot }: MaybeSlot) => slot && slotBaseline(slot),
+  lastChange: ({ city, slot }: MaybeSlot) => (slot ? slotTrail.lastChange(city.world, slot.id) : {}),
   conflictCode: SLOT_CONFLICT,
 };
 

@@ -82,6 +82,7 @@ const answering = {
   guard({ input }: Call, card: Card) {
     const current = answerOf(card);
     demandRevision(input.expectedRevision, current.revision, "График уже изменён. Проверь и сохрани ещё раз", {
+      ...trail.lastChange(card.city.world, card.employee.id),
       current,
     });
   },

@@ -32,12 +32,16 @@ const CONFLICT = "EMPLOYEE_CONFLICT";
 
 const baselineOfTarget = ({ city, employee }: Target) => (employee ? baselineOf({ city, employee }) : null);
 
+const lastChangeOf = ({ city, employee }: Target) =>
+  employee ? employeeTrail.lastChange(city.world, employee.id) : {};
+
 const OFFLINE: Operation<Target>[] = [
   {
     name: "employee.edit",
     when: ({ id }) => Boolean(id),
     entityKey: ({ employee }) => employee?.id ?? "",
     baseline: baselineOfTarget,
+    lastChange: lastChangeOf,
     conflictCode: CONFLICT,
   },
   {
@@ -126,7 +130,10 @@ export const cardWrites = [
     settlesDebts: true,
     guard({ input: { expectedCurrent } }, target) {
       if (!target.employee || !expectedCurrent || isCanonicallyEqual(expectedCurrent, baselineOfTarget(target))) return;
-      throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true, code: CONFLICT });
+      throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", {
+        ...{ conflict: true, code: CONFLICT },
+        ...lastChangeOf(target),
+      });
     },
     prepare: ({ input: { photos } }) => readCardPhoto(photos),
     apply(call, { city, employee }, picture) {

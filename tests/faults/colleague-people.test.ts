@@ -12,6 +12,8 @@ import { at, PATIENTLY, press, tap, type } from "./hands";
 /** The first city's candidates change through the outbox, the third's directly. */
 const [CITY, DIRECT] = ["severogorsk", "kedrovsk"];
 const GONE = /Этой записи больше нет/;
+/** With who and when. */
+const theirs = (value: string) => new RegExp(`Виктор Астахов, [^:]*\\d:\\d\\d: ${value}`);
 const colleague = (server: InProcessServer) => server.api("owner");
 
 async function leadIn(server: InProcessServer, city: string) {
@@ -40,7 +42,7 @@ const lead = (city: string): SharedForms[string] => {
     same: {
       change: change({ comment: "Занят до пятницы" }),
       held: "Занят до пятницы",
-      shown: "Коллега: Занят до пятницы",
+      shown: theirs("Занят до пятницы"),
     },
     other: { change: change({ telegram: "@zoya" }), held: "@zoya" },
     gone: {
@@ -73,7 +75,7 @@ const interview = (city: string): SharedForms[string] => {
       const now = await interviewIn(server, city);
       return [now?.comment, now?.telegram];
     },
-    same: { change: change({ comment: "Опоздает" }), held: "Опоздает", shown: "Коллега: Опоздает" },
+    same: { change: change({ comment: "Опоздает" }), held: "Опоздает", shown: theirs("Опоздает") },
     other: { change: change({ telegram: "@zoya" }), held: "@zoya" },
     gone: "an interview is only called off",
   };
@@ -140,7 +142,7 @@ const FORMS: SharedForms = {
       const card = await cardOf(server);
       return [card?.level_code, card?.phone];
     },
-    same: { change: changeEmployee({ level_code: "N" }), held: "N", shown: "Коллега: Н" },
+    same: { change: changeEmployee({ level_code: "N" }), held: "N", shown: theirs("Н") },
     other: { change: changeEmployee({ phone: "9002220002" }), held: "9002220002" },
     gone: { change: changeEmployee({ city: "primorsk" }), said: /Изменено коллегой/ },
   },
@@ -158,7 +160,7 @@ const FORMS: SharedForms = {
       const answer = await autumnOf(server);
       return [answer?.desiredShiftsPerWeek, answer?.availableDays.join()];
     },
-    same: { change: changeAutumn({ desiredShiftsPerWeek: 2 }), held: 2, shown: "Коллега: 2" },
+    same: { change: changeAutumn({ desiredShiftsPerWeek: 2 }), held: 2, shown: theirs("2") },
     other: { change: changeAutumn({ availableDays: ["mon", "sun"] }), held: "mon,sun" },
     gone: "they go with their person's card",
   },
@@ -175,7 +177,7 @@ const FORMS: SharedForms = {
       const booking = await bookingIn(server);
       return [booking?.phone, booking?.status];
     },
-    same: { change: changeBooking({ phone: "9002220002" }), held: "9002220002", shown: "Коллега: 9002220002" },
+    same: { change: changeBooking({ phone: "9002220002" }), held: "9002220002", shown: theirs("9002220002") },
     other: { change: changeBooking({ status: "no_answer" }), held: "no_answer" },
     gone: {
       async change(server) {

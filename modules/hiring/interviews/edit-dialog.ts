@@ -109,6 +109,7 @@ export function createEditDialog(hiring: Hiring) {
     const { name, phone, telegram, age, comment, status, scheduledDate, time } = parseInterview(refused.before);
     const texts = { name, phone, telegram, age, comment, status, scheduledDate, time };
     dialog.resume({
+      ...refused.change,
       before: { ...opening, base: { ...opening.base, ...texts } },
       type() {
         for (const field of Object.keys(texts)) fieldOf(form, field).value = asText(refused.typed[field]);

@@ -143,7 +143,7 @@ test("an edit made offline does not overwrite a colleague's, and comes back when
 
   await expect.poll(() => textOf("#leadsList")).toContain("Вариант коллеги");
   act(id, "edit");
-  await expect.poll(() => textOf("#leadForm .field-theirs")).toBe("Коллега: Вариант коллегиВзять");
+  await expect.poll(() => textOf("#leadForm .field-theirs")).toContain(": Вариант коллегиВзять");
   expect(at("#leadForm [name=comment]")?.value).toBe("Мой вариант");
   submit();
   await expect.poll(async () => (await storedLeads(server))[0]?.comment, SLOW).toBe("Мой вариант");

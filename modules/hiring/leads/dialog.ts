@@ -167,6 +167,7 @@ export function createLeadDialog(hiring: Hiring) {
     if (!refused || dialog.subject !== opening || dialog.isDirty()) return;
     const { name, phone, telegram, comment, chatUrl } = parseLead(refused.before);
     dialog.resume({
+      ...refused.change,
       before: { ...opening, lead: { ...lead, name, phone, telegram, comment, chatUrl } },
       type() {
         for (const field of TYPED) fieldOf(leadForm, field).value = asText(refused.typed[field]);

@@ -5,9 +5,12 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { isHiringMark } from "../../../lib/domain/hiring-fields";
 import { asRecord, asText } from "../../../lib/parse";
 import type { Outcome } from "../../../lib/screen/outcome";
+import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { pathOf } from "./roads";
 
 export interface RefusedEdit {
+  /** Who was faster. */
+  change: Change;
   entry: OutboxEntry;
   /** The card that it stood on, and what was typed over that, by the names of the form's fields. */
   before: Record<string, unknown>;
@@ -22,7 +25,12 @@ export async function refusedEdit(entity: HiringEntity, card: HiringCard): Promi
   if (!entry) return undefined;
   const before = asRecord(entry.body.expectedCurrent);
   const [scheduledDate, time] = asText(before.scheduledAt).split(" ");
-  return { entry, before: { ...before, scheduledDate, time }, typed: entry.body };
+  return {
+    change: changeIn(asRecord(entry.conflict)),
+    entry,
+    before: { ...before, scheduledDate, time },
+    typed: entry.body,
+  };
 }
 
 /** A corrected source is not among the fields that came back, so that edit stays to be read. */

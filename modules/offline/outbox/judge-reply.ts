@@ -34,7 +34,8 @@ function conflictOf({ meta: { kind } }: OutboxEntry, { reply }: Answer): OutboxC
   if (kind === "hiring-create" || kind === "task-create") return undefined;
   if (!reply.conflict && !CONFLICT_CODES.includes(code)) return undefined;
   const current = reply.current ?? asRecord(reply.details).current;
-  return { current, message: reply.error || "Запись изменена на сервере", code };
+  const { error: message = "Запись изменена на сервере", changedBy, changedAt } = reply;
+  return { current, message, code, ...(changedBy !== undefined && { changedBy, changedAt }) };
 }
 
 export function judgeReply(entry: OutboxEntry, answer: Answer): Verdict {

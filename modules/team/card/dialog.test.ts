@@ -83,7 +83,10 @@ test("an edit made offline is refused when a colleague's came first, and theirs 
   await globals.loadTeam();
   await edit("101");
   await expect.poll(caption).toContain("Запись изменена");
-  expect([typedIn("phone"), textOf("#employeeForm .field-theirs")]).toEqual(["9001110001", "Коллега: 9002220002Взять"]);
+  expect([typedIn("phone"), textOf("#employeeForm .field-theirs")]).toEqual([
+    "9001110001",
+    expect.stringMatching(/: 9002220002Взять$/),
+  ]);
   click("#employeeForm [data-take-theirs=phone]");
   await save({ telegram: "anna_new" });
   await expect.poll(caption, LONG).toBe(CONFIRMED);

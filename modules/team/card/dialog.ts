@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import type { EmployeeFields, EmployeePrefill, RosterEmployee } from "../../../contracts/team";
 import { waitAtMost } from "../../../lib/async";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
@@ -16,6 +17,7 @@ import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
+import { changeIn } from "../../../lib/screen/theirs";
 import { mayEditTeam } from "../access";
 import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
@@ -131,11 +133,19 @@ export function createEmployeeDialog(host: Host) {
   /** One that was refused after the dialog had closed. The next save takes its place, so its text comes back first. */
   function resumeRefusedEdit(opening: Opening): void {
     const edit = opening.unsettled.find(({ state }) => state === "refused");
-    if (!edit || !opening.id || opening.ownKeys.has(edit.key) || isWaiting(opening) || dialog.isDirty()) return;
+    if (
+      edit?.state !== "refused" ||
+      !opening.id ||
+      opening.ownKeys.has(edit.key) ||
+      isWaiting(opening) ||
+      dialog.isDirty()
+    )
+      return;
     opening.ownKeys.add(edit.key);
     opening.answeredRefusal = edit.key;
     const stoodOn = asRecord(asRecord(edit.body.expectedCurrent).rows);
     dialog.resume({
+      ...changeIn(asRecord(edit.entry.conflict)),
       before: { ...opening, card: parseRosterEmployee(stoodOn, opening.city) },
       type: () => fillFields(form, parseRosterEmployee(edit.body, opening.city), host.state.cities),
       now: opening,
@@ -175,10 +185,10 @@ export function createEmployeeDialog(host: Host) {
     return found.value ? { subject: standOn(opening, found.value) } : "gone";
   }
 
-  async function faceColleague(opening: Opening): Promise<void> {
+  async function faceColleague(opening: Opening, { conflict }: OutboxEntry): Promise<void> {
     const found = await presentCard(opening);
     if (found === "gone") dialog.refuse("", found);
-    else if (found) dialog.meet(found);
+    else if (found) dialog.meet({ ...found, ...changeIn(asRecord(conflict)) });
   }
 
   function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
@@ -201,9 +211,9 @@ export function createEmployeeDialog(host: Host) {
     // The toast that it waits would otherwise outlast the receipt.
     if (receipt && wasWaiting && !opening.unsettled.length) host.toast(CONFIRMED, "success");
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
-    if (refusal && refusal.key !== opening.answeredRefusal) {
+    if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
       opening.answeredRefusal = refusal.key;
-      void faceColleague(opening);
+      void faceColleague(opening, refusal.entry);
     }
     const standing = standingOf(opening.unsettled);
     if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);

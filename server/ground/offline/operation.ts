@@ -16,6 +16,8 @@ export interface Entity<Subject> {
    */
   outlives?(found: Subject, isKnown: (baseline: unknown) => boolean, call: Call): boolean;
   conflictCode: string;
+  /** The trail's `lastChange`: who was faster, and when. */
+  lastChange?(found: Subject, call: Call): Body;
   /** Further members of a conflict's reply. */
   conflictDetails?(current: unknown, body: Body): Body;
   /** The city of the lease, where it is not the record's own, nor "personal" for a record without one. */

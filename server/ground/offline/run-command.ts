@@ -24,6 +24,7 @@ function conflict<Subject>(operation: Operation<Subject>, call: RequestCall, fou
   const code = cause?.fields.code ?? operation.conflictCode;
   const details = operation.conflictDetails?.(current, call.body);
   return new Refusal(409, cause?.message ?? CHANGED, {
+    ...operation.lastChange?.(found, call),
     ...cause?.fields,
     ...details,
     conflict: true,
