@@ -20,7 +20,7 @@ import { hasConflict, isBlank, takingsOf } from "../../../lib/domain/workday-row
 import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
-import { type TakingsQuestion, takingsInQuestion } from "../merge/shown-version";
+import { compareChanges, type TakingsQuestion, takingsInQuestion } from "../merge/shown-version";
 import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
@@ -92,12 +92,19 @@ function takingsQuestionHtml(row: WorkdayRow, { server, checks }: TakingsQuestio
     ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
 }
 
+/** Until the server's version is here, nobody knows whether it was not a check, or an own save that came late. */
+function isColleagues(row: WorkdayRow): boolean {
+  const changes = row._serverConflict && compareChanges(row, row._serverConflict);
+  return changes !== undefined && changes.collisions.length > 0;
+}
+
 function rowNoteHtml(row: WorkdayRow): Html {
   if (hasConflict(row)) {
     const question = takingsInQuestion(row);
     if (question) return takingsQuestionHtml(row, question);
     return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
-      <span>Выход тем временем изменился на сервере. Твоя правка сохранена на устройстве и не отправлена.</span>
+      <span><span>${isColleagues(row) ? "Выход изменил коллега." : "Выход тем временем изменился на сервере."}</span>
+        <span>Твоя правка сохранена на устройстве и не отправлена.</span></span>
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
   const message = row._saveError;

@@ -1,0 +1,65 @@
+// The workday's cards, which save by themselves.
+import { type InProcessServer, TEST_DATE } from "../../server/in-process";
+import { dayOf } from "../../server/workday/days";
+import { mountScreen } from "../support/mount-screen";
+import { type SharedForm, type SharedForms, testSharedForms } from "./colleague";
+import { press, ready } from "./hands";
+
+const NAME = "Глеб Орлов";
+
+function shiftIn({ world }: InProcessServer) {
+  const shifts = world.cities[0] ? dayOf(world.cities[0], TEST_DATE).shifts : [];
+  return shifts.find((shift) => shift.fields.employee_name === NAME && !shift.cancelled);
+}
+
+const change = (fields: object) => (server: InProcessServer) =>
+  server.api("owner").post("/api/work-day/shift", { ...about(server), ...fields });
+
+function about(server: InProcessServer) {
+  return { city: "severogorsk", date: TEST_DATE, id: shiftIn(server)?.id };
+}
+
+const CARD: Pick<SharedForm, "open" | "gone"> = {
+  async open(server) {
+    const mounted = await mountScreen("today", "manager", { server });
+    const card = `.beta-row[data-saved-id="${shiftIn(server)?.id}"]`;
+    await press(`${card} [data-beta-toggle]`);
+    await ready(`${card} [data-field=camera]`);
+    return mounted;
+  },
+  gone: {
+    change: (server) =>
+      server.api("owner").post(`/api/work-day/shift/${shiftIn(server)?.id}/cancel`, { reason: "Двойная запись" }),
+    said: /Выход удалили, а твоя правка создаёт его заново/,
+  },
+};
+
+const FORMS: SharedForms = {
+  "a shift's takings on the workday": {
+    ...CARD,
+    field: ".beta-row.open [data-field=revenue]",
+    mine: { text: "81000", held: 81_000 },
+    insist: () => press(".beta-row.open [data-workday-takings=own]"),
+    held: (server) => [shiftIn(server)?.fields.revenue, shiftIn(server)?.fields.camera],
+    same: { change: change({ revenue: 80_000 }), held: 80_000, shown: /Сбор изменил коллега. На сервере 80 000 ₽/ },
+    other: { change: change({ camera: "Canon R9" }), held: "Canon R9" },
+  },
+  "a shift's camera on the workday": {
+    ...CARD,
+    field: ".beta-row.open [data-field=camera]",
+    mine: { text: "Canon R6", held: "Canon R6" },
+    async insist() {
+      await press(".beta-row.open [data-workday-resolve-conflicts]");
+      await press("#confirmDialog[open] #confirmCancelBtn");
+    },
+    held: (server) => [shiftIn(server)?.fields.camera, shiftIn(server)?.fields.revenue],
+    same: {
+      change: change({ camera: "Canon R9" }),
+      held: "Canon R9",
+      shown: /Выход изменил коллега/,
+    },
+    other: { change: change({ revenue: 80_000 }), held: 80_000 },
+  },
+};
+
+testSharedForms(FORMS);
