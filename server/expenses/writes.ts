@@ -10,7 +10,7 @@ import {
 } from "../../lib/domain/expenses";
 import { MAX_AMOUNT } from "../../lib/domain/money";
 import { isRecord } from "../../lib/parse";
-import type { RequestCall } from "../ground/call";
+import type { Call, RequestCall } from "../ground/call";
 import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
@@ -19,7 +19,7 @@ import { write } from "../ground/route";
 import type { City } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, listedExpenses, namedExpense } from "./records";
-import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply } from "./trail";
+import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply, expenseTrail } from "./trail";
 
 function readAmount(value: unknown): number {
   const amount = readWhole(value, "Сумма", -MAX_AMOUNT);
@@ -44,15 +44,16 @@ function readFields(sent: Body, kind: Expense["kind"]): ExpenseFields {
  * `before` holds what the person had on screen of the fields that they change. A value that is already as wanted is the repeat
  * of a correction whose answer was lost.
  */
-function demandAsShown(before: unknown, record: Expense, wanted: Partial<ExpenseFields> = {}): void {
+function demandAsShown({ world, input }: Call, record: Expense, wanted: Partial<ExpenseFields> = {}): void {
   const present: Body = { ...record };
   const next: Body = { ...wanted };
-  const hasMoved = Object.entries(isRecord(before) ? before : {}).some(
+  const hasMoved = Object.entries(isRecord(input.before) ? input.before : {}).some(
     ([field, shown]) => ![shown, next[field]].includes(present[field]),
   );
   if (!hasMoved) return;
   throw new Refusal(409, "Этот расход уже исправил другой руководитель — проверь его и повтори", {
     code: "EXPENSE_CHANGED",
+    ...expenseTrail.lastChange(world, record.id),
   });
 }
 
@@ -113,7 +114,7 @@ export const writeRoutes = [
     apply(call, found) {
       const before = { ...found.record };
       const next = readFields({ ...before, ...correctionIn(call.input) }, before.kind);
-      demandAsShown(call.input.before, before, next);
+      demandAsShown(call, before, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       changeExpense(
         call,
@@ -128,7 +129,7 @@ export const writeRoutes = [
     who: isManagement,
     find: namedExpense,
     apply(call, found) {
-      demandAsShown(call.input.before, found.record);
+      demandAsShown(call, found.record);
       deleteExpense(call, found, readReason(call.input.reason));
       return expenseReply(found, found.record);
     },

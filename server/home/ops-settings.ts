@@ -76,9 +76,10 @@ export const opsSettingsRoutes = [
     refusal: "Общие настройки меняет только владелец",
     find: noCity,
     guard({ world, input }) {
+      const lastChange = trail.lastChange(world, "network");
       const [settings, wanted] = [opsSettingsOf(world), readSent(input)];
       const present = Object.fromEntries(NAMES.filter((name) => name in wanted).map((name) => [name, settings[name]]));
-      demandUnmoved(input, present, wanted, { ok: true, ...settings, canEdit: true });
+      demandUnmoved(input, present, wanted, { ok: true, ...settings, canEdit: true }, lastChange);
     },
     apply(call) {
       const settings = opsSettingsOf(call.world);

@@ -48,11 +48,12 @@ export function demandNotVoided({ voided }: { voided?: Voiding }): void {
  * `before` is what the person had on screen. If a colleague has corrected the record since, the decision was about
  * another sum. What already stands as `wanted` is the repeat of a write whose answer was lost.
  */
-export function demandAsShown({ before }: Body, present: object, wanted?: object): void {
+export function demandAsShown({ before }: Body, present: object, wanted?: object, lastChange: Body = {}): void {
   if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
   throw new Refusal(409, "Запись тем временем исправили. Сверь её и повтори.", {
     code: "RECORD_CHANGED",
     current: present,
+    ...lastChange,
   });
 }
 

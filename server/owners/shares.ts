@@ -42,7 +42,10 @@ export const sharesRoute = directorWrite("PUT /api/dir-config", {
     const { expectedPartners = owners.partners } = call.input;
     // The same list again is the repeat of a save whose answer was lost.
     if (![expectedPartners, partners].some((known) => isCanonicallyEqual(known, owners.partners)))
-      throw new Refusal(409, "Доли тем временем изменились — сверь их и сохрани снова", { code: "SHARES_CHANGED" });
+      throw new Refusal(409, "Доли тем временем изменились — сверь их и сохрани снова", {
+        code: "SHARES_CHANGED",
+        ...trail.lastChange(call.world, "partners"),
+      });
     trail.changed(call, owners, { action: "dir_config.update" }, () => Object.assign(owners, { partners }));
     return configReply(call);
   },

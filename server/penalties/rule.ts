@@ -59,7 +59,7 @@ function readRule(body: Body): UnclosedPenaltyConfig {
 
 export function demandKnownRule({ world, input }: Call): void {
   const { config } = ruleOf(world);
-  demandUnmoved(input, config, readRule(input), { config });
+  demandUnmoved(input, config, readRule(input), { config }, trail.lastChange(world, "network"));
 }
 
 export function changeRule(author: Author, body: Body): UnclosedPenaltyConfig {

@@ -30,7 +30,9 @@ export const routes = [
     find: findScope,
     guard(call, { city }) {
       const { present, wanted } = wantedRates(call, city);
-      demandUnmoved(call.input, rateValues(present), rateValues(wanted), rateConfig(call.world, city, true));
+      const lastChange = rateTrail.lastChange(call.world, city?.code ?? "network");
+      const current = rateConfig(call.world, city, true);
+      demandUnmoved(call.input, rateValues(present), rateValues(wanted), current, lastChange);
     },
     apply(call, { city }) {
       const { world } = call;

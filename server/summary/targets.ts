@@ -91,9 +91,13 @@ export function setDecadeTarget(author: Author, found: PlannedDecade, amount: nu
 }
 
 /** `before` is the amount that the field showed. The same amount again is the repeat of a save whose answer was lost. */
-function demandSeen({ before }: Body, present: number, wanted: number): void {
+function demandSeen({ before }: Body, present: number, wanted: number, lastChange: Body): void {
   if (before === undefined || [before, wanted].includes(present)) return;
-  throw new Refusal(409, "План уже изменил другой руководитель. Проверь его и введи снова", { code: "PLAN_CHANGED" });
+  throw new Refusal(409, "План уже изменил другой руководитель. Проверь его и введи снова", {
+    code: "PLAN_CHANGED",
+    current: present,
+    ...lastChange,
+  });
 }
 
 export const targetRoutes = [
@@ -108,7 +112,8 @@ export const targetRoutes = [
     apply(call, { city }) {
       const month = readMonth(call.input.month);
       const target = readWhole(call.input.target, "Цель", 0, MAX_PLAN);
-      demandSeen(call.input, plansOf(city, month).target, target);
+      const lastChange = targetTrail.lastChange(call.world, `${city.code}:${month}`);
+      demandSeen(call.input, plansOf(city, month).target, target, lastChange);
       setTarget(call, { city, month }, target);
       return targetProgress(city, month);
     },
@@ -125,7 +130,8 @@ export const targetRoutes = [
       const month = readMonth(call.input.month);
       const decade = DECADES[readChoice(String(call.input.decade), "Декада", ["1", "2", "3"])];
       const plan = readWhole(call.input.target, "План", 0, MAX_PLAN);
-      demandSeen(call.input, plansOf(city, month).decades[decade] ?? 0, plan);
+      const lastChange = decadeTrail.lastChange(call.world, `${city.code}:${month}:${decade}`);
+      demandSeen(call.input, plansOf(city, month).decades[decade] ?? 0, plan, lastChange);
       setDecadeTarget(call, { city, month, decade }, plan);
       return decadePlans(city, month);
     },

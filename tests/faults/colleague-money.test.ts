@@ -17,6 +17,9 @@ const CITY = "severogorsk";
 const cityOf = ({ world }: InProcessServer) => cityByCode(world, CITY);
 const colleague = (server: InProcessServer) => server.api("owner");
 
+/** The owner is the colleague here. */
+const theirs = (text: string) => RegExp(`Виктор Астахов, сегодня [\\d:]+: ${text}`);
+
 const EXPENSE = { city: CITY, kind: "expense" };
 const expenseOf = (server: InProcessServer) => expensesOf(cityOf(server)).find(({ id }) => id === "returned");
 const correctExpense = (change: object) => (server: InProcessServer) =>
@@ -66,7 +69,7 @@ const FORMS: SharedForms = {
     mine: { text: "1 000", held: 1000 },
     save: () => press("#expenseForm [type=submit]"),
     held: (server) => [expenseOf(server)?.amount, expenseOf(server)?.comment],
-    same: { change: correctExpense({ amount: 900 }), held: 900, shown: "Коллега: 900" },
+    same: { change: correctExpense({ amount: 900 }), held: 900, shown: theirs("900") },
     other: { change: correctExpense({ comment: "Плёнка" }), held: "Плёнка" },
     gone: {
       change: (server) =>
@@ -90,7 +93,7 @@ const FORMS: SharedForms = {
     same: {
       change: sharesWith(([first, second, ...rest]) => [first, { ...second, pct: 0.3 }, ...rest] as DirectorPartner[]),
       held: 0.3,
-      shown: "Коллега: 30 %",
+      shown: theirs("30 %"),
     },
     other: {
       change: sharesWith(([first, ...rest]) => [{ ...first, label: "Виктор" }, ...rest] as DirectorPartner[]),
@@ -113,7 +116,7 @@ const FORMS: SharedForms = {
       const { amount, comment } = directorExpensesOf(world).at(-1) ?? {};
       return [amount, comment];
     },
-    same: { change: correctOwnersExpense({ amount: 1600 }), held: 1600, shown: "Коллега: 1600" },
+    same: { change: correctOwnersExpense({ amount: 1600 }), held: 1600, shown: theirs("1600") },
     other: { change: correctOwnersExpense({ comment: "Стул" }), held: "Стул" },
     gone: {
       change: (server) => colleague(server).send("DELETE", lastOwnersExpense(server), { reason: "Внесено дважды" }),
@@ -135,7 +138,7 @@ const FORMS: SharedForms = {
       const { amount, comment } = payInsOf(world).at(-1) ?? {};
       return [amount, comment];
     },
-    same: { change: correctPayIn({ amount: 6000 }), held: 6000, shown: "Коллега: 6000" },
+    same: { change: correctPayIn({ amount: 6000 }), held: 6000, shown: theirs("6000") },
     other: { change: correctPayIn({ comment: "Наличными" }), held: "Наличными" },
     gone: {
       change: (server) =>
@@ -157,7 +160,7 @@ const FORMS: SharedForms = {
     mine: { text: "700", held: 700 },
     save: () => press("#systemPenaltySave"),
     held: ({ world }) => [ruleOf(world).config.amountRub, ruleOf(world).config.time],
-    same: { change: changePenalty({ amountRub: 600 }), held: 600, shown: "Коллега: 600" },
+    same: { change: changePenalty({ amountRub: 600 }), held: 600, shown: theirs("600") },
     other: { change: changePenalty({ time: "10:30" }), held: "10:30" },
     gone: "there is one rule",
   },
@@ -172,7 +175,7 @@ const FORMS: SharedForms = {
     mine: { text: "77", held: 7700 },
     save: () => press("#addonProductSave"),
     held: (server) => [productOf(server)?.cost_minor, productOf(server)?.name],
-    same: { change: changeProduct({ cost_minor: 8800 }), held: 8800, shown: /Виктор Астахов.*: 88/ },
+    same: { change: changeProduct({ cost_minor: 8800 }), held: 8800, shown: theirs("88") },
     other: { change: changeProduct({ name: "Магнит" }), held: "Магнит" },
     gone: "a product is only archived",
   },

@@ -105,7 +105,7 @@ const FORMS: SharedForms = {
     mine: { text: "20", held: 20 },
     save: () => press("#ratesSaveButton"),
     held: ratesOf,
-    same: { change: changeRate("Ш", 36), held: 36, shown: "Коллега: 36" },
+    same: { change: changeRate("Ш", 36), held: 36, shown: /Виктор Астахов, сегодня [\d:]+: 36/ },
     other: { change: changeRate("Н", 31), held: 31 },
     gone: "every level has its rates",
   },

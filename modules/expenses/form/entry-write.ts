@@ -11,7 +11,7 @@ import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
-import { type Failed, isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { correctionOf, type Draft, differs, fieldsOf, knownOf, rejectedTwin } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
@@ -26,12 +26,6 @@ interface Press {
   /** What the form began with turned out to be saved, and the person has typed the next expense over it. */
   parting(earlierId: string): Promise<void>;
 }
-
-/** In the server's words, for what the device knows itself. */
-const overtaken: Failed = {
-  ...refusal("Этот расход уже исправил другой руководитель — проверь его и повтори"),
-  kind: "conflict",
-};
 
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
 const proves = (reply: Reply) => reply.ok === true && savedId(reply) !== "";
@@ -121,11 +115,11 @@ export function createEntryWriter(host: Host) {
       if (draft.unanswered.some((sent) => !differs(sent, record))) draft.hasWritten = true;
       return "unchanged";
     }
-    // Known already: nobody is asked about a sum that they have not been shown.
-    if (!isCanonicallyEqual(before, present)) return overtaken;
+    // Then the server refuses it, and nobody is asked about a sum that they have not been shown.
+    const isOvertaken = !isCanonicallyEqual(before, present);
     const [from, to] = [record.amount, values.amount].map((amount) => globals.formatMoney(amount));
     const grounds =
-      (changes.amount ?? record.amount) < record.amount
+      !isOvertaken && (changes.amount ?? record.amount) < record.amount
         ? await host.danger({
             title: "Уменьшить расход?",
             detail: `${from} → ${to}. После изменения расход снова потребует одобрения.`,

@@ -11,10 +11,12 @@ import { asNumber, asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import type { Field } from "../../../lib/screen/form-fields";
+import { wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { currencySign, moneyText, readMoney } from "../../../lib/screen/money-field";
 import { isFailed } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
 import { createRead } from "../../../lib/screen/read";
+import { changeIn } from "../../../lib/screen/theirs";
 import type { Part, Summary } from "../context";
 import { UNAVAILABLE } from "../month/model";
 import "./targets.css";
@@ -122,7 +124,15 @@ export function createTargets(summary: Summary): Targets {
       about: `${body.city} ${body.month}`,
     });
     const isShown = summary.isOpen() && keyOf(slot) === key;
-    if (isFailed(outcome) && actor() === author)
+    const { current, ...change } = outcome.kind === "conflict" ? outcome.reply : {};
+    const isAsked = typeof current === "number" && isShown && actor() === author;
+    if (isAsked) {
+      const isMine = await wantsMine(host, moneyText(typed.amount), moneyText(current), changeIn(change));
+      seen.set(key, current);
+      if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
+      if (isMine && actor() === author) return save(slot, field);
+    }
+    if (isFailed(outcome) && !isAsked && actor() === author)
       host.toast(outcome.kind === "conflict" ? outcome.message : kind.failure, "error");
     if (outcome.kind === "accepted" && isShown) {
       if (slot === "target") flashSaved(field);
@@ -134,7 +144,7 @@ export function createTargets(summary: Summary): Targets {
     }
     if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
     repaint();
-    if (field.value === text) showDrawnValue(field);
+    if (field.value === text || isAsked) showDrawnValue(field);
     // Whoever stays in the field tries again from there.
     if (outcome.kind !== "accepted") rememberShown(field);
   }

@@ -117,16 +117,18 @@ test("a reload takes back neither a plan on its way nor what is being typed", as
 });
 
 test("a colleague's plan that came since is not replaced unseen", async () => {
-  const { server, toasts } = await mountAsAdmin();
-  await userEvent.click(planField(2));
-  // The second one comes while the person is still in the field.
-  for (const target of [411_111, 422_222]) {
-    toasts.length = 0;
+  const { server } = await mountAsAdmin();
+  const answer = async (target: number, button: string) => {
+    await userEvent.click(planField(2));
     await server.api("owner").post(PLAN_WRITE.path, { city: "severogorsk", month: "2026-07", decade: 2, target });
     await commit(planField(2), "390000");
-    await expect.poll(() => toasts).toEqual(["План уже изменил другой руководитель. Проверь его и введи снова"]);
-    await expect.poll(() => shownPlan(2)).toBe(String(target));
-  }
-  await commit(planField(2), "390000");
+    const question = `: «${target}». Записать вместо этого «390000»?`;
+    await expect.poll(() => textOf("#confirmDialog[open]").replace(/(\d)\s(\d)/g, "$1$2")).toContain(question);
+    find(button).click();
+  };
+  await answer(411_111, "#confirmCancelBtn");
+  await expect.poll(() => shownPlan(2)).toBe("411111");
+  await answer(422_222, "#confirmOkBtn");
   await expect.poll(async () => (await storedPlans(server))[2]).toBe(390_000);
+  await expect.poll(() => shownPlan(2)).toBe("390000");
 });

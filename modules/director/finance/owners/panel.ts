@@ -53,15 +53,15 @@ export function createOwnersPanel(finance: Finance) {
   function renderDirbPartners(): void {
     panel.dataset.dirbSettleOwner = drafts.owner();
     if (!director.summary()) return void patch(panel, html``);
-    const rows = editor.rows();
+    const editing = editor.editing();
     const toggle = iconButtonHtml({
-      label: rows ? "Закрыть без сохранения" : "Настроить доли и состав",
-      icon: rows ? "x" : "pencil",
+      label: editing ? "Закрыть без сохранения" : "Настроить доли и состав",
+      icon: editing ? "x" : "pencil",
       kind: "quiet",
       isSmall: true,
-      marks: { "data-dirb-pedit-toggle": true, "aria-expanded": String(Boolean(rows)) },
+      marks: { "data-dirb-pedit-toggle": true, "aria-expanded": String(Boolean(editing)) },
     });
-    const body = rows ? sharesEditorHtml(rows) : settlementHtml();
+    const body = editing ? sharesEditorHtml(editing) : settlementHtml();
     patch(panel, panelHtml({ title: "Дележ владельцев", icon: "users", note: toggle, body }));
     showDrafts();
   }

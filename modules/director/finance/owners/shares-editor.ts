@@ -8,22 +8,22 @@ import { formatNumber } from "../../../../lib/domain/money";
 import { createCommand } from "../../../../lib/screen/command";
 import { buttonHtml } from "../../../../lib/screen/look/controls";
 import { isFailed } from "../../../../lib/screen/outcome";
-import { theirsHtml } from "../../../../lib/screen/theirs";
+import { type Change, changeIn, theirsHtml } from "../../../../lib/screen/theirs";
 import type { Finance } from "../context";
 import { rowButtonHtml } from "../figures";
 import { metRows, type PartnerDraftRow, partnersFrom, rowsOf, sumOfShares } from "./shares";
 
 const EDITOR_STALE = "Аккаунт или доступ изменились. Откройте редактор заново.";
 
-function theirsOf({ theirs = {} }: PartnerDraftRow, index: number): Html {
+function theirsOf({ theirs = {} }: PartnerDraftRow, index: number, change?: Change): Html {
   const take = (name: "label" | "pctWhole") => ({ "data-dirb-pedit-take": `${index}:${name}` });
   const line = (content: Html) => html`<p class="field-theirs">${content}</p>`;
-  return html`${theirs.label !== undefined && line(theirsHtml(typed(theirs.label), {}, take("label")))}
-    ${theirs.pctWhole !== undefined && line(theirsHtml(`${theirs.pctWhole} %`, {}, take("pctWhole")))}
+  return html`${theirs.label !== undefined && line(theirsHtml(typed(theirs.label), change, take("label")))}
+    ${theirs.pctWhole !== undefined && line(theirsHtml(`${theirs.pctWhole} %`, change, take("pctWhole")))}
     ${theirs.isRemoved && line(html`Коллега убрал этого партнёра из дележа`)}`;
 }
 
-function rowHtml(row: PartnerDraftRow, index: number): Html {
+function rowHtml(row: PartnerDraftRow, index: number, change?: Change): Html {
   const { label, pctWhole } = row;
   return html`<div class="dirb-pedit-row">
     <input class="input" maxlength="60" autocomplete="off" placeholder="Имя" aria-label="Имя" value="${label}" data-dirb-pedit-label="${index}">
@@ -32,15 +32,15 @@ function rowHtml(row: PartnerDraftRow, index: number): Html {
       <span class="input-unit" aria-hidden="true">%</span>
     </span>
     ${rowButtonHtml("Убрать из дележа", "trash-2", { "data-dirb-pedit-del": index })}
-    ${theirsOf(row, index)}
+    ${theirsOf(row, index, change)}
   </div>`;
 }
 
-export function sharesEditorHtml(rows: readonly PartnerDraftRow[]): Html {
+export function sharesEditorHtml({ rows, change }: Editing): Html {
   const { sum, isRight } = sumOfShares(rows);
   // Keyed by the count: after a removal the fields are drawn anew, and no typed text stays behind in another's row.
   return html`<div class="stack dirb-pedit">
-    <div class="stack" data-key="${rows.length}">${rows.map(rowHtml)}</div>
+    <div class="stack" data-key="${rows.length}">${rows.map((row, index) => rowHtml(row, index, change))}</div>
     <div class="toolbar">
       ${buttonHtml({ label: "Добавить", icon: "user-plus", marks: { "data-dirb-pedit-add": true } })}
       <b class="${classes("dirb-pedit-sum push", !isRight && "is-bad")}" aria-live="polite">${isRight ? `Σ ${formatNumber(sum)}%` : `Σ ${formatNumber(sum)}% — не 100%`}</b>
@@ -50,19 +50,21 @@ export function sharesEditorHtml(rows: readonly PartnerDraftRow[]): Html {
   </div>`;
 }
 
-interface Editing {
+export interface Editing {
   rows: readonly PartnerDraftRow[];
   /** The shares as the person has last seen them. The server refuses the save when another owner has changed them since. */
   from: readonly DirectorPartner[];
   /** Left without an answer: what the server has by now may be this, and is no colleague's. */
   sent?: readonly DirectorPartner[];
+  /** Who has changed them last. */
+  change?: Change;
 }
 
 export function createSharesEditor(finance: Finance, repaint: () => void) {
   const { host, reads, actor } = finance;
   const saveShares = createCommand(host, { failure: "Ошибка сохранения", keyField: false });
   const editors = new Map<string, Editing | undefined>();
-  const rows = () => editors.get(actor())?.rows;
+  const editing = () => editors.get(actor());
 
   function show(next: Editing | undefined): void {
     editors.set(actor(), next);
@@ -78,11 +80,11 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
    * Without a fresh read nothing has been shown, and the next save is refused like this one. Answers whether there was no
    * colleague at all.
    */
-  async function meetColleague(): Promise<boolean> {
+  async function meetColleague(change: Change): Promise<boolean> {
     const [isRead, editing, from] = [await finance.reread(), editors.get(actor()), reads.dirPartners()];
     if (!isRead || !editing) return false;
     const isOwn = isCanonicallyEqual(editing.sent ?? null, from);
-    show({ rows: isOwn ? editing.rows : metRows(editing.rows, editing.from, from), from });
+    show({ rows: isOwn ? editing.rows : metRows(editing.rows, editing.from, from), from, change });
     return isOwn;
   }
 
@@ -96,7 +98,8 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
     if (!isSameActor() || outcome.kind === "ignored") return;
     if (isFailed(outcome)) {
       if (outcome.kind === "unanswered" && editing) editing.sent = partners;
-      if (outcome.kind === "conflict" && (await meetColleague())) return dirbSavePartners(control);
+      if (outcome.kind === "conflict" && (await meetColleague(changeIn(outcome.reply))))
+        return dirbSavePartners(control);
       return host.toast(outcome.message, "error");
     }
     host.toast("Дележ сохранён", "success");
@@ -108,8 +111,8 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
 
   return {
     /** Nothing while it is closed. */
-    rows,
-    toggle: () => show(rows() ? undefined : { rows: rowsOf(reads.dirPartners()), from: reads.dirPartners() }),
+    editing,
+    toggle: () => show(editing() ? undefined : { rows: rowsOf(reads.dirPartners()), from: reads.dirPartners() }),
     add: () => edit((known) => [...known, { key: "", label: "", pctWhole: "0" }]),
     remove: (index: number) => edit((known) => known.filter((_row, place) => place !== index)),
     change: (index: number, typed: Partial<PartnerDraftRow>) =>
