@@ -56,20 +56,20 @@ test("a refused share goes back to what the server has", async () => {
 });
 
 test("a share goes over a colleague's change of another one, and over theirs only when the person says so", async () => {
-  const { server, stored } = await openCities();
-  const change = async (selector: string, percent: string) => {
-    await userEvent.fill(row(1, selector), percent);
-    row(1, selector).dispatchEvent(new Event("change", { bubbles: true }));
-  };
+  const { server, stored, setOnline } = await openCities();
   const shares = async () => (({ admin_pct, regional_pct }) => [admin_pct, regional_pct])(await stored(1));
-  const colleague = (body: object) => server.api("admin").send("PATCH", "/api/cities/1", body);
-  await colleague({ regional_pct: 0.1 });
-  await change(".city-admin-input", "25");
+  /** Typed without a network, while a colleague changes the city. */
+  async function changeBeside(percent: string, theirs: object): Promise<void> {
+    setOnline(false);
+    await userEvent.fill(row(1, ".city-admin-input"), percent);
+    row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
+    await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+    await server.api("admin").send("PATCH", "/api/cities/1", theirs);
+    setOnline(true);
+  }
+  await changeBeside("25", { regional_pct: 0.1 });
   await expect.poll(shares).toEqual([0.25, 0.1]);
-
-  await expect.poll(() => row(1, ".city-regional-input").value).toBe("10");
-  await colleague({ admin_pct: 0.2 });
-  await change(".city-admin-input", "22");
+  await changeBeside("22", { admin_pct: 0.2 });
   await expect.poll(() => find("#confirmDialog").textContent).toContain("Северогорск · Админ 20%");
   expect(await shares()).toEqual([0.2, 0.1]);
   find("#confirmOkBtn").click();
