@@ -172,7 +172,7 @@ export const interviewRoutes = [
       return { ...replyOf(found), requestQueued: true };
     },
     offline: [
-      queuedEdit("interview.contact", { idOf, baseline: interviewEditState }),
+      queuedEdit("interview.contact", { idOf, lastChange, baseline: interviewEditState }),
       queuedCommand("interview", ["edit", "status", "sms"], { idOf, lastChange, baseline: interviewCommandState }),
     ],
   }),

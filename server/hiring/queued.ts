@@ -65,6 +65,7 @@ export function queuedEdit<Subject>(
     when: ({ action }) => entity === "lead" || action === "contact",
     entityKey: (found) => `${entity}:${card.idOf(found)}`,
     baseline: card.baseline,
+    lastChange: card.lastChange,
     conflictCode: CONFLICT,
     receipt: scopedReceipt(({ reply }) => ({ entityId: reply.id })),
   };

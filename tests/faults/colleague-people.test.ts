@@ -57,6 +57,19 @@ async function interviewIn(server: InProcessServer, city: string) {
   return body.interviews.find(({ status }) => status === "planned");
 }
 
+/** The card's other editor, for its contacts alone. */
+const contacts = (city: string): SharedForms[string] => ({
+  ...interview(city),
+  async open(server) {
+    const mounted = await mountScreen("interviews", "owner", { server, city });
+    const card = (await interviewIn(server, city)) ?? expect.unreachable();
+    await (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", card);
+    return mounted;
+  },
+  field: "#offlineHiringEditForm [name=comment]",
+  save: () => press("#offlineHiringEditForm [type=submit]"),
+});
+
 const interview = (city: string): SharedForms[string] => {
   const change = (fields: object) => async (server: InProcessServer) => {
     const id = (await interviewIn(server, city))?.id;
@@ -191,6 +204,8 @@ const FORMS: SharedForms = {
   "a lead's card that is saved directly": lead(DIRECT),
   "an interview's card that is saved through the outbox": interview(CITY),
   "an interview's card that is saved directly": interview(DIRECT),
+  "an interview's contacts on a leased card": contacts(CITY),
+  "an interview's contacts on a card that allows only those": contacts("primorsk"),
 };
 
 testSharedForms(FORMS);

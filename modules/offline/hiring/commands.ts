@@ -51,7 +51,10 @@ export async function pwaHiringCommandPending(entity: HiringEntity, id: string, 
   const entries = await pwaQueueAll();
   return (
     fence.holds() &&
-    entries.some((row) => row.body.city === city && pwaHiringCommandIdentity(row) === `${entity}:${id}`)
+    entries.some(
+      (row) =>
+        row.status === "pending" && row.body.city === city && pwaHiringCommandIdentity(row) === `${entity}:${id}`,
+    )
   );
 }
 

@@ -7,10 +7,12 @@ import { paintText } from "../../../lib/dom/paint";
 import { AGES } from "../../../lib/domain/hiring-fields";
 import { validatePhone } from "../../../lib/domain/phone";
 import { newClientKey } from "../../../lib/net/client-key";
-import { asText, errorMessage } from "../../../lib/parse";
+import { asText, errorMessage, isRecord } from "../../../lib/parse";
+import { answerTo } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { isFailed } from "../../../lib/screen/outcome";
 import { isWholeIn } from "../outbox/domain-rules";
 import { pwaHiringDraftClear, pwaHiringDraftList, pwaHiringDraftSave } from "../outbox/drafts";
 import { pwaFence, pwaHiringProfile } from "../outbox/fence";
@@ -19,6 +21,7 @@ import { pwaHiringEditEnqueue } from "../outbox/scoped-enqueue";
 import { pwaHiringCommandEnqueue, pwaHiringCommandPending } from "./commands";
 
 const DRAFTS = "interview-edits";
+const QUEUED = "Предложение сохранено на телефоне. Применится после связи и проверки сервера.";
 const NAMES = ["name", "phone", "telegram", "age", "comment"];
 
 interface Opening {
@@ -68,15 +71,22 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
         card.offlineCommandState
           ? pwaHiringCommandEnqueue("interview", card, "edit", keyed)
           : pwaHiringEditEnqueue(path, { ...keyed, ...edit }, "interview");
-      const outcome = await saveContacts.send({ path, body, key, enqueue });
-      if (outcome.kind === "queued")
+      const outcome = await answerTo(host, await saveContacts.send({ path, body, key, enqueue }));
+      if (!isFailed(outcome))
         warnOnFailure("[hiring] a sent draft was not cleared", () =>
           pwaHiringDraftClear(DRAFTS, card.cityCode, key, typed),
         );
       return outcome;
     },
+    present({ reply }, { card }) {
+      if (reply.current === null) return "gone";
+      if (!isRecord(reply.current)) return undefined;
+      const baseline = reply.current;
+      const state = card.offlineCommandState ? { offlineCommandState: baseline } : { offlineEditState: baseline };
+      return { subject: { card: { ...card, ...state }, baseline, key: newClientKey(), typed: undefined } };
+    },
     success: false,
-    done: () => host.toast("Предложение сохранено на телефоне. Применится после связи и проверки сервера.", "success"),
+    done: ({ kind }) => host.toast(kind === "accepted" ? "Сохранено" : QUEUED, "success"),
   });
 
   async function keepDraft(): Promise<void> {
