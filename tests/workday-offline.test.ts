@@ -195,14 +195,15 @@ test("a shift that a colleague changed meanwhile asks which version to keep, and
   await expect.poll(() => [storedTakings(app, VERA), storedDay(app).plan]).toEqual([[6000], 55_000]);
 
   await page.context().setOffline(false);
-  await expect(cardOf(page, VERA)).toContainText("Выход изменил коллега");
+  await expect(cardOf(page, VERA)).toContainText("Сбор изменил коллега");
   await page.reload();
   await expect(page.locator("#saveState")).toHaveText("⚠ НЕ сохранено в базу", SLOW);
   await removeRefused(page);
   await expect(planNote(page)).toContainText(/на сервере 55\s000/);
-  await button(page, "Сравнить версии").click();
-  await expect(page.getByRole("dialog")).toContainText(/На сервере\s*6\s000.*На устройстве\s*7\s000/s);
-  await button(page, "Загрузить с сервера").click();
+  await expect(cardOf(page, VERA)).toContainText(/На сервере 6\s000\s₽, у тебя 7\s000\s₽/);
+  await cardOf(page, VERA)
+    .getByRole("button", { name: /Взять 6\s000/ })
+    .click();
   await page.locator("#planInput").fill("61 000");
   await expect.poll(() => [storedTakings(app, VERA), storedDay(app).plan]).toEqual([[6000], 61_000]);
   await expect(page.locator(".beta-note")).toHaveCount(0);
