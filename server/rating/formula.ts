@@ -40,7 +40,16 @@ function readWeights(body: Body, group: "photographer" | "leader"): Record<strin
   return weights;
 }
 
+/** `before` is the version that the form was drawn from: another one since then has not been seen. */
+function demandActive({ before }: Body, world: World): void {
+  const current = activeFormula(world);
+  if (before === undefined || before === current.version) return;
+  const refusal = "Формулу за это время изменили. Сверь её и сохрани снова";
+  throw new Refusal(409, refusal, { current, ...formulaTrail.lastChange(world, current.version) });
+}
+
 export function activateFormula(author: Author, body: Body): RatingFormula {
+  demandActive(body, author.world);
   const versions = laterFormulas(author.world);
   const typed: Body = { ...asRecord(body.minimums), eloHalfLifeDays: body.eloHalfLifeDays };
   const formula = {

@@ -1,9 +1,10 @@
-// The region's own forms, and the salary rates of the network.
+// The region's own forms, and what holds for the whole network: salary rates, the rating's formula.
 import { vi } from "vitest";
 import type { RateConfig } from "../../contracts/rates";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
+import { activeFormula, FIRST_FORMULA } from "../../server/rating/formula";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
 import { explain, PATIENTLY, press } from "./hands";
@@ -51,6 +52,9 @@ const changeRate = (level: string, rate: number) => async (server: InProcessServ
   const { tiers } = (await colleague(server).get<RateConfig>("/api/rates")).body;
   return colleague(server).post("/api/rates", { tiers: { [level]: [rate, ...(tiers[level] ?? []).slice(1)] } });
 };
+
+const changeFormula = (change: object) => (server: InProcessServer) =>
+  colleague(server).post("/api/ratings/rules", { ...FIRST_FORMULA, ...change });
 
 const FORMS: SharedForms = {
   "the region's shift": {
@@ -108,6 +112,23 @@ const FORMS: SharedForms = {
     same: { change: changeRate("Ш", 36), held: 36, shown: /Виктор Астахов, сегодня [\d:]+: 36/ },
     other: { change: changeRate("Н", 31), held: 31 },
     gone: "every level has its rates",
+  },
+  "the rating's formula": {
+    async open(server) {
+      const mounted = await mountScreen("team.formula", "owner", { server });
+      await globals.openRatingFormula({ city: "severogorsk", month: TODAY.slice(0, 7), onActivated: () => {} });
+      return mounted;
+    },
+    field: "#ratingRuleForm [name=eloHalfLifeDays]",
+    mine: { text: "90", held: 90 },
+    save: () => press("#ratingRuleForm [type=submit]"),
+    held({ world }) {
+      const { eloHalfLifeDays, leader } = activeFormula(world);
+      return [eloHalfLifeDays, leader.plan];
+    },
+    same: { change: changeFormula({ eloHalfLifeDays: 120 }), held: 120, shown: /Виктор Астахов, сегодня [\d:]+: 120/ },
+    other: { change: changeFormula({ leader: { ...FIRST_FORMULA.leader, plan: 35, battle: 0 } }), held: 35 },
+    gone: "there is one formula",
   },
 };
 

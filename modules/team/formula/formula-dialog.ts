@@ -5,7 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { isMonthIso, payrollRange } from "../../../lib/domain/calendar";
 import { PAST_SNAPSHOT_REFUSAL, WEIGHTS_REFUSAL, weightTotal } from "../../../lib/domain/rating";
-import { asNumber, asText } from "../../../lib/parse";
+import { asNumber, asText, isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
@@ -60,7 +60,10 @@ export function createFormulaDialog(host: Host) {
       const isWhole = body && GROUPS.every((group) => weightTotal(body[group]) === 100);
       return isWhole ? body : fields.refuse(WEIGHTS_REFUSAL);
     },
-    send: (body) => activation.send({ path: RULES, body }),
+    send: (body) => activation.send({ path: RULES, body: { ...body, before: rules.data?.version } }),
+    present({ reply: { current } }) {
+      return isRecord(current) ? { show: () => rules.amend(() => parseFormula(current)) } : undefined;
+    },
     onSending: (isSending) => say(isSending ? "Создаю новую версию…" : ""),
     success: "Новая версия формулы активна",
     done(outcome, { isLate }) {
@@ -90,7 +93,7 @@ export function createFormulaDialog(host: Host) {
     elements.ratingRuleFoot.hidden = !data || !mayEditTeam(host);
     if (!paint(elements.ratingRuleBody, content)) return;
     showSums();
-    form.begin();
+    form.markClean();
   }
 
   async function takeSnapshot(_mark: string, control: HTMLElement): Promise<void> {
@@ -116,6 +119,7 @@ export function createFormulaDialog(host: Host) {
 
   return function openRatingFormula(next: FormulaOpening): Promise<boolean> {
     opening = next;
+    form.begin();
     rules.clear();
     modal.open();
     return rules.load();
