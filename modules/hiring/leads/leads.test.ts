@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { InterviewsReply } from "../../../contracts/hiring";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { act, agreeTo, all, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
@@ -165,4 +166,20 @@ test("a recruiter neither deletes nor changes the rules", async () => {
   await expect.poll(() => all("#hiringRules :disabled").length).toBe(9);
   const rule = { city: "severogorsk", stage: "new", days: 1, enabled: true };
   expect((await server.api("recruiter").post("/api/hiring/rules", rule)).status).toBe(403);
+});
+
+test("a lead that a colleague has changed meanwhile is booked at the second press, for the time that was chosen", async () => {
+  const { server } = await mountScreen("leads", "manager");
+  const lead = (await storedLeads(server)).find(({ status }) => status === "new") ?? expect.unreachable();
+  act(lead.id, "convert");
+  await expect.poll(() => at("#interviewDialog[open] [name=name]")?.value).toBe(lead.name);
+  enter("#interviewForm [name=time]", "21:00");
+  await server.api("admin").post("/api/leads", { id: lead.id, city: "severogorsk", comment: "Занят до семи" });
+  click("#interviewForm [type=submit]");
+  await expect.poll(() => textOf("#interviewForm [data-form-problem]"), SLOW).toContain("Запись изменена на сервере");
+  expect(at("#interviewForm [name=comment]")?.value).toBe("Из лида · Занят до семи");
+  click("#interviewForm [type=submit]");
+  await expect.poll(() => at("#interviewDialog[open]"), SLOW).toBeNull();
+  const { body } = await server.api("admin").get<InterviewsReply>("/api/interviews?city=severogorsk");
+  expect(body.interviews.find(({ leadId }) => leadId === lead.id)).toMatchObject({ time: "21:00" });
 });
