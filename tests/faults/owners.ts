@@ -11,7 +11,7 @@ import { salaryMarksOf } from "../../server/leaders/salary";
 import { debtEntriesOf, debtStartsOf } from "../../server/owners/debt-records";
 import { mountScreen } from "../support/mount-screen";
 import { agree, at, choose, PATIENTLY, press, ready, type } from "./hands";
-import type { MoneyWrites } from "./money-write";
+import type { MoneyWrites, Mounted } from "./money-write";
 
 const MONTH = "2026-07";
 const JUNE = "2026-06";
@@ -31,10 +31,18 @@ async function openDebts(server: InProcessServer) {
   return mounted;
 }
 
-async function payIn() {
-  await type("[data-dirb-settle-input=owner]", "1234");
-  await press("[data-dirb-settle-save=owner]");
-  await agree();
+/** A month that is read anew under the question stops the payment, and the person begins again. */
+async function payIn({ server, toasts }: Mounted): Promise<void> {
+  const countSent = () => server.switches.requests({ method: "POST", path: /\/api\/dir-settlement$/ }).length;
+  const before = countSent();
+  const isStopped = () => toasts.some((text) => text.startsWith("Месяц или доступ изменились"));
+  do {
+    toasts.length = 0;
+    await type("[data-dirb-settle-input=owner]", "1234");
+    await press("[data-dirb-settle-save=owner]");
+    await agree();
+    await expect.poll(() => countSent() > before || isStopped(), PATIENTLY).toBe(true);
+  } while (isStopped());
 }
 
 async function addDebt() {
@@ -115,14 +123,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     login: "owner",
     open: board("finance"),
     make: payIn,
-    async resume({ toasts }) {
-      // A month that is read anew under the question stops the payment.
-      do {
-        toasts.length = 0;
-        await payIn();
-        await expect.poll(() => toasts.length, PATIENTLY).toBeGreaterThan(0);
-      } while (toasts.some((text) => text.startsWith("Месяц")));
-    },
+    resume: payIn,
     held: ({ world }) => payInsOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
     unanswered: "repeats",

@@ -103,20 +103,21 @@ test("without a network the next customer's sale waits beside the first, and eac
   expect([await sold(server), durableKeys("tarkel:addon-sale:pending:")]).toEqual([[50_000, 50_000], []]);
 });
 
-test("the next sale can be begun while the last is on its way, and is not closed with it", async () => {
+test("the next customer's sale does not wait for the last one's answer", async () => {
   const { server } = await openChecks();
-  const held = server.switches.holdReply(SALE);
+  const held = server.switches.hold({ ...SALE, times: 1 });
   await chooseFrames();
+  press(`${FRAME} [data-addon-qty-step="-1"]`);
   press("#addonSaleSubmit");
   await held.hit;
   press("#addonSaleDialog [data-dialog-dismiss]");
   await globals.openAddonSaleDialog();
-  held.off();
-  await vi.waitUntil(() => !page().addonSaleForm.ariaBusy, { interval: 5 });
-  expect([page().addonSaleDialog.open, textOf("#addonSaleSubmitLabel")]).toEqual([true, "Выбери товар"]);
+  expect([page().addonSaleForm.ariaBusy, textOf("#addonSaleSubmitLabel")]).toEqual([null, "Выбери товар"]);
   press(`${FRAME} [data-addon-select]`);
   await submit();
-  expect(await sold(server)).toEqual([50_000, 100_000]);
+  held.off();
+  await drainOutbox();
+  expect([page().addonSaleDialog.open, await sold(server)]).toEqual([false, [50_000, 50_000]]);
 });
 
 test("a sale whose reply was lost is released by the read that lists it, and is there once", async () => {

@@ -11,7 +11,7 @@ import { announceShiftMoney, refusesInPreview } from "../cabinet";
 import { createEntryTime } from "../writes/entry-time";
 import { type PendingAddonSale, SALE_PATH, saleEnvelope, saleIntent } from "../writes/intents";
 import { isStillOwner } from "../writes/owner";
-import { type Delivery, deliverWrite } from "../writes/send";
+import { createDelivery, type Delivery } from "../writes/send";
 import {
   addonSaleSignature,
   addonSaleUnitMinor,
@@ -49,6 +49,7 @@ export function createSaleDialog(host: Host) {
   /** The unconfirmed sale that the dialog offers for a repeat. */
   let shown: PendingAddonSale | undefined;
   let isSubmitting = false;
+  const delivery = createDelivery(host);
 
   function hint(text: string, tone: "" | "warn" | "error" = ""): void {
     paintText(page.addonSaleHint, text);
@@ -74,6 +75,9 @@ export function createSaleDialog(host: Host) {
   async function open(addons: PortalAddonSales): Promise<void> {
     if (!addons.can_sell) return host.toast(addons.reason || "Для продажи сначала нужен выданный товар", "warn");
     try {
+      const left = await delivery.makeRoom();
+      if (left) saleIntent.clear(left.envelope.expected_actor, left.envelope.client_key);
+      if (left) isSubmitting = false;
       shown = await saleToRepeat(host);
     } catch (error) {
       return host.toast(errorMessage(error), "warn");
@@ -123,16 +127,16 @@ export function createSaleDialog(host: Host) {
     else host.toast(ALREADY_SAVED, "warn");
   }
 
-  function report(delivery: Delivery, sent: PendingAddonSale, sentFrom: number): void {
-    if ("message" in delivery) {
-      if (!modal.isOpen()) host.toast(delivery.message, "error");
-      return void hint(delivery.message, "error");
+  function report(ending: Delivery, sent: PendingAddonSale, sentFrom: number): void {
+    if ("message" in ending) {
+      if (!modal.isOpen()) host.toast(ending.message, "error");
+      return void hint(ending.message, "error");
     }
-    const { kind, isRepeat } = delivery;
+    const { kind, isRepeat } = ending;
     if (opening === sentFrom && !isRepeat) modal.close();
     else offerNext(sent);
     if (kind === "queued") return void sayWaits();
-    saySaved(delivery.reply.sale, isRepeat);
+    saySaved(ending.reply.sale, isRepeat);
     void announceShiftMoney();
   }
 
@@ -151,14 +155,15 @@ export function createSaleDialog(host: Host) {
     const [isRepeat, sentFrom] = [sale.key === shown?.key, opening];
     shown = sale;
     const meta = { kind: "addon-sale", total_minor: totalMinor } as const;
-    const delivery = await deliverWrite(host, { path: SALE_PATH, envelope: saleEnvelope(sale), meta, isRepeat });
-    // What the outbox holds is over for the form, and the next customer's sale may wait beside it.
-    if (delivery.kind === "proven" || delivery.kind === "queued") saleIntent.clear(sale.expected_actor, sale.key);
-    if (delivery.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
-    if (!isStillOwner(sale) || host.signal.aborted) return;
-    if ("message" in delivery) saleIntent.markTold(sale.expected_actor, sale.key);
-    setSubmitting(false);
-    report(delivery, sale, sentFrom);
+    await delivery.run({ path: SALE_PATH, envelope: saleEnvelope(sale), meta, isRepeat }, (ending) => {
+      // What the outbox holds is over for the form, and the next customer's sale may wait beside it.
+      if (ending.kind === "proven" || ending.kind === "queued") saleIntent.clear(sale.expected_actor, sale.key);
+      if (ending.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
+      if (!isStillOwner(sale) || host.signal.aborted) return;
+      if ("message" in ending) saleIntent.markTold(sale.expected_actor, sale.key);
+      setSubmitting(false);
+      report(ending, sale, sentFrom);
+    });
   }
 
   /** The server has the sale that the dialog offers for a repeat. Left on screen, it would be entered anew. */

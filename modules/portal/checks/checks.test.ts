@@ -25,6 +25,7 @@ import {
 
 const SEEDED = 11_400;
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
+const RESTORED = "Восстановлен неподтверждённый чек. Повтор использует исходный ключ.";
 const ANOTHER_AMOUNT =
   "Предыдущий чек ещё не подтверждён. Повтори исходную сумму или сверь её с сервером перед новым чеком. Чек не отправлен.";
 
@@ -86,20 +87,28 @@ test("while a check waits, the next one does not try the silent line anew", asyn
   expect((await entered(server)).sort()).toEqual([300, 700]);
 });
 
-test("the next check can be begun while the last is on its way, and is not closed with it", async () => {
-  const { server } = await openChecks();
-  const held = server.switches.holdReply(CHECK);
-  await openDialog();
-  submit("700");
-  await held.hit;
-  press("#closeCheckDialog");
-  await globals.openCheckDialogForToday(500);
-  expect(dialog().checkAmountInput.value).toBe("700");
-  held.off();
-  await expect.poll(() => dialog().checkAmountInput.value).toBe("500");
-  await punch();
-  expect(await entered(server)).toEqual([700, 500]);
-});
+test.each(["answers late", "never answers"])(
+  "the next customer's check does not wait for a server that %s",
+  async (end) => {
+    const { server, toasts } = await openChecks();
+    const held = server.switches.hold({ ...CHECK, times: 1 });
+    const lost = end === "never answers" && server.switches.dropReply({ ...CHECK, times: 2 });
+    await openDialog();
+    submit("700");
+    await held.hit;
+    press("#closeCheckDialog");
+    await globals.openCheckDialogForToday(700);
+    expect([dialog().checkAmountInput.value, dialog().checkSubmit.disabled]).toEqual(["700", false]);
+    await punch();
+    await punch("900");
+    expect([dialog().checkDialog.open, toasts.includes(RESTORED)]).toEqual([false, false]);
+    held.off();
+    await drainOutbox();
+    if (lost) lost.off();
+    expect((await entered(server)).sort()).toEqual([700, 700, 900]);
+    await expect.poll(() => [waitingAmounts(), shownTotal()]).toEqual([[], SEEDED + 2300]);
+  },
+);
 
 test("a check whose reply was lost stands once, also while the outbox still holds it", async () => {
   const { server, toasts } = await openChecks();
@@ -144,7 +153,7 @@ test("a refusal keeps the intent, also over a restart, until the person chooses 
     expect.stringContaining("Сумма чека"),
     ANOTHER_AMOUNT,
   ]);
-  expect(waitingAmounts()).toEqual([]);
+  await expect.poll(waitingAmounts).toEqual([]);
 
   const { server, toasts } = await openChecks(first.server);
   await openDialog();
@@ -292,30 +301,6 @@ test("a sum that is being sent takes no further digit, and the next customer's w
   expect([dialog().checkDialog.open, checkAmountInput.value]).toEqual([true, "900"]);
   submit();
   await expect.poll(() => entered(server)).toEqual([700, 900]);
-});
-
-test.each([
-  ["saved", "Прежний чек уже сохранён. Следующий пробей отдельно."],
-  ["kept for later", "Прежний чек ждёт отправки. Следующий пробей отдельно."],
-])("the next customer's sum does not pass for the one that is %s meanwhile", async (end, message) => {
-  const { server, toasts } = await openChecks();
-  const held = server.switches.hold({ ...CHECK, times: 1 });
-  if (end !== "saved") server.switches.cut(CHECK);
-  await openDialog();
-  submit("700");
-  await held.hit;
-  press("#closeCheckDialog");
-  await openDialog();
-  // The button is busy with the last one, so this press does nothing.
-  submit("900");
-  toasts.length = 0;
-  held.off();
-  await expect.poll(() => textOf("#betaCheckError")).toBe(message);
-  server.switches.heal();
-  await drainOutbox();
-  expect([dialog().checkDialog.open, dialog().checkAmountInput.value]).toEqual([true, "900"]);
-  // The outbox may say that it has sent something, but nothing says «Чек сохранён».
-  expect(toasts.filter((text) => text.startsWith("Чек "))).toEqual([]);
 });
 
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {

@@ -11,7 +11,7 @@ import { fmtRub, refusesInPreview } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { isStillOwner, portalWriteActor } from "../writes/owner";
-import { type Delivery, deliverWrite, earlierDayOf } from "../writes/send";
+import { createDelivery, type Delivery, earlierDayOf } from "../writes/send";
 import type { CheckDialog, DialogUse } from "./dialog";
 import type { WaitingChecks } from "./waiting";
 
@@ -48,6 +48,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
+  const delivery = createDelivery(host);
 
   /** Of an earlier day it must not be taken for a check of today. */
   function restoredText(intent: PortalCheckEnvelope): string {
@@ -70,10 +71,20 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     );
   }
 
+  /** What the outbox holds is over for the form: offered again, it would take the place of the next customer's. */
+  function release(envelope: PortalCheckEnvelope): void {
+    void waiting.take(envelope);
+    checkIntent.clear(envelope.expected_actor, envelope.client_key);
+  }
+
   async function open(amount = 0): Promise<void> {
     if (refusesInPreview(host)) return;
     await restored;
     try {
+      if ((await delivery.makeRoom()) && shown) {
+        release(shown);
+        dialog.setBusy(false);
+      }
       await checkIntent.offerToDropInvalid(portalWriteActor().expected_actor, askToGiveUp);
       const intent = storedIntent();
       wanted = amount;
@@ -135,13 +146,6 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     };
   }
 
-  async function deliver(envelope: PortalCheckEnvelope, isRepeat: boolean): Promise<Delivery> {
-    if (envelope.expected_city !== host.state.profile?.city) return { kind: "unsettled", message: ANOTHER_CITY };
-    const holds = (reply: Reply) => globalThis.TarkelPWA?.pwaCheckAcknowledged(reply, { ...envelope }) === true;
-    const meta = { kind: "check", amount: envelope.amount } as const;
-    return deliverWrite(host, { path: CHECK_PATH, envelope, meta, isRepeat, proof: { holds, missing: UNPROVEN } });
-  }
-
   /** On the board an error outlasts good news: under the last attempt's, a saved check would be entered again. */
   function saySaved(): void {
     globals.withdrawToast(lastFailure);
@@ -165,23 +169,22 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     else host.toast(ALREADY_SAVED, "warn");
   }
 
-  function report(delivery: Delivery, sent: PortalCheckEnvelope, sentFrom: DialogUse | undefined): void {
+  function report(ending: Delivery, sent: PortalCheckEnvelope, sentFrom: DialogUse | undefined): void {
     // The dialog may have been closed meanwhile, and opened for a correction or for the next customer.
     const isOnScreen = dialog.shows(opening);
     const isForNext = isOnScreen && opening !== sentFrom;
-    if ("message" in delivery) {
-      if (isOnScreen) dialog.showError(delivery.message);
+    if ("message" in ending) {
+      if (isOnScreen) dialog.showError(ending.message);
       show(shown);
-      lastFailure = delivery.message;
-      return void host.toast(delivery.message, "error");
+      lastFailure = ending.message;
+      return void host.toast(ending.message, "error");
     }
     // Whoever has pressed for the next customer meanwhile, on the busy button, would take theirs for saved.
-    const staysOpen = isForNext || delivery.isRepeat;
+    const staysOpen = isForNext || ending.isRepeat;
     if (isOnScreen && staysOpen) offerNext(sent);
     if (isOnScreen && !staysOpen) dialog.close();
     if (isOnScreen && !staysOpen && host.state.portalTab === "checks") scrollTo(0, 0);
-    if (delivery.kind === "proven")
-      showReceipt(delivery.reply, sent.client_key, staysOpen ? sayAlreadySaved : saySaved);
+    if (ending.kind === "proven") showReceipt(ending.reply, sent.client_key, staysOpen ? sayAlreadySaved : saySaved);
     else if (isOnScreen && staysOpen) dialog.showError(EARLIER_WAITS);
     else host.toast(QUEUED, "warn");
   }
@@ -203,16 +206,24 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     const { expected_actor: actor, client_key: key } = envelope;
     const [soundScope, isRepeat, sentFrom] = [receiptSoundScope(), key === shown?.client_key, opening];
     shown = envelope;
-    const delivery = await deliver(envelope, isRepeat);
-    // What the outbox holds is over for the form: offered again, it would take the place of the next customer's.
-    if (delivery.kind === "proven" || delivery.kind === "queued") checkIntent.clear(actor, key);
-    if (delivery.kind === "refused") checkIntent.markRefused(actor, key);
-    if (!isStillOwner(envelope) || host.signal.aborted) return;
-    if (delivery.kind === "proven") askGame((game) => game.receiptSoundAck?.(delivery.reply, soundScope, isRepeat));
-    report(delivery, envelope, sentFrom);
-    dialog.setBusy(false);
-    if (delivery.kind === "queued") await waiting.look();
-    if ("message" in delivery) checkIntent.markTold(actor, key);
+
+    function conclude(ending: Delivery): void {
+      if (ending.kind === "proven") checkIntent.clear(actor, key);
+      if (ending.kind === "queued") release(envelope);
+      if (ending.kind === "refused") checkIntent.markRefused(actor, key);
+      if (!isStillOwner(envelope) || host.signal.aborted) return;
+      if (ending.kind === "proven") askGame((game) => game.receiptSoundAck?.(ending.reply, soundScope, isRepeat));
+      report(ending, envelope, sentFrom);
+      dialog.setBusy(false);
+      if ("message" in ending) checkIntent.markTold(actor, key);
+    }
+
+    if (envelope.expected_city !== host.state.profile?.city)
+      return conclude({ kind: "unsettled", message: ANOTHER_CITY });
+    const holds = (reply: Reply) => globalThis.TarkelPWA?.pwaCheckAcknowledged(reply, { ...envelope }) === true;
+    const meta = { kind: "check", amount: envelope.amount } as const;
+    const proof = { holds, missing: UNPROVEN };
+    await delivery.run({ path: CHECK_PATH, envelope, meta, isRepeat, proof }, conclude);
   }
 
   async function submitCheck(amount: number): Promise<void> {

@@ -39,6 +39,12 @@ export function createWaitingChecks({ signal }: Host) {
     changed();
   }
 
+  /** The stored intent has gone to the outbox. Until that is read, its row must not disappear. */
+  function take({ client_key: key, amount }: Pick<PortalCheckEnvelope, "client_key" | "amount">): Promise<void> {
+    queued = [...(queued ?? []), { key, amount }];
+    return look();
+  }
+
   /** The server has refused it, and what was in its way may be gone. */
   async function retry(key: string): Promise<void> {
     const entry = (await queuedWrites(CHECK_PATH)).find(({ body }) => body.client_key === key);
@@ -52,6 +58,7 @@ export function createWaitingChecks({ signal }: Host) {
   return {
     list,
     look,
+    take,
     retry,
     /** The stored intent has changed. */
     repaint: () => changed(),

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
+import { waitAtMost } from "../../../lib/async";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { sendJson } from "../../../lib/net/api";
 import { serverNow } from "../../../lib/net/server-clock";
@@ -12,6 +13,7 @@ import { CHECK_PATH, SALE_PATH } from "./intents";
 import { isStillOwner } from "./owner";
 
 const DIRECT_LIMIT_MS = 15_000;
+const NEXT_CUSTOMER_WAIT_MS = 500;
 const NOT_CONFIRMED = "Запись не подтверждена";
 const TIMED_OUT = "Ответ сервера не подтверждён. Исходная запись сохранена для повтора.";
 
@@ -96,13 +98,47 @@ async function isLineDown(): Promise<boolean> {
   return entries.flat().some(({ status }) => status === "pending");
 }
 
-export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
+async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   const isRepeat = write.isRepeat && earlierDayOf(host, write.envelope) !== undefined;
   if ((await isLineDown()) && (await enqueueWrite(write))) return { kind: "queued", isRepeat };
   const direct = await portalWriteJson(host, write);
   if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isRepeat };
   if (direct.kind !== "unknown") return direct;
   return (await enqueueWrite(write)) ? { kind: "queued", isRepeat } : { kind: "unsettled", message: direct.message };
+}
+
+/** A form's writes, one at a time. */
+export function createDelivery(host: Host) {
+  let underWay: { write: PortalWrite; ended: Promise<void> } | undefined;
+
+  return {
+    /** `conclude` is not called once the outbox has taken the write over. */
+    async run(write: PortalWrite, conclude: (delivery: Delivery) => void): Promise<void> {
+      const delivery = deliverWrite(host, write);
+      const flight = {
+        write,
+        ended: delivery.then((ending) => {
+          if (underWay !== flight) return;
+          underWay = undefined;
+          conclude(ending);
+        }),
+      };
+      underWay = flight;
+      await flight.ended;
+    },
+    /**
+     * The form is opened for the next customer, who cannot wait for the last one's answer on a silent line. Answers the write
+     * that the outbox has taken over.
+     */
+    async makeRoom(): Promise<QueuedWrite | undefined> {
+      const flight = underWay;
+      if (flight) await waitAtMost(flight.ended, NEXT_CUSTOMER_WAIT_MS);
+      if (!flight || underWay !== flight || !(await enqueueWrite(flight.write)) || underWay !== flight)
+        return undefined;
+      underWay = undefined;
+      return flight.write;
+    },
+  };
 }
 
 /** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
