@@ -19,6 +19,8 @@ export interface ServerOptions {
   size?: WorldSize;
   /** The clock; the world is seeded around its first reading. */
   now?: () => number;
+  /** One that was kept, in place of a new one. */
+  world?: World;
   /** Without it only `/api/` and `/auth/` are answered. */
   site?: SiteFiles;
   /** How pushes leave the server. Without it there are none. */
@@ -59,10 +61,10 @@ export function createServer({
   push,
   mapKey = "",
   extra,
+  world = seedWorld({ size, demoPassword, now }),
 }: ServerOptions): CrmServer {
-  const world = seedWorld({ size, demoPassword, now });
   const siteFile: World["siteFile"] = site && ((path) => site.serve(path, new Request(new URL(path, "http://site/"))));
-  Object.assign(world, { push, mapKey, siteFile });
+  Object.assign(world, { now, push, mapKey, siteFile });
   const app = new Hono<Scope>();
   const routes = [...(extra?.routes ?? []), ...ROUTES, commandTunnel(app.fetch)];
   const dueWork = [...(extra?.dueWork ?? []), ...DUE_WORK];

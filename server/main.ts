@@ -1,15 +1,16 @@
-// The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, MAP_KEY, TEST_MODE=1.
+// The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, DATA_DIR, MAP_KEY, TEST_MODE=1.
 import { setImmediate } from "node:timers/promises";
 import { errorMessage } from "../lib/parse";
 import { createServer } from "./create-server";
 import { recordHistory } from "./history/seed";
+import { type KeptData, openData } from "./node/kept";
 import { listen } from "./node/listen";
 import { siteFiles } from "./node/site-files";
 import { recallHistory } from "./summary/recall";
 import { withRemoteSwitches } from "./testing/remote-switches";
 import { createTestServer } from "./testing/test-server";
 
-const { PORT, HOST, DEMO_PASSWORD, WORLD, DIST_DIR, MAP_KEY, TEST_MODE } = process.env;
+const { PORT, HOST, DEMO_PASSWORD, WORLD, DIST_DIR, DATA_DIR = "data", MAP_KEY, TEST_MODE } = process.env;
 const testMode = TEST_MODE === "1";
 const port = Number(PORT || 8080);
 const options = {
@@ -20,21 +21,35 @@ const options = {
   push: (request: Request) => fetch(request),
 } as const;
 
-const server = testMode ? withRemoteSwitches(createTestServer({ ...options, now: Date.now() })) : createServer(options);
+async function start(data?: KeptData): Promise<void> {
+  const world = data?.world;
+  const server = testMode
+    ? withRemoteSwitches(createTestServer({ ...options, now: Date.now() }))
+    : createServer({ ...options, world });
+  if (options.size === "usual" && !world) {
+    for (const refusal of await recordHistory(server))
+      console.error(`server: the demo history lacks a step: ${refusal}`);
+  }
+  await data?.begin(server.world);
+  const { url } = await listen(server, { host: HOST || undefined, port, data });
 
-if (options.size === "usual") {
-  for (const refusal of await recordHistory(server)) console.error(`server: the demo history lacks a step: ${refusal}`);
-}
-
-try {
-  const { url } = await listen(server, { host: HOST || undefined, port });
   const password = DEMO_PASSWORD ? "the password from DEMO_PASSWORD" : `the password "${options.demoPassword}"`;
   console.log(`\nTarkel Operations is at ${url}\n\nSign in with ${password} as:`);
   for (const { login, fullName } of server.world.accounts) console.log(`  ${login.padEnd(15)}${fullName}`);
   if (!HOST) console.log(`\nPasskeys need a host name: to try them, open ${url.replace("127.0.0.1", "localhost")}`);
   if (testMode) console.log(`\nTest switches answer under ${url}/__test/ on loopback.`);
+  if (data) {
+    const begun = world ? `go on since ${new Date(data.since).toLocaleString("ru-RU")}` : "begin anew";
+    console.log(`\nThe data in ${DATA_DIR}/ ${begun}. To set them aside: npm start -- --new`);
+  }
+  if (data?.warning) console.error(`\n${data.warning}`);
   if (options.size === "large") await recallHistory(server.world, () => setImmediate());
+}
+
+try {
+  const isKept = DATA_DIR && !testMode && options.size === "usual";
+  await start(isKept ? await openData(DATA_DIR, { isNew: process.argv.includes("--new") }) : undefined);
 } catch (error) {
-  console.error(`Cannot listen on port ${port} (${errorMessage(error)}). Choose another with PORT=…`);
+  console.error(`The server cannot start: ${errorMessage(error)}`);
   process.exitCode = 1;
 }

@@ -52,9 +52,11 @@ export function demandSameActor({ account: actor, input }: Call): void {
   throw new Refusal(409, "На этом устройстве вошёл другой человек. Обнови страницу");
 }
 
+const keepsAccounts: Right = ({ rights }) => rights.can_manage_users === true;
+
 export const accessTrail = auditTrail<Account>({
   entity: "access_grant",
-  right: ({ rights }) => rights.can_manage_users === true,
+  right: keepsAccounts,
   describe: (account) => ({
     id: account.id,
     city: null,

@@ -1,6 +1,6 @@
 import { formatAmount } from "../../lib/domain/money";
 import type { Notice } from "../ground/notifications";
-import { isApprover, isManagement, isNetworkObserver } from "../ground/rights";
+import { isApprover, isManagement, isNetworkObserver, keepByName, type Right } from "../ground/rights";
 import type { FoundExpense } from "./records";
 
 export const expenseKey = ({ record }: FoundExpense) => `expense ${record.id}`;
@@ -11,6 +11,9 @@ function valuesOf({ city, record }: FoundExpense) {
   return { sum, category: category || comment || "без категории", author: createdBy };
 }
 
+const watchesApprovals: Right = (account) => isApprover(account) || isNetworkObserver(account);
+keepByName(watchesApprovals);
+
 export function expenseWaits(found: FoundExpense): Notice {
   return {
     kind: "expense_pending",
@@ -18,7 +21,7 @@ export function expenseWaits(found: FoundExpense): Notice {
     city: found.city,
     route: "approvals",
     entityId: found.record.id,
-    audience: (account) => isApprover(account) || isNetworkObserver(account),
+    audience: watchesApprovals,
     key: expenseKey(found),
   };
 }
@@ -33,6 +36,7 @@ export function expenseDecided(found: FoundExpense, approval: "approved" | "reje
     city: found.city,
     route: kind === "ad" ? "finance-ad" : "finance",
     entityId: id,
-    audience: (account) => isManagement(account) && account.fullName === createdBy,
+    audience: isManagement,
+    to: { fullName: createdBy },
   };
 }

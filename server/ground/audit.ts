@@ -3,7 +3,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import type { Body } from "./http";
 import { raiseCursor } from "./live-cursor";
 import { worldRecords } from "./records";
-import type { Right } from "./rights";
+import { keepByName, type Right } from "./rights";
 import { type Actor, type Author, type City, utcTime, type World } from "./world";
 
 /** Where the changed record is shown. */
@@ -76,6 +76,7 @@ export const auditLog = worldRecords((): AuditEvent[] => []);
 
 /** Declared once per kind of record. Each of its calls leaves one event and raises the live cursor. */
 export function auditTrail<Item>({ entity, entityType = entity, right, describe }: AuditedKind<Item>) {
+  keepByName(right);
   function append(author: Author, note: AuditNote, record: AuditedRecord, sides: Pick<AuditEvent, "before" | "after">) {
     const { world, account, source } = author;
     const log = auditLog(world);

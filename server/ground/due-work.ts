@@ -10,7 +10,7 @@ export interface DueWork {
   run(author: Author, since: number): void;
 }
 
-const lastRuns = worldRecords(() => new Map<DueWork, number>());
+const lastRuns = worldRecords(() => new Map<string, number>());
 
 export function systemAuthor(world: World): Author {
   return { world, account: { id: 0, fullName: "система" }, source: "system" };
@@ -20,9 +20,9 @@ export function systemAuthor(world: World): Author {
 export function runDueWork(world: World, jobs: readonly DueWork[]): void {
   const now = world.now();
   for (const job of jobs) {
-    const since = lastRuns(world).get(job) ?? world.startedAt;
+    const since = lastRuns(world).get(job.name) ?? world.startedAt;
     if (now - since < job.everyMs) continue;
-    lastRuns(world).set(job, now);
+    lastRuns(world).set(job.name, now);
     try {
       job.run(systemAuthor(world), since);
     } catch (error) {

@@ -1,7 +1,7 @@
 // The one way in which a domain tells people of something.
 import type { HourlyCash } from "../../contracts/notifications";
 import { newId, worldRecords } from "./records";
-import { type Right, seesCity } from "./rights";
+import { type Right, rightNamed, seesCity } from "./rights";
 import type { Account, Author, City, World } from "./world";
 
 export interface Notice {
@@ -18,6 +18,8 @@ export interface Notice {
   businessDate?: string;
   /** Judged at each read, as is the city: who loses the right loses the notification. */
   audience: Right;
+  /** Only whoever has all of these. */
+  to?: Partial<Pick<Account, "id" | "employeeId" | "fullName">>;
   /** Names the occasion. A second notice with the same key is dropped, until the first is settled. */
   key?: string;
   /**
@@ -53,6 +55,8 @@ function store(world: World, notice: StoredNotice): boolean {
 }
 
 export function notify({ world, account }: Author, notice: Notice): void {
+  if (rightNamed(notice.audience.name) !== notice.audience)
+    throw new Error(`Declare the audience of "${notice.kind}" with keepByName`);
   const added = { ...notice, id: newId(world), authorId: account.id, createdAt: world.now() };
   if (!store(world, added)) return;
   for (const hear of listeners) hear(world, added);
@@ -84,8 +88,10 @@ export function hearNotices(listener: Listener): void {
   listeners.push(listener);
 }
 
-export function isFor(account: Account, { authorId, audience, city }: StoredNotice): boolean {
-  return authorId !== account.id && audience(account) && (!city || seesCity(account, city));
+export function isFor(account: Account, { authorId, audience, to = {}, city }: StoredNotice): boolean {
+  const { id = account.id, employeeId = account.employeeId, fullName = account.fullName } = to;
+  const isMeant = id === account.id && employeeId === account.employeeId && fullName === account.fullName;
+  return authorId !== account.id && isMeant && audience(account) && (!city || seesCity(account, city));
 }
 
 /** Newest first. Nobody is told of their own doing. */

@@ -4,23 +4,51 @@ import type { Call } from "./call";
 import { Refusal } from "./http";
 import type { City, World } from "./world";
 
-function madeOnFirstUse<Owner extends object, Records extends object>(seed: (owner: Owner) => Records) {
-  const made = new WeakMap<Owner, Records>();
-  return (owner: Owner): Records => {
-    const records = made.get(owner) ?? seed(owner);
-    made.set(owner, records);
+type RecordsOf<Owner, Records> = (owner: Owner) => Records;
+
+interface Kept<Records> {
+  records: Records;
+  /** Somebody has asked for them, and may have changed them, since this was last set to false. */
+  wereUsed: boolean;
+}
+
+interface Store {
+  /** Its stack names the line that declares the store. */
+  declared: Error;
+  made: WeakMap<object, Kept<object>>;
+  /** Seeds what nobody has asked for yet. */
+  make(world: World): void;
+}
+
+/** All that any domain keeps, for whoever stores the world. */
+export const STORES: Store[] = [];
+
+function madeOnFirstUse<Owner extends object, Records extends object>(
+  seed: RecordsOf<Owner, Records>,
+  ownersIn: (world: World) => readonly Owner[],
+): RecordsOf<Owner, Records> {
+  const made = new WeakMap<Owner, Kept<Records>>();
+  STORES.push({ declared: new Error("declared here"), made, make: (world) => ownersIn(world).forEach(recordsOf) });
+  return recordsOf;
+
+  function recordsOf(owner: Owner): Records {
+    const known = made.get(owner);
+    if (known) known.wereUsed = true;
+    // The seed may have asked for them itself.
+    const records = known?.records ?? seed(owner);
+    if (!known) made.set(owner, { records, wereUsed: true });
     return records;
-  };
+  }
 }
 
 /** `const expensesOf = cityRecords(seedExpenses)`: a city's are seeded when first asked for, and changed in place. */
 export function cityRecords<Records extends object>(seed: (city: City) => Records): (city: City) => Records {
-  return madeOnFirstUse(seed);
+  return madeOnFirstUse(seed, ({ cities }) => cities);
 }
 
 /** The same for what belongs to the whole network. */
 export function worldRecords<Records extends object>(seed: (world: World) => Records): (world: World) => Records {
-  return madeOnFirstUse(seed);
+  return madeOnFirstUse(seed, (world) => [world]);
 }
 
 /** Decimal, rising, and never given twice, whatever the kind of record. */

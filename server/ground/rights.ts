@@ -40,6 +40,7 @@ export const isManagement: Right = (account) =>
 export const isAdministrator: Right = (account) => isManagement(account) && account.rights.is_admin === true;
 export const isApprover: Right = (account) => isManagement(account) && account.rights.can_approve === true;
 /** Keeps what holds for the whole network: accounts, catalogues, keys, rules. */
+export const isOwner: Right = ({ rights }) => rights.is_owner === true;
 export const managesUsers: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
 /** Decides what colleagues propose; nobody decides their own. */
 export const decidesProposals: Right = (account) =>
@@ -47,6 +48,21 @@ export const decidesProposals: Right = (account) =>
 /** Sees all cities and changes nothing. */
 export const isNetworkObserver: Right = (account) =>
   isManagement(account) && account.rights.read_only_admin === true && account.rights.can_view_all === true;
+
+const rightsByName = new Map<string, Right>();
+
+/** Call it where a right is declared that records hold: they are kept on disk with its name in its place. */
+export function keepByName(...rights: Right[]): void {
+  for (const right of rights) {
+    const known = rightsByName.get(right.name) ?? right;
+    if (known !== right || !right.name) throw new Error(`Two rights that records hold are called "${right.name}"`);
+    rightsByName.set(right.name, right);
+  }
+}
+
+export const rightNamed = (name: string) => rightsByName.get(name);
+
+keepByName(isSignedIn, isStaff, isManagement, isAdministrator, isApprover, isOwner, managesUsers, decidesProposals);
 
 export function demand(allowed: boolean | undefined, message = "Недостаточно прав"): void {
   if (!allowed) throw new Refusal(403, message, { code: "FORBIDDEN" });

@@ -153,13 +153,13 @@ export interface City {
   isArchived?: boolean;
 }
 
-/** Everything the server knows. It lives in memory and ends with the process. */
+/** Everything the server knows. It lives in memory; `server/node/kept/` stores it on the disk. */
 export interface World {
   /** Milliseconds; the only clock that the server reads. */
   now(): number;
   /** The moment around which the seeds are laid. */
   startedAt: number;
-  /** Differs from one start to the next, so that cursors of two runs are never compared. */
+  /** Differs from one world to the next, so that their cursors are never compared. */
   epoch: string;
   cities: City[];
   accounts: Account[];
@@ -168,6 +168,8 @@ export interface World {
   lastId: number;
   /** Raised by every change of business data in any city. */
   cursor: number;
+  /** How many writes people have meant and made, the demo's own included. */
+  intents: number;
   /** Of the paid city map. It is public, and empty where the deployment has none. */
   mapKey: string;
   /** How a message reaches a browser's push service: `fetch`, or a test's own. Absent where no pushes are sent. */

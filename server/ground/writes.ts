@@ -49,6 +49,16 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
 ): Promise<object> {
   demandSession(http);
   const call = callOf(http, await readBody(http));
+  const reply = await answerWrite(call, declared);
+  // What a page sends by itself, such as its presence, carries no key.
+  if (call.body.clientKey ?? call.body.client_key) call.world.intents += 1;
+  return reply;
+}
+
+async function answerWrite<Subject extends Found, Reply extends object, Prepared>(
+  call: RequestCall,
+  declared: Write<Subject, Reply, Prepared>,
+): Promise<object> {
   if (call.body.offlineProtocol !== undefined) return runCommand(call, declared);
   const intent = declared.ignoresKey ? undefined : intentOf(call, declared);
 

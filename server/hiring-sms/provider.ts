@@ -3,7 +3,7 @@ import { smsSegments } from "../../lib/domain/sms-text";
 import type { DueWork } from "../ground/due-work";
 import { raiseCursor } from "../ground/live-cursor";
 import { notify } from "../ground/notifications";
-import { isAdministrator, isApprover } from "../ground/rights";
+import { isAdministrator, isApprover, keepByName, type Right } from "../ground/rights";
 import type { Author, World } from "../ground/world";
 import { interviewsOf } from "../hiring/records";
 import { dueKinds, meetingOf, queueFor, takesSms } from "./interview-messages";
@@ -26,6 +26,9 @@ function isStillWanted({ city, kind, interviewId, meeting }: Message): boolean {
   return kind === "manual" || isAutomaticIn(city);
 }
 
+const paysForSms: Right = (account) => isAdministrator(account) && isApprover(account);
+keepByName(paysForSms);
+
 function alertOwner(author: Author, problem: string): void {
   if (!problem || !networkOf(author.world).notifyOwner) return;
   notify(author, {
@@ -33,7 +36,7 @@ function alertOwner(author: Author, problem: string): void {
     values: { problem },
     city: null,
     route: "settings",
-    audience: (account) => isAdministrator(account) && isApprover(account),
+    audience: paysForSms,
     key: `sms ${new Date(author.world.now()).toDateString()} ${problem}`,
   });
 }

@@ -7,7 +7,7 @@ import { readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { newId } from "../ground/records";
-import { isManagement, namedCity } from "../ground/rights";
+import { isManagement, isOwner, namedCity } from "../ground/rights";
 import { write } from "../ground/route";
 import type { City } from "../ground/world";
 import { demandOpen } from "./access";
@@ -134,7 +134,7 @@ export function saveSerial(call: RequestCall, found: InCity<Item>): SerialReply 
       values: { name: record.name, old: before, new: serial || "—", author: call.account.fullName },
       city,
       route: "inventory",
-      audience: ({ rights }) => rights.is_owner === true,
+      audience: isOwner,
     });
   }
   const isTwin = (item: Item) => item !== record && item.category === "camera" && item.serial.trim() === serial;

@@ -7,6 +7,7 @@ import type { CrmServer } from "../create-server";
 import { DUE_WORK } from "../domains";
 import { runDueWork } from "../ground/due-work";
 import { ConnectionCut } from "../testing/faults";
+import type { KeptData } from "./kept";
 
 const WORTH_COMPRESSING_BYTES = 1024;
 const DUE_WORK_TICK_MS = 15_000;
@@ -51,15 +52,39 @@ async function compressed(request: Request, response: Response): Promise<Respons
   return new Response(body, { status: response.status, headers });
 }
 
+interface ListenOptions {
+  host?: string;
+  port?: number;
+  tellsTime?(): boolean;
+  /** Where the world is kept. Nothing is confirmed before it is there. */
+  data?: Pick<KeptData, "save" | "saveSoon">;
+}
+
+/** What was not stored is not confirmed. It may be sent again: the key brings the same answer, once there is room. */
+async function onceStored(data: NonNullable<ListenOptions["data"]>, request: Request, answer: Response) {
+  const isRead = ["GET", "HEAD"].includes(request.method) && !answer.headers.has("Set-Cookie");
+  if (isRead) data.saveSoon();
+  if (isRead || !(answer.ok || answer.status < 400)) return answer;
+  try {
+    await data.save();
+    return answer;
+  } catch (error) {
+    console.error(`server: ${request.method} ${new URL(request.url).pathname} was not stored`, error);
+    const told = "Сервер не смог сохранить запись на свой диск. Повтори позже";
+    return Response.json({ ok: false, error: told }, { status: 503 });
+  }
+}
+
 /** Port 0 takes any free one. While `tellsTime` says no, the answers name no moment: a test is moving the clocks. */
 export async function listen(
   server: CrmServer,
-  { host = "127.0.0.1", port = 0, tellsTime = (): boolean => true } = {},
+  { host = "127.0.0.1", port = 0, tellsTime = (): boolean => true, data }: ListenOptions = {},
 ): Promise<Listening> {
   const listener = getRequestListener(
     async (request, { incoming: { socket } }) => {
       try {
-        const answer = await server.fetch(platformRequest(request), { address: socket.remoteAddress ?? "" });
+        const answered = await server.fetch(platformRequest(request), { address: socket.remoteAddress ?? "" });
+        const answer = data ? await onceStored(data, request, answered) : answered;
         // In a test the server's clock is not this machine's.
         answer.headers.set("Date", tellsTime() ? new Date(server.world.now()).toUTCString() : "");
         return await compressed(request, answer);

@@ -11,7 +11,7 @@ import { sumOf } from "../../lib/domain/money";
 import { DEFAULT_CITY } from "../../lib/settings";
 import type { DueWork } from "../ground/due-work";
 import { notify } from "../ground/notifications";
-import { isManagement, type Right } from "../ground/rights";
+import { isManagement, isSignedIn, keepByName, type Right } from "../ground/rights";
 import { type Account, type Author, type City, timestamp, type World } from "../ground/world";
 import { remindersReply } from "../home/reminders";
 import { momentOn, peekDay } from "../workday/days";
@@ -26,6 +26,7 @@ const DAYS_TO_RENEW_DOCUMENT = 7;
 
 /** It adds up all cities, so only those who see them all may hear of it. */
 const seesNetworkCash: Right = (account) => isManagement(account) && account.rights.can_view_all === true;
+keepByName(seesNetworkCash);
 
 function roubleCash({ cities }: World, from: number, to: number): number {
   const cashOf = (city: City) => {
@@ -63,7 +64,8 @@ function tellHourlyCash(author: Author, recipient: Account, end: number, amount:
     city: null,
     route: "home",
     entityId,
-    audience: (account) => account === recipient && seesNetworkCash(account),
+    audience: seesNetworkCash,
+    to: { id: recipient.id },
     key: entityId,
     hourlyCash,
   });
@@ -107,7 +109,8 @@ function tellOfDay(author: Author, recipient: Account, date: string): void {
     city: null,
     route: "home",
     entityId,
-    audience: (account) => account === recipient,
+    audience: isSignedIn,
+    to: { id: recipient.id },
     key: entityId,
     asked: "later",
   });

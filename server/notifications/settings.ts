@@ -179,7 +179,8 @@ export const settingsRoutes = [
         values: samplesFor(template),
         city: null,
         route: "",
-        audience: (reader) => reader === account,
+        audience: isSignedIn,
+        to: { id: account.id },
         asked: "now",
       });
       return { ok: true };

@@ -11,20 +11,16 @@ const RSA = { name: "RSASSA-PKCS1-v1_5", hash: "SHA-256" };
 const COSE_ALGORITHM = 3;
 const COORDINATE_BYTES = 32;
 
-export async function importCoseKey(key: unknown): Promise<CryptoKey> {
+export function readCoseKey(key: unknown): JsonWebKey {
   if (!(key instanceof Map)) throw new TypeError("passkey: the public key is no map");
   const part = (label: number) => {
     const bytes: unknown = key.get(label);
     return bytes instanceof Uint8Array ? bufToB64url(bytes) : "";
   };
   const algorithm: unknown = key.get(COSE_ALGORITHM);
-  if (algorithm === ES256) {
-    return crypto.subtle.importKey("jwk", { kty: "EC", crv: "P-256", x: part(-2), y: part(-3) }, ECDSA, false, [
-      "verify",
-    ]);
-  }
+  if (algorithm === ES256) return { kty: "EC", crv: "P-256", x: part(-2), y: part(-3) };
   if (algorithm !== RS256) throw new TypeError(`passkey: the algorithm ${algorithm} was not offered`);
-  return crypto.subtle.importKey("jwk", { kty: "RSA", n: part(-1), e: part(-2) }, RSA, false, ["verify"]);
+  return { kty: "RSA", n: part(-1), e: part(-2) };
 }
 
 /** An authenticator writes the two numbers as DER, each as short as it can be; WebCrypto wants them at full width. */
@@ -40,7 +36,9 @@ function plainSignature(der: Bytes): Bytes {
   return plain;
 }
 
-export function isSignedBy(key: CryptoKey, signature: Bytes, message: Bytes): Promise<boolean> {
-  if (key.algorithm.name === RSA.name) return crypto.subtle.verify(RSA, key, signature, message);
-  return crypto.subtle.verify(ECDSA, key, plainSignature(signature), message);
+export async function isSignedBy(jwk: JsonWebKey, signature: Bytes, message: Bytes): Promise<boolean> {
+  const isRsa = jwk.kty === "RSA";
+  const algorithm = isRsa ? RSA : ECDSA;
+  const key = await crypto.subtle.importKey("jwk", jwk, algorithm, false, ["verify"]);
+  return crypto.subtle.verify(algorithm, key, isRsa ? signature : plainSignature(signature), message);
 }

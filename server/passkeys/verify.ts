@@ -2,7 +2,7 @@
 import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 import { decodeCbor } from "./cbor";
-import { importCoseKey, isSignedBy } from "./public-key";
+import { isSignedBy, readCoseKey } from "./public-key";
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -14,7 +14,7 @@ export interface Expectation {
 
 export interface Credential {
   id: string;
-  publicKey: CryptoKey;
+  publicKey: JsonWebKey;
   signCount: number;
 }
 
@@ -65,7 +65,7 @@ export async function verifyRegistration(
   const keyStart = AT.id + new DataView(data.buffer).getUint16(AT.idLength);
   const id = bufToB64url(data.slice(AT.id, keyStart));
   check(id !== "" && id === credential.id, "credential id");
-  return { id, signCount, publicKey: await importCoseKey(decodeCbor(data.slice(keyStart))) };
+  return { id, signCount, publicKey: readCoseKey(decodeCbor(data.slice(keyStart))) };
 }
 
 /** Answers the new count of signatures. */

@@ -10,7 +10,16 @@ import { leaseOf } from "../ground/offline/leases";
 import type { Operation } from "../ground/offline/operation";
 import { profileOf } from "../ground/profile";
 import { newId } from "../ground/records";
-import { cityByCode, decidesProposals, demand, isManagement, ownCity, seesCity, visibleCities } from "../ground/rights";
+import {
+  cityByCode,
+  decidesProposals,
+  demand,
+  isManagement,
+  isSignedIn,
+  ownCity,
+  seesCity,
+  visibleCities,
+} from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { type FoundPost, type Post, postBaseline, postEntity, postRecord, postsOf, postTrail } from "./records";
@@ -226,7 +235,8 @@ export const routes = [
         city: record.city,
         route: "posts",
         entityId: `post-decided-${record.id}-${status}`,
-        audience: ({ id }) => id === record.author.id,
+        audience: isSignedIn,
+        to: { id: record.author.id },
       });
       return { ok: true, post: postRecord(record) };
     },

@@ -6,14 +6,17 @@ const KEY_KIND = { name: "ECDSA", namedCurve: "P-256" };
 const VALID_FOR_S = 12 * 3600;
 
 export interface SigningKey {
-  privateKey: CryptoKey;
+  privateKey: JsonWebKey;
   /** base64url. */
   publicKey: string;
 }
 
 export async function newSigningKey(): Promise<SigningKey> {
-  const pair = await crypto.subtle.generateKey(KEY_KIND, false, ["sign", "verify"]);
-  return { privateKey: pair.privateKey, publicKey: bufToB64url(await crypto.subtle.exportKey("raw", pair.publicKey)) };
+  const pair = await crypto.subtle.generateKey(KEY_KIND, true, ["sign", "verify"]);
+  return {
+    privateKey: await crypto.subtle.exportKey("jwk", pair.privateKey),
+    publicKey: bufToB64url(await crypto.subtle.exportKey("raw", pair.publicKey)),
+  };
 }
 
 function part(value: object): string {
@@ -25,6 +28,7 @@ export async function signatureFor(endpoint: string, { privateKey, publicKey }: 
   const claims = { aud: new URL(endpoint).origin, exp: Math.floor(now / 1000) + VALID_FOR_S, sub: HOSTS.primaryOrigin };
   const signed = `${part({ typ: "JWT", alg: "ES256" })}.${part(claims)}`;
   const algorithm = { name: "ECDSA", hash: "SHA-256" };
-  const signature = await crypto.subtle.sign(algorithm, privateKey, new TextEncoder().encode(signed));
+  const key = await crypto.subtle.importKey("jwk", privateKey, KEY_KIND, false, ["sign"]);
+  const signature = await crypto.subtle.sign(algorithm, key, new TextEncoder().encode(signed));
   return `vapid t=${signed}.${bufToB64url(signature)}, k=${publicKey}`;
 }

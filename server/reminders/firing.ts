@@ -14,7 +14,8 @@ function fire(author: Author, reminder: Reminder): void {
     city: null,
     route: "settings",
     entityId: `reminder:${id}`,
-    audience: (account) => account === owner && isStaff(account),
+    audience: isStaff,
+    to: { id: owner.id },
   });
   if (countLeft !== null) reminder.countLeft = countLeft - 1;
   reminder.isOver = kind === "once" || reminder.countLeft === 0;

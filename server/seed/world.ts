@@ -106,6 +106,7 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
     sessions: [],
     lastId: FIRST_ID,
     cursor: 1,
+    intents: 0,
     mapKey: "",
   };
   for (let index = 0; index < SIZES[size].cities; index++) world.cities.push(seedCity(world, index, size));

@@ -1,5 +1,6 @@
 import { dottedDate } from "../../lib/domain/dates";
 import { type Notice, notify } from "../ground/notifications";
+import { isSignedIn } from "../ground/rights";
 import type { Author } from "../ground/world";
 import type { Task } from "./records";
 
@@ -21,11 +22,12 @@ export function tellAssignee(author: Author, task: Task, template: Occasion): vo
     ...about(author, task),
     template,
     city: null,
-    audience: (account) => account.employeeId === employeeId,
+    audience: isSignedIn,
+    to: { employeeId },
   });
 }
 
 export function tellAuthor(author: Author, task: Task): void {
-  const audience = ({ id }: { id: number }) => id === task.author.id;
-  notify(author, { ...about(author, task), template: "task_submitted", city: task.city, audience });
+  const to = { id: task.author.id };
+  notify(author, { ...about(author, task), template: "task_submitted", city: task.city, audience: isSignedIn, to });
 }

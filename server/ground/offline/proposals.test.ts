@@ -139,12 +139,8 @@ function session(server: InProcessServer): Proposal {
 }
 
 async function passkey(server: InProcessServer): Promise<Proposal> {
-  const { publicKey } = await crypto.subtle.generateKey({ name: "ECDSA", namedCurve: "P-256" }, false, [
-    "sign",
-    "verify",
-  ]);
   const account = server.account("manager");
-  passkeysOf(server.world).push({ id: "key-1", publicKey, signCount: 0, account, label: "Ноутбук", createdAt: 0 });
+  passkeysOf(server.world).push({ id: "key-1", publicKey: {}, signCount: 0, account, label: "Ноутбук", createdAt: 0 });
   return {
     operation: "security.passkey-delete",
     source: "/api/security/offline-context?kind=passkey&target=key-1",

@@ -1,0 +1,209 @@
+// Keeps the server's world in a folder: all that hangs on it, without a line in any domain.
+import { mkdirSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { once } from "../../../lib/once";
+import { errorMessage } from "../../../lib/parse";
+import { STORES } from "../../ground/records";
+import { rightNamed } from "../../ground/rights";
+import type { City, World } from "../../ground/world";
+import { type Beyond, createGraph, type Found, revive } from "./graph";
+import { createJournal, type Stored } from "./journal";
+import { lockFolder } from "./lock";
+
+type Owner = World | City;
+
+interface Root {
+  world: World;
+  /** By a store's name what each owner has in it. */
+  stores: Map<string, Map<Owner, object>>;
+  /** How many writes the demo is made of. While there are no more, nobody has worked in it. */
+  seeded: number;
+}
+
+/** The world's clock and the like: each run has its own. */
+const OF_THIS_RUN = "of this run";
+const SAVE_SOON_MS = 5000;
+const ASIDE = /^(before-|in-use$)/;
+
+/** «workday/days.ts: daysOf», from the line that declares the store. */
+function nameOfStore({ declared }: (typeof STORES)[number]): string {
+  const [, place = "", line = ""] =
+    /\n.*\n.*\n.*?((?:file:\/\/)?\/[^\n]*):(\d+):\d+\)?/.exec(declared.stack ?? "") ?? [];
+  const path = place.startsWith("file:") ? fileURLToPath(place) : place;
+  const text = readFileSync(path, "utf8").split("\n")[Number(line) - 1] ?? "";
+  const [, name] = /const (\w+)/.exec(text) ?? [];
+  if (!name) throw new Error(`No constant holds the records of ${path}:${line}`);
+  return `${path.split("/server/").at(-1)}: ${name}`;
+}
+
+/** The demo has been made anew around the present, and whoever only looked at it stays signed in. */
+function keepSignIns(from: World, to: World): void {
+  for (const session of from.sessions) {
+    const account = to.accounts.find(({ login }) => login === session.account.login);
+    if (account) to.sessions.push({ ...session, account });
+  }
+}
+
+function warningOf(stored: Stored | undefined): string {
+  if (!stored || stored.lost < 2) return "";
+  const until = new Date(stored.until).toLocaleString("ru-RU");
+  return `The data are damaged: what was stored after ${until} cannot be read. The damaged file stays as world.before.jsonl.`;
+}
+
+function setAside(folder: string): void {
+  const place = join(folder, `before-${new Date().toISOString().slice(0, 19).replaceAll(":", "-")}`);
+  const entries = readdirSync(folder).filter((name) => !ASIDE.test(name));
+  if (entries.length) mkdirSync(place);
+  for (const name of entries) renameSync(join(folder, name), join(place, name));
+}
+
+/** Only once the domains are there, which load a moment later than this file. */
+const storesByName = once(() => {
+  const stores = new Map(STORES.map((store) => [nameOfStore(store), store.made]));
+  if (stores.size < STORES.length) throw new Error("Two stores of one file have the same name");
+  return stores;
+});
+
+/** Enters what has been made since the last time. Answers the records that somebody has asked for since, and the others. */
+function takeStock({ world, stores: entered }: Root) {
+  const used: object[] = [];
+  const resting: object[] = [];
+  for (const [name, made] of storesByName()) {
+    const records = entered.get(name) ?? new Map<Owner, object>();
+    entered.set(name, records);
+    for (const owner of [world, ...world.cities]) {
+      const own = made.get(owner);
+      if (!own) continue;
+      records.set(owner, own.records);
+      (own.wereUsed ? used : resting).push(own.records);
+      own.wereUsed = false;
+    }
+  }
+  return { used, resting };
+}
+
+/** Hangs each store's records on their owners again. */
+function hangUp(root: Root): void {
+  for (const [name, records] of root.stores) {
+    const store = storesByName().get(name);
+    if (!store) throw new Error(`nothing keeps "${name}" any more`);
+    for (const [owner, own] of records) store.set(owner, { records: own, wereUsed: true });
+  }
+}
+
+export interface KeptData {
+  /** As the last run has left it. Without it a new one is to be made. */
+  world?: World;
+  since: number;
+  /** For the terminal: what could not be read. */
+  warning: string;
+  /** From now on this world is kept. */
+  begin(world: World): Promise<void>;
+  /** Answers once everything that has happened so far is on the disk. */
+  save(): Promise<void>;
+  /** For what nobody waits for. */
+  saveSoon(): void;
+}
+
+/** Throws a sentence for the terminal where the folder cannot be used, and changes nothing in it then. */
+export async function openData(folder: string, { isNew = false } = {}): Promise<KeptData> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (!(await lockFolder(folder))) throw new Error(`Another server works with the data in ${folder}.`);
+  if (isNew) setAside(folder);
+  const journal = createJournal(folder);
+  const stored = journal.read();
+  const ofThisRun = new Set<unknown>();
+
+  const beyond: Beyond = {
+    put: journal.put,
+    get: journal.get,
+    nameOf(known) {
+      const { name } = known as () => unknown;
+      return ofThisRun.has(known) ? OF_THIS_RUN : rightNamed(name) === known ? name : undefined;
+    },
+    named(name) {
+      const right = rightNamed(name);
+      if (right || name === OF_THIS_RUN) return right;
+      throw new Error(`no right is called "${name}" any more`);
+    },
+  };
+
+  function restore(texts: ReadonlyMap<number, string>): Root {
+    try {
+      const root = revive(texts, beyond) as Root;
+      hangUp(root);
+      return root;
+    } catch (error) {
+      throw new Error(`${folder} is of another version of the server: ${errorMessage(error)}.`);
+    }
+  }
+
+  const former = stored && restore(stored.texts);
+  const isWorkedIn = former && former.world.intents > former.seeded;
+  const since = (isWorkedIn && stored?.since) || Date.now();
+  const graph = createGraph(beyond);
+  let root: Root | undefined;
+  let last: Promise<void> = Promise.resolve();
+  let next: Promise<void> | undefined;
+  let soon: ReturnType<typeof setTimeout> | undefined;
+
+  /** Asked for since the last time that all was stored. */
+  const inUse = new Set<object>();
+
+  /** Now and then all is looked through: somebody may have changed records that they had asked for long before. */
+  let isThorough = true;
+
+  async function search(kept: Root): Promise<Found> {
+    const { used, resting } = takeStock(kept);
+    for (const records of used) inUse.add(records);
+    const found = graph.changesIn(kept, new Set(isThorough ? [] : resting.filter((records) => !inUse.has(records))));
+    if (!found.unsettled.length) return found;
+    await Promise.all(found.unsettled);
+    return search(kept);
+  }
+
+  async function store(keep = journal.append): Promise<void> {
+    const found = root && (await search(root));
+    if (!found) return;
+    if (found.changes.length) await keep(found.changes);
+    found.taken();
+    inUse.clear();
+    isThorough = false;
+  }
+
+  /** Whoever comes while one is being written shares the next. */
+  function save(): Promise<void> {
+    next ??= last
+      .catch(() => undefined)
+      .then(() => {
+        next = undefined;
+        return store();
+      });
+    last = next;
+    return next;
+  }
+
+  return {
+    world: isWorkedIn ? former?.world : undefined,
+    since,
+    warning: warningOf(stored),
+    async begin(world) {
+      for (const own of [world.now, world.push, world.siteFile]) ofThisRun.add(own);
+      if (former && !isWorkedIn) keepSignIns(former.world, world);
+      // What is seeded only later would lie around another day.
+      for (const { make } of STORES) make(world);
+      root = { world, stores: new Map(), seeded: isWorkedIn ? former.seeded : world.intents };
+      await store((changes) => journal.begin(since, changes));
+    },
+    save,
+    saveSoon() {
+      if (soon) return;
+      soon = setTimeout(() => {
+        soon = undefined;
+        isThorough = true;
+        save().catch((error) => console.error("server: the records could not be stored", error));
+      }, SAVE_SOON_MS).unref();
+    },
+  };
+}

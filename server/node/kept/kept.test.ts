@@ -1,0 +1,276 @@
+// What the server has confirmed outlives it, however it ends. Each test runs the real process on a folder of its own.
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { cityOperationalDateIso } from "../../../lib/domain/dates";
+
+const CITY = "severogorsk";
+const PATIENTLY = 600_000;
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "tarkel-data-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+});
+
+interface Running {
+  url: string;
+  said(): string;
+  kill(): Promise<void>;
+}
+
+/** Answers what the terminal shows where the server does not start. No file may grow beyond `roomKb`. */
+async function start({ options = "", roomKb = "unlimited" as number | "unlimited" } = {}): Promise<Running | string> {
+  const env = { ...process.env, DATA_DIR: folder, PORT: "0", HOST: "", TEST_MODE: "", WORLD: "" };
+  const command = `ulimit -f ${roomKb}; exec "${process.execPath}" --import tsx server/main.ts ${options}`;
+  const server: ChildProcess = spawn("bash", ["-c", command], { env });
+  let said = "";
+  for (const stream of [server.stdout, server.stderr]) stream?.on("data", (text) => (said += text));
+  const ended = once(server, "exit");
+  onTestFinished(() => void server.kill("SIGKILL"));
+  while (server.exitCode === null) {
+    const [, url] = /is at (\S+)/.exec(said) ?? [];
+    const kill = async () => {
+      server.kill("SIGKILL");
+      await ended;
+    };
+    if (url) return { url, said: () => said, kill };
+    await setTimeout(50);
+  }
+  return said;
+}
+
+async function run(more?: Parameters<typeof start>[0]): Promise<Running> {
+  const server = await start(more);
+  if (typeof server === "string") throw new Error(server);
+  return server;
+}
+
+async function signIn({ url }: Running, login: string): Promise<string> {
+  const form = new URLSearchParams({ login, password: "demo" });
+  const answer = await fetch(`${url}/login`, { method: "POST", redirect: "manual", body: form });
+  return answer.headers.getSetCookie().at(-1)?.split(";")[0] ?? "";
+}
+
+async function ask({ url }: Running, cookie: string, path: string, body?: object) {
+  const init = body && { method: "POST", body: JSON.stringify(body) };
+  const answer = await fetch(url + path, { ...init, headers: { cookie } });
+  return { status: answer.status, text: await answer.text() };
+}
+
+interface Kind {
+  login: string;
+  path: string;
+  body(sum: number, date: string): object;
+  /** Where it shows afterwards, once for each write. */
+  shown(date: string): string;
+  mark(sum: number): string;
+}
+
+const named = (sum: number) => `"проба ${sum}"`;
+
+/** Each write has a sum of its own. */
+const KINDS: Kind[] = [
+  {
+    login: "manager",
+    path: "/api/work-day/shift",
+    body: (revenue, date) => ({ city: CITY, date, employee_name: `проба ${revenue}`, revenue }),
+    shown: (date) => `/api/work-day?city=${CITY}&date=${date}`,
+    mark: (sum) => `"employee_name":"проба ${sum}"`,
+  },
+  {
+    login: "photographer",
+    path: "/api/my/check",
+    body: (amount) => ({ amount }),
+    shown: () => "/api/my/checks",
+    mark: (sum) => `"amount":${sum},`,
+  },
+  {
+    login: "manager",
+    path: "/api/expenses",
+    body: (amount, date) => ({ city: CITY, date, amount, category: "Такси", comment: `проба ${amount}` }),
+    shown: (date) => `/api/expenses?city=${CITY}&from=${date}&to=${date}&limit=500`,
+    mark: named,
+  },
+  {
+    login: "owner",
+    path: "/api/dir-expenses",
+    body: (amount, date) => ({ date, amount, comment: `проба ${amount}` }),
+    shown: (date) => `/api/dir-expenses?month=${date.slice(0, 7)}`,
+    mark: named,
+  },
+  {
+    login: "owner",
+    path: "/api/dir-settlement",
+    body: (paid, date) => ({ partner: "owner", month: date.slice(0, 7), paid, mode: "add" }),
+    shown: (date) => `/api/dir-settlement/history?month=${date.slice(0, 7)}`,
+    mark: (sum) => `"amount":${sum},`,
+  },
+  {
+    login: "manager",
+    path: "/api/team-chat/rooms/staff/messages",
+    body: (sum) => ({ body: `проба ${sum}` }),
+    shown: () => "/api/team-chat/rooms/staff/messages?limit=100",
+    mark: named,
+  },
+  {
+    login: "manager",
+    path: "/api/tasks",
+    body: (sum, date) => ({ title: `проба ${sum}`, assignee_employee_ids: ["101"], due_date: date }),
+    shown: () => "/api/tasks?limit=500",
+    mark: (sum) => `"title":"проба ${sum}"`,
+  },
+  {
+    login: "owner",
+    path: "/api/documents/note",
+    body: (sum) => ({ title: `проба ${sum}`, body: "" }),
+    shown: () => "/api/documents/search?pageSize=200&q=проба",
+    mark: (sum) => `"title":"проба ${sum}","mime"`,
+  },
+  {
+    login: "owner",
+    path: "/api/posts",
+    body: (sum) => ({ title: `проба ${sum}`, city: CITY }),
+    shown: () => `/api/posts?city=${CITY}`,
+    mark: (sum) => `"title":"проба ${sum}"`,
+  },
+  {
+    login: "photographer",
+    path: "/api/my/galleries",
+    body: (sum) => ({ title: `проба ${sum}` }),
+    shown: () => "/api/my/galleries",
+    mark: (sum) => `"title":"проба ${sum}","token"`,
+  },
+];
+
+test("killed at any moment, it has each confirmed write once, and each city's money as before", {
+  timeout: PATIENTLY,
+}, async () => {
+  let server = await run();
+  const logins = [...new Set(KINDS.map(({ login }) => login))];
+  const cookies = new Map<string, string>();
+  for (const login of logins) cookies.set(login, await signIn(server, login));
+  const cookieOf = (login: string) => cookies.get(login) ?? "";
+  async function writeAll(kind: Kind, sums: number[]): Promise<void> {
+    for (const sum of sums) {
+      const key = `${kind.path.replace(/\W/g, "")}-${sum}`;
+      const body = { ...kind.body(sum, date), clientKey: key, client_key: key };
+      // Without an answer it is sent again under its key, as the app does.
+      for (let answer: Awaited<ReturnType<typeof ask>> | undefined; !answer; ) {
+        answer = await ask(server, cookieOf(kind.login), kind.path, body).catch(() => undefined);
+        if (answer && answer.status !== 200) throw new Error(`${kind.path}: ${answer.text}`);
+        if (!answer) await setTimeout(50);
+      }
+    }
+  }
+
+  let kills = 0;
+  const sums = Array.from({ length: 20 }, (_, place) => 5001 + place);
+  const writing = Promise.all(KINDS.map((kind) => writeAll(kind, sums))).then(() => true);
+  for (let isDone = false; !isDone || kills < 10; kills++) {
+    isDone = (await Promise.race([writing, setTimeout(Math.random() * (500 + kills * 200))])) === true;
+    await server.kill();
+    server = await run();
+  }
+  await writing;
+
+  for (const { login, path, shown, mark } of KINDS) {
+    const { text } = await ask(server, cookieOf(login), shown(date));
+    const counts = sums.map((sum) => text.split(mark(sum)).length - 1);
+    expect({ path, counts }).toEqual({ path, counts: sums.map(() => 1) });
+  }
+
+  const month = date.slice(0, 7);
+  const money = [
+    `/api/summary?city=${CITY}&month=${month}`,
+    `/api/analysis?city=${CITY}&month=${month}`,
+    `/api/dir-summary?month=${month}`,
+  ];
+  const read = () =>
+    Promise.all(
+      money.map(async (path) => (await ask(server, cookieOf("owner"), path)).text.replace(/"[^"]*T[\d:.]+Z"/g, "")),
+    );
+  const before = await read();
+  await server.kill();
+  server = await run();
+  expect(await read()).toEqual(before);
+});
+
+const file = () => join(folder, "world.jsonl");
+const date = cityOperationalDateIso("Europe/Moscow");
+
+function spend(server: Running, cookie: string, amount: number) {
+  const body = {
+    city: CITY,
+    date,
+    amount,
+    category: "Такси",
+    comment: `проба ${amount}`,
+    clientKey: `spent-${amount}`,
+  };
+  return ask(server, cookie, "/api/expenses", body);
+}
+
+async function spentIn(server: Running, cookie: string): Promise<string[]> {
+  const { text } = await ask(server, cookie, `/api/expenses?city=${CITY}&from=${date}&to=${date}&limit=500`);
+  return (text.match(/проба \d+/g) ?? []).sort();
+}
+
+test("on a full disk a write is refused and not confirmed, and goes through once there is room", {
+  timeout: PATIENTLY,
+}, async () => {
+  let server = await run();
+  const cookie = await signIn(server, "manager");
+  await spend(server, cookie, 6000);
+  await server.kill();
+
+  server = await run({ roomKb: Math.ceil(statSync(file()).size / 1024) + 16 });
+  const stored = ["проба 6000"];
+  let last = 6000;
+  for (let isFull = false; !isFull; ) {
+    last += 1;
+    isFull = (await spend(server, cookie, last)).status === 503;
+    if (!isFull) stored.push(`проба ${last}`);
+  }
+  expect((await spend(server, cookie, last)).text).toContain("Повтори позже");
+  await server.kill();
+
+  server = await run();
+  expect(await spentIn(server, cookie)).toEqual(stored);
+  expect((await spend(server, cookie, last)).status).toBe(200);
+  expect(await spentIn(server, cookie)).toEqual([...stored, `проба ${last}`]);
+});
+
+test("a folder that cannot be used is named and left alone", { timeout: PATIENTLY }, async () => {
+  let server = await run();
+  const cookie = await signIn(server, "manager");
+  for (const amount of [7001, 7002, 7003]) await spend(server, cookie, amount);
+  expect(await start()).toContain("Another server works with the data");
+  await server.kill();
+
+  // Only the lines before the damaged one can be trusted.
+  const lines = readFileSync(file(), "utf8").split("\n");
+  const damagedAt = lines.findIndex((line) => line.includes("проба 7002"));
+  const damaged = lines.with(damagedAt, lines[damagedAt]?.replace("7002", "7000") ?? "").join("\n");
+  writeFileSync(file(), damaged);
+  server = await run();
+  await expect.poll(server.said).toContain("The data are damaged");
+  expect(await spentIn(server, cookie)).toEqual(["проба 7001"]);
+  expect(readFileSync(join(folder, "world.before.jsonl"), "utf8")).toBe(damaged);
+  await server.kill();
+
+  writeFileSync(file(), `x${readFileSync(file(), "utf8")}`);
+  const spoilt = readFileSync(file(), "utf8");
+  expect(await start()).toMatch(/damaged at its beginning.*world\.before\.jsonl/s);
+  expect(readFileSync(file(), "utf8")).toBe(spoilt);
+
+  server = await run({ options: "--new" });
+  expect(await spentIn(server, await signIn(server, "manager"))).toEqual([]);
+  const [aside = ""] = readdirSync(folder).filter((name) => name.startsWith("before-"));
+  expect(readFileSync(join(folder, aside, "world.jsonl"), "utf8")).toBe(spoilt);
+});

@@ -1,0 +1,33 @@
+import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { rmSync } from "node:fs";
+import { connect, createServer } from "node:net";
+import { join, resolve } from "node:path";
+
+/** A socket, since the system closes it with the process, however that ends. A file with a number would stay. */
+function addressOf(folder: string): string {
+  const name = createHash("sha256").update(resolve(folder)).digest("hex").slice(0, 20);
+  return process.platform === "win32" ? `\\\\.\\pipe\\tarkel-${name}` : join(folder, "in-use");
+}
+
+async function isHeld(address: string): Promise<boolean> {
+  const asking = connect(address);
+  try {
+    await once(asking, "connect");
+    return true;
+  } catch {
+    return false;
+  } finally {
+    asking.destroy();
+  }
+}
+
+/** Answers false while another server works in the folder. */
+export async function lockFolder(folder: string): Promise<boolean> {
+  const address = addressOf(folder);
+  if (await isHeld(address)) return false;
+  if (process.platform !== "win32") rmSync(address, { force: true });
+  const lock = createServer((visitor) => visitor.destroy()).unref();
+  await once(lock.listen(address), "listening");
+  return true;
+}
