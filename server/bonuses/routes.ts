@@ -6,7 +6,7 @@ import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
-import { decidesProposals, namedCity, type Right } from "../ground/rights";
+import { decidesProposals, keepByName, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
@@ -16,6 +16,7 @@ import { businessDate } from "../workday/days";
 import { type Bonus, bonusesOf, bonusNotice, bonusTrail, rewardedName, statusOf } from "./records";
 
 const decidesBonuses: Right = (account) => seesAnalytics(account) && decidesProposals(account);
+keepByName(decidesBonuses);
 
 function proposalOf(bonus: Bonus): EmployeeBonusProposal {
   const { id, amount, reason, proposedBy, decision } = bonus;
