@@ -422,8 +422,9 @@ export interface OpenDay {
 
 export interface ClosurePreview {
   oborot: number;
-  expenses: { total: number };
-  /** The photographers' and their trainers' pay. */
+  /** What `net` subtracts. `beside` lowers only what the owners share. */
+  expenses: { total: number; beside?: { advertising: number; director: number } };
+  /** All pay for shifts, so that the turnover less expenses and pay is `net`. */
   salary: { accrued: number };
   net: number;
   /** `rest` is of this month alone. */

@@ -39,7 +39,8 @@ export interface NetworkCityRow {
   planDate: string;
   timezone: string;
   currencyCode: string;
-  revenue: { amountMinor: number | null };
+  /** With add-on sales; `addonMinor` is their part. */
+  revenue: { amountMinor: number | null; addonMinor?: number };
   staffing: {
     workedToday: number | null;
     workingNow: number | null;

@@ -45,6 +45,8 @@ export interface PortalEarningsLive {
   date: string;
   /** With `rate.trainee` and the day's duels, without the commission on add-on sales. */
   earnedToday: number;
+  /** All that the date is worth to the person, of which `addon` is the commission on add-on sales. */
+  pay?: { total: number; addon: number };
   shiftRevenue: number;
   /** The level's Latin code. */
   level: string;
@@ -91,7 +93,8 @@ export interface PortalWeekStats {
   prevDays: { sum: number }[];
   weekSum: number;
   prevToDate: number;
-  month?: { revenue: number; earned: number; daysWorked: number };
+  /** `open` is the part of days that are not closed yet, which statistics and payroll leave out. */
+  month?: { revenue: number; earned: number; daysWorked: number; open?: { revenue: number; earned: number } };
   forecast?: { earned: number };
   goal?: PortalMonthlyGoal;
 }

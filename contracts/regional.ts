@@ -29,6 +29,8 @@ export interface RegionalFinance {
   adminShare: number;
   regionalShare: number;
   regionalDirectorShare: number;
+  /** For days that were not closed in time. It is part of the transfer. */
+  penalty: number;
   transfer: number;
 }
 

@@ -67,6 +67,7 @@ export interface WorkDayFinance {
   sum: number;
   /** The takings and the add-on turnover. */
   oborot: number;
+  /** With `addonSalary`, as everywhere else. */
   photoSalary: number;
   traineeSalary: number;
   referralBonus: number;

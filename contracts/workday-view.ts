@@ -64,6 +64,8 @@ export interface WorkdayStripData {
   regionalDirectorShare?: number;
   regionalDirectorPct: string;
   transfer?: number;
+  /** For days that were not closed in time; part of the transfer. */
+  penalty?: number;
 }
 
 /** Either flag says that something changed behind the operator's back, so a field in use is left quite alone. */

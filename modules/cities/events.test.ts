@@ -78,6 +78,13 @@ it.each([
   },
 );
 
+it("an administrators' share of 0 shows the usual one that is in force", async () => {
+  answers.set("cityRequest", async () => ({ ok: true, city: { admin_eff: 0.35 } }));
+  await enter(inCity(FIELDS.admin), "0");
+  expect(calls.at(-1)).toEqual(["showToast", "Своей доли у города нет: действует общая, 35%", "info"]);
+  expect(fieldOf(FIELDS.admin).value).toBe("35");
+});
+
 it("an emptied share takes the person off after the toggle's own question", async () => {
   answers.set("askConfirm", async () => true);
   await enter(inCity(FIELDS.regional), "");

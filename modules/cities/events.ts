@@ -119,11 +119,16 @@ export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: Abo
     bridge.showToast("Доля должна быть числом от 0 до 100%", "error");
   }
 
-  /** 0 leaves the administrators their usual share, so it needs no question. */
+  /** 0 leaves the administrators their usual share, so it needs no question, and the field shows that share. */
   async function changeAdminShare(input: HTMLInputElement): Promise<void> {
     const percent = percentIn(input);
     if (percent === undefined) return refuseText(input, "admin");
-    if (await save(input, { admin_pct: percent / 100 })) bridge.showToast(`Админ ${oneDecimal(percent)}%`);
+    const reply = await save(input, { admin_pct: percent / 100 });
+    if (!reply) return;
+    const inForce = oneDecimal(asNumber(asRecord(reply.city).admin_eff, percent / 100) * 100);
+    if (inForce === oneDecimal(percent)) return bridge.showToast(`Админ ${inForce}%`);
+    if (percentIn(input) === percent) input.value = String(inForce);
+    bridge.showToast(`Своей доли у города нет: действует общая, ${inForce}%`, "info");
   }
 
   /** Answers false when the person decided against taking the shareholder off. */

@@ -28,6 +28,7 @@ const CITY: City = {
   timezone: "Europe/Moscow",
   currency: "RUB",
   takings: 100,
+  addons: 0,
   checks: 1,
   averageCheck: 100,
   staff: { worked: 1, workingNow: 1, withoutTime: 0, confirmed: 1, tentative: 0 },

@@ -33,6 +33,8 @@ export interface City {
   timezone: string;
   currency: string;
   takings: number | null;
+  /** Of the takings, the add-on sales. */
+  addons: number;
   checks: number | null;
   averageCheck: number | null;
   staff: {

@@ -97,6 +97,7 @@ function parseCity(row: Fields): City {
     timezone: asText(row.timezone),
     currency: asText(row.currencyCode) || "RUB",
     takings: asFigure(revenue.amountMinor),
+    addons: asNumber(revenue.addonMinor),
     checks: asFigure(checks.count),
     averageCheck: asFigure(checks.averageMinor),
     staff: {

@@ -13,8 +13,9 @@ import type {
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { planTone } from "../../lib/domain/shift-figures";
-import { asFigure, asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
+import { fmtRub } from "./cabinet";
 import "./figures.css";
 
 type Fields = Record<string, unknown>;
@@ -74,11 +75,17 @@ export function parsePersonalPlan(plan: unknown): PortalPersonalPlan | undefined
   };
 }
 
+export function parsePay(pay: unknown): PortalEarningsLive["pay"] {
+  const total = figureOf(asRecord(pay).total);
+  return total === undefined ? undefined : { total, addon: asNumber(asRecord(pay).addon) };
+}
+
 export function parseEarnings(reply: Fields): PortalEarningsLive {
   const [rate, progress, ranks] = [asRecord(reply.rate), asRecord(reply.progress), asRecord(reply.rankProgress)];
   return {
     date: asText(reply.date),
     earnedToday: asNumber(reply.earnedToday),
+    pay: parsePay(reply.pay),
     shiftRevenue: asNumber(reply.shiftRevenue),
     level: asText(reply.level),
     rate: { salary: asNumber(rate.salary), trainee: asNumber(rate.trainee) },
@@ -101,9 +108,20 @@ export function parseEarnings(reply: Fields): PortalEarningsLive {
   };
 }
 
-/** The trainer's share of a first day is never the photographer's own. */
-export function ownPay({ rate, earnedToday }: PortalEarningsLive): number {
+/** For the takings alone. The trainer's share of a first day is never the photographer's own. */
+export function basePay({ rate, earnedToday }: PortalEarningsLive): number {
   return rate.trainee > 0 ? rate.salary : earnedToday;
+}
+
+/** What statistics and payroll will count for the day. */
+export function ownPay(live: PortalEarningsLive): number {
+  return live.pay?.total ?? basePay(live);
+}
+
+/** The running month counts open days, and so stands beside sums that leave them out. */
+export function openDaysHtml({ open }: NonNullable<PortalWeekStats["month"]>): Html | false {
+  if (!open?.revenue && !open?.earned) return false;
+  return html`<p class="note">Вместе с незакрытыми днями: в них сбор ${fmtRub(open.revenue)}, заработок ${fmtRub(open.earned)}</p>`;
 }
 
 export function parseMentees(reply: Fields): PortalMenteeItem[] {
@@ -138,7 +156,10 @@ export function parseWeek({ days, prevDays, weekSum, prevToDate, month, forecast
     weekSum: takings(weekSum),
     prevToDate: takings(prevToDate),
     month: isRecord(month)
-      ? { revenue: asNumber(month.revenue), earned: asNumber(month.earned), daysWorked: asNumber(month.daysWorked) }
+      ? {
+          ...asNumbers(month, ["revenue", "earned", "daysWorked"]),
+          open: asNumbers(month.open, ["revenue", "earned"]),
+        }
       : undefined,
     forecast: isRecord(forecast) ? { earned: asNumber(forecast.earned) } : undefined,
     goal: parseGoal(goal),

@@ -100,6 +100,23 @@ test("an open form never switches the penalty on again that a colleague has swit
   expect([find<HTMLInputElement>("#systemPenaltyEnabled").checked, amount().value]).toEqual([false, "700"]);
 });
 
+test.each(["400,4", "500,4"])("a sum with small coins, %s, never puts a colleague's amount back", async (typed) => {
+  const { server, stored } = await openSystem();
+  await expect.poll(() => amount().value).toBe("500");
+  press("#systemPenaltyEnabled");
+  await userEvent.fill(amount(), typed);
+  press("#systemPenaltySave");
+  await expect.poll(async () => (await stored()).enabled).toBe(true);
+  await expect.poll(() => amount().value).toBe(typed.slice(0, 3));
+  const config = { ...(await stored()), amountRub: 800 };
+  await server.api("owner").send("PUT", "/api/system/unclosed-penalty-config", config);
+  await globals.loadSystemStatus();
+  await userEvent.fill(find<HTMLInputElement>("#systemPenaltyTime"), "10:00");
+  press("#systemPenaltySave");
+  await expect.poll(async () => (await stored()).time).toBe("10:00");
+  expect((await stored()).amountRub).toBe(800);
+});
+
 test("without its settings the penalty form cannot be used", async () => {
   const server = startInProcess();
   server.switches.cut(PENALTIES);

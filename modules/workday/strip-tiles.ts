@@ -130,7 +130,11 @@ const TILES: readonly Tile[] = [
     title: "Отправка",
     icon: "send",
     tone: "teal",
-    body: (day) => figure(finance(day, day.transfer), "в кассу компании"),
+    body: (day) =>
+      figure(
+        finance(day, day.transfer),
+        day.penalty ? `в кассу компании · штраф ${money(day.penalty)}` : "в кассу компании",
+      ),
   },
   { key: "exits", title: "Выходов", icon: "users", off: true, body: exits },
   { key: "salary", title: "ЗП фотографов", icon: "camera", tone: "warn", off: true, body: salary },

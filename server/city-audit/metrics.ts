@@ -7,7 +7,10 @@ import { leaderOf } from "../cities/leaders";
 import { cityDays } from "../director/city-month";
 import type { City } from "../ground/world";
 import { interviewsOf } from "../hiring/records";
+import { penaltiesOf } from "../penalties/records";
+import { ruleOf } from "../penalties/rule";
 import { ratingsOf } from "../rating/ratings";
+import { workOn } from "../summary/periods";
 import { businessDate, knownDates } from "../workday/days";
 import { type AuditedShift, auditedDay } from "./shifts";
 
@@ -57,6 +60,13 @@ function concentrationOf(shifts: readonly AuditedShift[]): CityAuditMetrics {
   };
 }
 
+/** Closed by now, but charged for it. Unknown while nobody is: no other trace is left of when a day was closed. */
+function lateClosuresIn(city: City, month: string): number | undefined {
+  const cases = penaltiesOf(city).filter(({ sourceDate }) => sourceDate.startsWith(month));
+  if (!cases.length && !ruleOf(city.world).config.enabled) return undefined;
+  return cases.filter(({ sourceDate }) => workOn(city, sourceDate).isClosed).length;
+}
+
 export function metricsOf(city: City, month: string): CityAuditMetrics {
   const [today, cohortMonth] = [businessDate(city), addMonthsIso(month, -1)];
   const daysSince = (from: string) => knownDates(city, { from, to: today }).map((date) => auditedDay(city, date));
@@ -94,6 +104,7 @@ export function metricsOf(city: City, month: string): CityAuditMetrics {
     ...concentrationOf(shifts),
     peakHour: totalsBy(daysSince(`${month}-01`).flatMap(({ byHour }) => [...byHour]))[0]?.[0],
     sleepers: city.employees.filter(({ id, status }) => status === "active" && !awake.has(id)).length,
+    lateClosures: lateClosuresIn(city, month),
     openPastDays: days.filter(({ date, isOpen }) => isOpen && date < today).length,
   };
 }

@@ -53,7 +53,8 @@ test("the preview is the board's month; the closure keeps it, locks the money an
   await closeOpenDay();
   const { kpis, settlement } = (await owner.get<DirectorSummary>(`/api/dir-summary?month=${JUNE}`)).body;
   const { preview } = await status(JUNE);
-  expect(preview).toMatchObject({ oborot: kpis.oborot, net: kpis.chistaya, expenses: { total: kpis.totalExpense } });
+  expect(preview).toMatchObject({ oborot: kpis.oborot, net: kpis.chistaya, expenses: { total: kpis.expense } });
+  expect(kpis.oborot - kpis.expense - (preview?.salary.accrued ?? 0)).toBe(kpis.chistaya);
   expect(preview?.partners.map(({ key, rest }) => rest + (preview.carryover_in.byPartner[key] ?? 0))).toEqual(
     Object.values(settlement).map(({ balance }) => balance),
   );

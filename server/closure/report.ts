@@ -31,7 +31,8 @@ function tableHtml(title: string, head: readonly string[], rows: readonly (reado
 function reportHtml(call: Call, month: string): Html {
   const money = (amount: number, currency = NETWORK_CURRENCY) => formatAmount(amount, currency, "ru-RU");
   const { oborot, expenses, salary, net, partners, carryover_in } = closurePreview(call, month);
-  const totals = [oborot, expenses.total, salary.accrued, net].map((amount) => money(amount));
+  const { advertising = 0, director = 0 } = expenses.beside ?? {};
+  const totals = [oborot, expenses.total, salary.accrued, net, advertising, director].map((amount) => money(amount));
   const shares = partners.map(({ key, label, accrued, paid, rest }) => [
     label,
     ...[accrued, paid, rest, carryover_in.byPartner[key] ?? 0].map((amount) => money(amount)),
@@ -52,7 +53,7 @@ function reportHtml(call: Call, month: string): Html {
     </style></head><body>
     <h1>Закрытие месяца · ${monthLabelRu(month)}</h1>
     <p>${dottedDate(timestamp(call.world.now()).slice(0, 10))} · ${call.account.fullName}</p>
-    ${tableHtml("Итоги месяца", ["Оборот", "Расходы", "ЗП", "Чистая"], [totals])}
+    ${tableHtml("Итоги месяца", ["Оборот", "Расходы", "ЗП", "Чистая", "Расход АД", "Дир-расход"], [totals])}
     ${tableHtml("Дележ партнёров", ["Партнёр", "Начислено", "Отдано", "Остаток", "Долг прошлых"], shares)}
     ${tableHtml("Города", ["Город", "Оборот", "Чистая", "Отправка"], cities)}
   </body></html>`;

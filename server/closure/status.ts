@@ -10,6 +10,7 @@ import { listedExpenses } from "../expenses/records";
 import type { Call } from "../ground/call";
 import { citiesInUse } from "../ground/rights";
 import { utcTime, type World } from "../ground/world";
+import { sumsOf } from "../summary/periods";
 import { businessDate } from "../workday/days";
 
 export function closedMonths(world: World): string[] {
@@ -50,11 +51,11 @@ export function closureStatus(world: World, month: string): MonthClosureStatus {
 export function closurePreview(call: Call, month: string): ClosurePreview {
   const { world } = call;
   const { kpis, settlement, dataFlags } = directorMonth(call, month);
-  const days = networkCities(world).flatMap((city) => cityDays(city, month));
+  const { total } = sumsOf(networkCities(world).flatMap((city) => cityDays(city, month)));
   return {
     oborot: kpis.oborot,
-    expenses: { total: kpis.totalExpense },
-    salary: { accrued: sumOf(days, ({ photoSalary, traineeSalary }) => photoSalary + traineeSalary) },
+    expenses: { total: total.expense, beside: { advertising: total.adExpense, director: kpis.dirExpense } },
+    salary: { accrued: total.photoSalary + total.traineeSalary + total.referralBonus + total.bonus },
     net: kpis.chistaya,
     partners: partnersIn(world, month).map(({ key, label, accrued, paid, rest }) => ({
       key,

@@ -93,7 +93,7 @@ describe.each([
     expect(days).toHaveLength(length);
     for (const { sum, baseSum, addonSales, basePhotoSalary, addonCost, exits, comment, ...same } of days) {
       const { body } = await owner.get<WorkDayReply>(`/api/work-day?city=${code}&date=${same.date}`);
-      const renamed = { sum: baseSum, oborot: sum, addonGross: addonSales, photoSalary: basePhotoSalary };
+      const renamed = { sum: baseSum, oborot: sum, addonGross: addonSales };
       expect(body.finance).toMatchObject({ ...same, ...renamed });
       expect([body.shifts.length, sumOf(body.shifts, ({ revenue }) => revenue)]).toEqual([exits, baseSum]);
     }

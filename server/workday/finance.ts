@@ -135,7 +135,6 @@ export function workDayFinance(day: Day): WorkDayFinance {
     sum: baseSum,
     oborot: sum,
     addonGross: addonSales,
-    photoSalary: basePhotoSalary,
     adminPct: work.shares.admin,
     regionalPct: work.shares.regional,
     regionalDirectorPct: work.shares.regionalDirector,

@@ -68,7 +68,11 @@ function previewHtml(preview: ClosurePreview): Html {
     ["ЗП", roubles(salary.accrued)],
     ["Чистая", roubles(net), net < 0 ? "bad" : "good"],
   ]);
-  return html`${sectionHtml("Итоги месяца", totals)}${partners.length > 0 && partnersHtml(preview)}
+  const { advertising = 0, director = 0 } = expenses.beside ?? {};
+  const beside = (advertising !== 0 || director !== 0) && [
+    html`<p class="note">Чистая — это оборот без расходов и ЗП. Расход АД ${roubles(advertising)} и дир-расход ${roubles(director)} вычитаются позже, из отправки и дележа.</p>`,
+  ];
+  return html`${sectionHtml("Итоги месяца", [totals, beside])}${partners.length > 0 && partnersHtml(preview)}
     ${dataFlags.length > 0 && html`<p class="note">Пробелы данных: ${dataFlags.length} — проверь города в Дире перед закрытием</p>`}`;
 }
 

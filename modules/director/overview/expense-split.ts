@@ -1,5 +1,6 @@
 import type { DirectorKpis } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
 import { sumOf } from "../../../lib/domain/money";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { railBlockHtml } from "../../../lib/screen/look/panels";
@@ -8,8 +9,8 @@ import { roubles } from "../format";
 
 const CAPTION = "Куда ушли деньги";
 
-/** The referral bonus is left out on purpose; «Общий расход» holds it. */
-export function expenseSplitHtml({ adExpense, expense, bonus, dirExpense }: DirectorKpis): Html {
+/** The referral bonus is left out on purpose. «Общий расход» beside it holds it, so a line says so. */
+export function expenseSplitHtml({ adExpense, expense, bonus, dirExpense, referralBonus }: DirectorKpis): Html {
   const parts = [
     { label: "Расход АД", value: adExpense },
     { label: "Расход", value: expense },
@@ -21,6 +22,8 @@ export function expenseSplitHtml({ adExpense, expense, bonus, dirExpense }: Dire
   const total = sumOf(parts, ({ value }) => value);
   if (total === 0) return railBlockHtml({ caption: CAPTION, note: "Расходов за месяц нет" });
   const rows = parts.map((part) => ({ ...part, after: `${percent(part.value, total)}%` }));
-  const body = rankedBarsHtml({ rows, tone: "bad", size: "thin", format: roubles });
+  const body = html`${rankedBarsHtml({ rows, tone: "bad", size: "thin", format: roubles })}${
+    referralBonus !== 0 && html`<p class="note">Без агронабора ${roubles(referralBonus)}: он есть в «Общем расходе»</p>`
+  }`;
   return railBlockHtml({ caption: CAPTION, figure: roubles(total), body });
 }

@@ -63,7 +63,7 @@ function figureHtml(kind: "plan" | "actual", label: Html, text: string, minor: n
 }
 
 export function moneyHtml(city: City): Html {
-  const { plan, takings, currency, businessDate } = city;
+  const { plan, takings, addons, currency, businessDate } = city;
   const isFuture = isFuturePlan(city);
   const goal = hasPlan(city) ? (plan?.amount ?? null) : null;
   const hasPercent = !isFuture && goal !== null && goal > 0 && takings !== null;
@@ -84,7 +84,7 @@ export function moneyHtml(city: City): Html {
             tone: percent >= 100 ? "good" : percent >= 50 ? "info" : "copper",
           })}</div>`
         : meterHtml({ value: 0, of: 0 })
-    }`;
+    }${hasPercent && addons !== 0 && html`<p class="note">Вместе с допродажами ${money(addons, currency)}</p>`}`;
 }
 
 function peopleHtml(card: Card, { isConfirmed }: Observation): Html {

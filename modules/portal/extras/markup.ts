@@ -52,8 +52,12 @@ function fmtPayDate(text: string): string {
     : date.toLocaleDateString("ru-RU", { day: "numeric", month: "short" });
 }
 
-export function monthHtml({ total, paidAt }: Payslip): Html {
-  return html`За месяц: <b>${fmtRub(total)}</b>${paidAt && ` · выплата ${fmtPayDate(paidAt)}`}`;
+/** A date alone reads as paid in full, so it stands alone only where that is so. */
+export function monthHtml({ total, paidAt, left, overpaid }: Payslip): Html {
+  const state = [paidAt && `выплата ${fmtPayDate(paidAt)}`];
+  if (paidAt && left > 0) state.push(`осталось ${fmtRub(left)}`);
+  if (overpaid > 0) state.push(`переплата ${fmtRub(overpaid)}`);
+  return html`За месяц: <b>${fmtRub(total)}</b> <span>по закрытым дням</span>${state.filter(Boolean).map((part) => ` · ${part}`)}`;
 }
 
 function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {

@@ -1,16 +1,23 @@
 import type { LeaderPlace, PortalArenaItem, PortalChallenge, PortalLeaderLive } from "../../../contracts/portal-today";
 import type { Reply } from "../../../contracts/reply";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { parseRank } from "../figures";
 
 export interface Payslip {
   total: number;
-  /** Empty until it is paid. */
+  /** Of the latest payout; empty before the first. */
   paidAt: string;
+  /** Of the total, what is still owed. */
+  left: number;
+  overpaid: number;
 }
 
 export function parsePayslip(reply: Reply): Payslip {
-  return { total: asNumber(asRecord(reply.gross).total), paidAt: asText(reply.paidAt) };
+  return {
+    total: asNumber(asRecord(reply.gross).total),
+    paidAt: asText(reply.paidAt),
+    ...asNumbers(reply, ["left", "overpaid"]),
+  };
 }
 
 function parsePlace(place: unknown): LeaderPlace {

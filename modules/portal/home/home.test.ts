@@ -59,7 +59,7 @@ test("a check shows at once, also while an older read is still on its way", asyn
   await shown("#homeTakings").toBe("11 900 ₽");
   held.off();
   await older;
-  expect([textOf("#homeTakings"), textOf("#homeEarned")]).toEqual(["11 900 ₽", "5 950 ₽"]);
+  expect([textOf("#homeTakings"), textOf("#homeEarned")]).toEqual(["11 900 ₽", "6 340 ₽"]);
 });
 
 test("a body that is no JSON is a failed read: never a day off, and mended by the next good one", async () => {

@@ -9,7 +9,7 @@ import { checksText } from "../../../lib/domain/counts";
 import { avatarHue } from "../../../lib/domain/people";
 import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
-import { barHtml, clampPercent, toneOfPlan } from "../figures";
+import { barHtml, clampPercent, openDaysHtml, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
 import { personalPlanHtml } from "../today/personal-plan";
 import { type BoardAction, buildAttention, type Home, type Signal, type Status, statusMeta } from "./model";
@@ -163,6 +163,7 @@ function weekHtml({ month, goal }: PortalWeekStats): Html {
       <p><span class="caption">Заработок</span><b>${fmtRub(month?.earned)}</b></p>
       <p><span class="caption">Дней</span><b>${month?.daysWorked ?? 0}</b></p>
     </div>
+    ${month && openDaysHtml(month)}
     ${
       percent !== undefined &&
       html`<div class="portal-progress"><p class="portal-line"><span>Цель месяца</span><b>${percent}%</b></p>${barHtml(percent, toneOfPlan(percent))}</div>`

@@ -7,7 +7,7 @@ import type {
 } from "../../../contracts/portal-today";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
-import { figureOf, parseMentees, parsePersonalPlan, parseWeek } from "../figures";
+import { figureOf, parseMentees, parsePay, parsePersonalPlan, parseWeek } from "../figures";
 
 export interface Home {
   /** Its plan and takings are those of the earnings, where those were read. */
@@ -71,7 +71,8 @@ export function parseHome(reply: Record<string, unknown>): Home {
       gear: { camera: asText(gear.camera), powerbank: gear.powerbank === true },
     },
     earned:
-      withTrainersShare === undefined || trainersShare === undefined ? undefined : withTrainersShare - trainersShare,
+      parsePay(earnings.pay)?.total ??
+      (withTrainersShare === undefined || trainersShare === undefined ? undefined : withTrainersShare - trainersShare),
     personalPlan: parsePersonalPlan(earnings.personalPlan),
     mentees: parseMentees(asRecord(reply.mentees)),
     addon: { canSell: addon.can_sell === true, reason: asText(addon.reason) },

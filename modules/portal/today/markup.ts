@@ -11,7 +11,7 @@ import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { serverNow } from "../../../lib/net/server-clock";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
-import { barHtml, clampPercent, ownPay, toneOfPlan } from "../figures";
+import { barHtml, basePay, clampPercent, toneOfPlan } from "../figures";
 import { portalDayLabel } from "../periods";
 import { personalPlanHtml } from "./personal-plan";
 
@@ -59,19 +59,21 @@ export function rankHtml({ rank, rankProgress }: PortalEarningsLive): Html {
 
 export function payHtml(live: PortalEarningsLive, commissionMinor = 0): Html {
   const isFirstDay = live.rate.trainee > 0;
-  const commission = Math.round(commissionMinor / 100);
-  const total = fmtRub(ownPay(live) + commission);
+  const [base, commission] = [basePay(live), live.pay?.addon ?? Math.round(commissionMinor / 100)];
+  const total = live.pay?.total ?? base + commission;
+  const other = total - base - commission;
   const level = isFirstDay ? "ПД · 25%" : (CODE_TO_LEVEL[live.level] ?? (live.level || "—"));
   return html`<p class="portal-line"><span>Твоя зарплата</span><span class="note today-lock">${icon("lock")}только просмотр</span></p>
-    <b class="figure-hero">${total}</b>
+    <b class="figure-hero">${fmtRub(total)}</b>
     <div class="portal-figures">
-      <p><span class="caption">Обычная ЗП</span><b>${fmtRub(ownPay(live))}</b></p>
+      <p><span class="caption">Обычная ЗП</span><b>${fmtRub(base)}</b></p>
       ${commission !== 0 && html`<p><span class="caption">Допродажи</span><b>${fmtRub(commission)}</b></p>`}
+      ${other !== 0 && html`<p><span class="caption">Бонусы, стажёры, рефералы</span><b>${fmtRub(other)}</b></p>`}
       <p><span class="caption">Уровень</span><b>${level}</b></p>
     </div>
     ${isFirstDay && html`<p class="note">Стажировщику с твоего сбора · ${fmtRub(live.rate.trainee)} (не входит в твою ЗП)</p>`}
-    <p class="portal-line today-due"><span>К выплате за смену</span><b id="todayDue">${total}</b></p>
-    <p class="note">Без бонусов, стажёров и рефералов: полная сумма — в статистике, когда день закроют</p>`;
+    <p class="portal-line today-due"><span>К выплате за смену</span><b id="todayDue">${fmtRub(total)}</b></p>
+    ${!live.pay && html`<p class="note">Без бонусов, стажёров и рефералов: полная сумма — в статистике, когда день закроют</p>`}`;
 }
 
 export function lastExitsHtml(stats: PortalStatsReply | undefined): Html {

@@ -53,7 +53,9 @@ test("the day's pay holds the commission of its add-on sales", async () => {
 
 test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
   const { server, toasts } = await openDashboard("manager", { as: "105" });
-  await shown("#todayPay").toMatch(/Обычная ЗП475 ₽ УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену475 ₽/);
+  await shown("#todayPay").toMatch(
+    /Обычная ЗП475 ₽ Бонусы, стажёры, рефералы1 500 ₽ УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену1 975 ₽/,
+  );
   press("[data-mygoal-edit]");
   press("#gearSaveBtn");
   expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна", "Кабинет открыт только для просмотра"]);
@@ -112,7 +114,7 @@ test("in a city that counts in tenge no tab shows a rouble", async () => {
 
 test("a block under the checks hides when its read fails, and comes back, without touching the others", async () => {
   const { server, toasts } = await mountCabinet("checks");
-  await shown("#earnLiveAmount").toBe("5 700 ₽");
+  await shown("#earnLiveAmount").toBe("6 090 ₽");
   const hidden = () =>
     ["earnLiveCard", "leaderMeCard", "challengesWrap", "arenaWrap", "monthEarnChip"].filter(
       (id) => document.getElementById(id)?.hidden,
@@ -147,9 +149,9 @@ test("a check that comes through a bot moves the pay and the week too, not only 
   comes(1000);
   await refreshed("#todayWeek .portal-line b").not.toBe(week);
   await globals.setPortalTab("checks");
-  await shown("#earnLiveAmount").toBe("7 440 ₽");
+  await shown("#earnLiveAmount").toBe("7 830 ₽");
   comes(2000);
-  await refreshed("#earnLiveAmount").toBe("8 640 ₽");
+  await refreshed("#earnLiveAmount").toBe("9 030 ₽");
 });
 
 test.each([

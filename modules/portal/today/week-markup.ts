@@ -5,7 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { fmtRub } from "../cabinet";
-import { barHtml, clampPercent, toneOfPlan } from "../figures";
+import { barHtml, clampPercent, openDaysHtml, toneOfPlan } from "../figures";
 
 /** A day without takings still shows where its bar would be. */
 const LOWEST_BAR = 2;
@@ -39,6 +39,7 @@ export function weekHtml(stats: PortalWeekStats, today: string): Html {
     <p class="portal-line"><b>Неделя: ${fmtRub(stats.weekSum)}</b>${comparisonHtml(stats)}</p>
     ${chartHtml(stats, today)}
     ${month && html`<div class="today-fact">${dotted([html`Месяц: сбор <b>${fmtRub(month.revenue)}</b>`, html`заработано <b>${fmtRub(month.earned)}</b>`])}</div>`}
+    ${month && openDaysHtml(month)}
     ${forecast && html`<p class="today-fact"><span>Прогноз к концу месяца: ≈${fmtRub(forecast.earned)} заработка</span> <span class="chip">по темпу</span></p>`}`;
 }
 

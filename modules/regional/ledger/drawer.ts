@@ -72,6 +72,7 @@ function cityHtml(
       ["Чистая", money(day.net, currencyCode), "good"],
       ["Админ", amount(day.adminShare)],
       ["Рег дир", amount(day.regionalDirectorShare), "violet"],
+      ...(day.penalty ? [["Штраф", amount(day.penalty)] as const] : []),
     ])}
     <div class="region-payments">
       <div><span class="note">Отправка</span><span class="region-payout"><b class="amount tone-teal" data-live>${amount(day.transfer)}</b>${shipmentControlsHtml(regional.transfers && transferFor(regional, city, date, day.transfer), rights)}</span></div>

@@ -34,6 +34,12 @@ function turnoverHtml({ oborot, baseOborot, addonSales }: RegionalFinance, curre
   return html`<span class="region-turnover"><b data-live>${money(oborot, currency)}</b>${split && html`<small>${split}</small>`}</span>`;
 }
 
+/** The penalty has no column of its own, and the row must add up to its transfer. */
+function transferHtml({ transfer, penalty }: RegionalFinance, currency: string): Html {
+  const note = penalty !== 0 && html`<small>штраф ${money(penalty, currency)}</small>`;
+  return html`<span class="region-turnover"><span data-live>${moneyOrDash(transfer, currency)}</span>${note}</span>`;
+}
+
 /** Sent of those that there are, and how many have a receipt. Unknown while the month's marks are not read. */
 function statusHtml({ transfers }: RegionalRecord, date: string): HtmlValue {
   if (!transfers) return "—";
@@ -58,7 +64,10 @@ function columnsOf(regional: RegionalRecord, currency: string): LedgerColumn<Reg
         key,
         label,
         tone,
-        cell: (day) => html`<span data-live>${moneyOrDash(amountOf(day, key), currency)}</span>`,
+        cell: (day) =>
+          key === "transfer"
+            ? transferHtml(day, currency)
+            : html`<span data-live>${moneyOrDash(amountOf(day, key), currency)}</span>`,
       }),
     ),
     { key: "status", label: "Статус", cell: ({ date }) => statusHtml(regional, date) },
@@ -77,6 +86,7 @@ function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: s
     oborot: turnoverHtml(totals, currency),
     exits: totals.exits,
     ...Object.fromEntries(FIGURES.map(([key]) => [key, money(sums[key], currency)])),
+    transfer: transferHtml(totals, currency),
     cities: regionSize(regional),
   };
 }

@@ -23,7 +23,9 @@ function dayFigures({ finance, totals, day }: RegionalWorkday, shiftCount: numbe
   const turnover = finance.sum ?? finance.oborot ?? totals.revenue ?? 0;
   const plan = Math.max(0, day?.plan ?? 0);
   const percent = plan ? Math.round((turnover / plan) * 100) : 0;
-  return { turnover, plan, percent, average: shiftCount ? Math.round(turnover / shiftCount) : 0 };
+  // The workday and Home count the takings alone, so their percentage is a lower one.
+  const reached = finance.addonGross ? `${percent}% плана с допродажами` : `${percent}% плана`;
+  return { turnover, plan, percent, reached, average: shiftCount ? Math.round(turnover / shiftCount) : 0 };
 }
 
 type Figures = ReturnType<typeof dayFigures>;
@@ -32,7 +34,7 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
   const { city, currencyCode, finance, shifts } = workday;
   const { date } = region.selected();
   const amount = (value: number) => html`<span data-live>${money(value, currencyCode)}</span>`;
-  const { turnover, plan, percent, average } = figures;
+  const { turnover, plan, reached, average } = figures;
   const rights = paymentRights(region);
   const transfer = regional.transfers && transferFor(regional, city, date, finance.transfer);
   const salary = regionalSalaryOf(regional, city, finance);
@@ -40,7 +42,7 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
   const tiles: Tile[] = [
     {
       ...{ caption: "Оборот", icon: "banknote", tone: "info", figure: amount(turnover) },
-      note: plan ? `${percent}% плана` : "без плана",
+      note: plan ? reached : "без плана",
     },
     {
       ...{ caption: "Выходы", icon: "users-round", figure: formatNumber(shifts.length) },
@@ -51,7 +53,12 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       ...{ caption: "Отправка", icon: "send", tone: "teal", figure: amount(finance.transfer) },
       // Without the right to mark it, the note says the same.
       change: (!transfer || transfer.receipt || rights.marksShipments) && shipmentControlsHtml(transfer, rights),
-      note: transfer && (transfer.sent ? "отмечена" : "ждёт отправки"),
+      note: dotted(
+        [
+          transfer ? (transfer.sent ? "отмечена" : "ждёт отправки") : "",
+          finance.penalty ? `штраф ${money(finance.penalty, currencyCode)}` : "",
+        ].filter(Boolean),
+      ),
     },
     {
       ...{ caption: "ЗП регионала", icon: "hand-coins", tone: "violet" },
@@ -64,11 +71,11 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
 }
 
 function planLineHtml(region: Region, { city, currencyCode, day }: RegionalWorkday, figures: Figures): Html {
-  const { turnover, plan, percent } = figures;
+  const { turnover, plan, percent, reached } = figures;
   const taken = money(turnover, currencyCode);
   return html`<div class="region-day-plan">
     <div>
-      <p><b data-live>${plan ? `${percent}% плана` : "План не задан"}</b> <span class="note amount">${plan ? html`${taken} из ${money(plan, currencyCode)}` : taken}</span></p>
+      <p><b data-live>${plan ? reached : "План не задан"}</b> <span class="note amount">${plan ? html`${taken} из ${money(plan, currencyCode)}` : taken}</span></p>
       ${meterHtml({ value: turnover, of: plan, tone: planTone(percent) })}
     </div>
     ${planFormHtml(region, { city, date: region.selected().date, currencyCode, day })}

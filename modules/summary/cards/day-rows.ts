@@ -10,7 +10,7 @@ import { meterHtml } from "../../../lib/screen/look/figures";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { type Day, type Figures, type Month, wasWorked } from "../month/model";
-import type { Cells } from "../table/columns";
+import { type Cells, transferHtml } from "../table/columns";
 
 interface DayRows extends Pick<Cells, "marks" | "notes"> {
   month: Month;
@@ -90,7 +90,7 @@ export function dayRowsHtml(rows: DayRows): Html {
     { figure: "adminShare", label: "Админ", tone: "violet" },
     { figure: "regional", label: "Регионал", tone: "violet", cell: (day) => marks.regionalHtml(day) },
     ...director,
-    { figure: "transfer", label: "Отправка", tone: "teal", isStrong: true },
+    { figure: "transfer", label: "Отправка", tone: "teal", isStrong: true, cell: transferHtml },
   ];
   const columns: LedgerColumn<Day>[] = [
     { key: "date", label: "День", cell: (day) => dateHtml(day, day.date === todayDate) },

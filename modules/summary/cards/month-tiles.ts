@@ -75,11 +75,11 @@ function shareTile(share: number, net: number, otherwise: string): Partial<Tile>
   return { figure: money(share), note: net > 0 && share > 0 ? `${percentText(share, net)}% чистой` : otherwise };
 }
 
-function transferNote(unsent: readonly Day[] | undefined): Html | string {
+function transferNote({ unsent, penalty }: SummaryStripData): Html | string {
   if (!unsent) return "—";
-  if (unsent.length === 0) return "в кассу компании";
+  if (unsent.length === 0) return noteOf("в кассу компании", penalty !== 0 && `штраф ${money(penalty)}`);
   const days = `⚠ не отмечено ${unsent.length} ${pluralize(unsent.length, "день", "дня", "дней")}`;
-  return html`<span class="tone-warn">${noteOf(days, money(sumOf(unsent, (day) => day.transfer)))}</span>`;
+  return html`<span class="tone-warn">${noteOf(days, money(sumOf(unsent, (day) => day.transfer)))}</span>${penalty !== 0 && html` · <span>штраф ${money(penalty)}</span>`}`;
 }
 
 interface MonthTile extends Pick<Tile, "icon" | "tone"> {
@@ -175,7 +175,7 @@ const MONTH_TILES: readonly MonthTile[] = [
     title: "Отправка",
     icon: "send",
     tone: "teal",
-    content: ({ transfer, unsent }) => ({ figure: money(transfer), note: transferNote(unsent) }),
+    content: (data) => ({ figure: money(data.transfer), note: transferNote(data) }),
   },
   {
     key: "exits",

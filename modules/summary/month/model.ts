@@ -2,7 +2,7 @@ import type { CityRecord } from "../../../contracts/city";
 import type { Reply } from "../../../contracts/reply";
 import type { DecadeNumber, MoneyFigures, SummaryTotals } from "../../../contracts/summary";
 import { monthLabelRu } from "../../../lib/domain/calendar";
-import { sumOf } from "../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 
 export interface Figures extends MoneyFigures {
@@ -57,6 +57,11 @@ export function perActiveDay(total: number, { activeDayCount }: Pick<Month, "act
 
 export function wasWorked({ sum, exits }: Figures): boolean {
   return sum > 0 || exits > 0;
+}
+
+/** A penalty for a day that was closed late is the one part of the transfer that has no column. */
+export function penaltyNote({ penalty }: Figures): string {
+  return penalty === 0 ? "" : `штраф ${formatNumber(penalty)}`;
 }
 
 export function hasRegionalDirector({ city, days }: Month, cities: readonly CityRecord[]): boolean {

@@ -83,6 +83,7 @@ function breakdownBlockHtml({ total: { expense, adExpense } }: RailView): Html {
 
 function monthSumBlockHtml({ total, hasRegionalDirector }: RailView): Html {
   const director: Row[] = hasRegionalDirector ? [["Рег дир", money(total.regionalDirectorShare)]] : [];
+  const penalty: Row[] = total.penalty !== 0 ? [["Штраф", money(total.penalty)]] : [];
   return listBlock("Итоги месяца", undefined, [
     ["Оборот", money(total.sum)],
     ["Чистая касса", money(total.net)],
@@ -93,6 +94,7 @@ function monthSumBlockHtml({ total, hasRegionalDirector }: RailView): Html {
     ["Админ Состав", money(total.adminShare)],
     ["Регионал", money(total.regional)],
     ...director,
+    ...penalty,
     ["Отправка", money(total.transfer)],
     ["Выходов", total.exits],
     ["Средний чек", money(averageCheck(total))],

@@ -1,9 +1,10 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { formatDayShort } from "../../../lib/domain/dates";
+import { formatNumber } from "../../../lib/domain/money";
 import type { LedgerColumn } from "../../../lib/screen/look/ledger";
 import type { Marks } from "../marks";
-import type { Day, Figures } from "../month/model";
+import { type Day, type Figures, penaltyNote } from "../month/model";
 import type { Notes } from "../notes";
 import type { Targets } from "../targets";
 
@@ -27,6 +28,12 @@ export const LOCKED_COLUMN = "date";
 function dateHtml({ date }: Day): Html {
   const [day, weekday] = formatDayShort(date).split(" ");
   return html`${day} <span class="muted">${weekday}</span>`;
+}
+
+/** The bare figure where nothing but the row's own columns makes it up. */
+export function transferHtml(figures: Figures): HtmlValue {
+  const note = penaltyNote(figures);
+  return note ? html`${formatNumber(figures.transfer)} <small class="note">${note}</small>` : figures.transfer;
 }
 
 export const SUMMARY_COLUMNS: readonly Column[] = [
@@ -63,8 +70,9 @@ export const SUMMARY_COLUMNS: readonly Column[] = [
     key: "transfer",
     label: "Отправка",
     figure: "transfer",
+    cell: transferHtml,
     tone: "teal",
-    hint: "Чистая без долей и рекламы: её отправляют компании",
+    hint: "Чистая без долей и рекламы, вместе со штрафом за незакрытый день: её отправляют компании",
   },
   { key: "sent", label: "Отпр.", isText: true, cell: (day, { marks }) => marks.shipmentHtml(day) },
   { key: "comment", label: "Коммент", isText: true, cell: (day, { notes }) => notes.fieldHtml(day, "Комментарий") },

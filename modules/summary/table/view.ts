@@ -3,7 +3,7 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { type LedgerTotal, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { type Day, DECADES, decadeFulfilTone, type Figures, type Month, wasWorked } from "../month/model";
-import type { Cells, Column } from "./columns";
+import { type Cells, type Column, transferHtml } from "./columns";
 
 function fulfilmentHtml(sum: number, plan: number): Html | undefined {
   if (plan <= 0) return undefined;
@@ -15,6 +15,7 @@ function fulfilmentHtml(sum: number, plan: number): Html | undefined {
 function totalsOf({ totals }: Month, columns: readonly Column[], { targets }: Cells): LedgerTotal[] {
   const row = (figures: Figures, own: LedgerTotal): LedgerTotal => ({
     ...Object.fromEntries(columns.map(({ key, figure }) => [key, figure && figures[figure]])),
+    transfer: transferHtml(figures),
     ...own,
   });
   const decades = DECADES.map(({ number, key, label, hint }) =>

@@ -16,7 +16,7 @@ function payrollText(parts: readonly (number | undefined)[]): string {
   return `ЗП ${parts.includes(undefined) ? DASH : globals.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
 }
 
-/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net. */
+/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net and in the pay. */
 export function renderMetrics(): void {
   if (repaintIsComing()) return;
   const { rows } = state;
@@ -24,10 +24,8 @@ export function renderMetrics(): void {
   const day = dayMoney();
   const hours = sumOf(rows, (row) => shiftHours(row.startedAt, row.endedAt));
   const plan = typedAmount(state.plan);
-  const finance = workdayConfirmedFinance();
-  const payroll = finance
-    ? [finance.photoSalary, finance.traineeSalary, finance.referralBonus]
-    : [day.salary, day.trainer, day.referral];
+  const finance = workdayConfirmedFinance() ?? previewFinance();
+  const payroll = [finance.photoSalary, finance.traineeSalary, finance.referralBonus];
   const levels = STATUS_CODES.map((level) => `${level} ${rows.filter((row) => row.status === level).length}`);
 
   const read = workdayReadPresentation();
@@ -42,7 +40,7 @@ export function renderMetrics(): void {
   show(elements.metricHours, formatDuration(hours));
   show(elements.metricRate, `${formatMoney(hours && day.takings / hours)} / час`);
   show(elements.metricAverage, formatMoney(rows.length && day.takings / rows.length));
-  show(elements.metricNet, formatMoney((finance ?? previewFinance()).net));
+  show(elements.metricNet, formatMoney(finance.net));
   show(elements.metricPayroll, payrollText(payroll));
   show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(day.takings)}`);
   show(elements.planProgress, plan > 0 ? `${Math.round((day.takings / plan) * 100)}% выполнено` : "не задан");

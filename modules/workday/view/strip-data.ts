@@ -40,7 +40,7 @@ export function previewFinance(): DayFinance {
   const net = rows.net + wholeUnits(addons.gross_minor) - wholeUnits(addons.commission_minor) - expense;
   const own = {
     net,
-    photoSalary: rows.salary,
+    photoSalary: rows.salary + wholeUnits(addons.commission_minor),
     traineeSalary: rows.trainer,
     referralBonus: rows.referral,
   };
@@ -67,6 +67,7 @@ function financeFields() {
   const shares = sharesOfDay();
   const { net, adminShare, regionalShare, regionalDirectorShare, transfer } = finance;
   return {
+    penalty: countedFinance().penalty ?? 0,
     canonicalFinance: confirmed !== undefined,
     net,
     netKnown: Number.isFinite(net),

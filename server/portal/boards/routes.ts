@@ -1,12 +1,13 @@
 import type { PortalStatsFigures } from "../../../contracts/portal-today";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
 import { cityDateIso } from "../../../lib/domain/dates";
+import { leftToPay, overpaidOf } from "../../../lib/domain/payouts";
 import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
 import { read } from "../../ground/route";
 import { type PersonFigures, totalOf } from "../../pay/payout";
 import { daysInEveryCity, otherCitiesOf } from "../../pay/people";
-import { payoutsTo } from "../../payroll/records";
+import { payoutsTo, totalPaid } from "../../payroll/records";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
 import { leaderboard } from "./top";
@@ -36,10 +37,22 @@ export const boardRoutes = [
       const month = readMonth(input.month);
       const { payout } = totalOf(daysInEveryCity({ city, employee }, payrollRange(month, "month")));
       const payouts = [city, ...otherCitiesOf(city, employee.id)].flatMap((each) =>
-        payoutsTo(each, employee.fullName, month).map(({ paidAt }) => cityDateIso(each.timezone, new Date(paidAt))),
+        payoutsTo(each, employee.fullName, month).map(({ amount, paidAt }) => {
+          return { amount, date: cityDateIso(each.timezone, new Date(paidAt)) };
+        }),
       );
-      const paidAt = payouts.sort().at(-1);
-      return { ok: true, month, gross: { total: payout }, paidAt };
+      const sums = { payout, paid: totalPaid(payouts) };
+      return {
+        ok: true,
+        month,
+        gross: { total: payout },
+        paidAt: payouts
+          .map(({ date }) => date)
+          .sort()
+          .at(-1),
+        left: leftToPay(sums, true),
+        overpaid: overpaidOf(sums, true),
+      };
     },
   }),
   read("GET /api/my/leaderboard", {

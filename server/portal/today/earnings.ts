@@ -6,6 +6,7 @@ import { ptopRange } from "../../../lib/domain/top-periods";
 import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
+import { totalOf } from "../../pay/payout";
 import { daysInEveryCity, peopleOn } from "../../pay/people";
 import { shiftAt } from "../../workday/checks";
 import { shiftPay } from "../../workday/finance";
@@ -27,6 +28,12 @@ function planProgress(takings: number, plan: number) {
   return { planTarget: plan, planPct: Math.round((takings * 100) / plan), planLeft: Math.max(0, plan - takings) };
 }
 
+/** All that the date is worth, counted as statistics and payroll count it once the day is closed. */
+function payOf({ city, date }: Day, employee: Employee): PortalEarningsLive["pay"] {
+  const own = totalOf(daysInEveryCity({ city, employee }, { from: date, to: date }, { withOpenDays: true }));
+  return { total: own.payout, addon: own.addonSalary };
+}
+
 export function earningsLive(day: Day, employee: Employee) {
   const shifts = ownShifts(day, employee);
   const pay = shifts.map((shift) => shiftPay(day, shift));
@@ -38,6 +45,7 @@ export function earningsLive(day: Day, employee: Employee) {
   const figures: PortalEarningsLive = {
     date: day.date,
     earnedToday: rate.salary + rate.trainee + duels,
+    pay: payOf(day, employee),
     shiftRevenue: takings,
     level: shiftAt(day, shifts)?.fields.level_code ?? employee.level,
     rate,

@@ -58,10 +58,12 @@ test("every photographer's takings and pay are those of the manager's day, and a
   await post("/api/work-day/commit", { status: "closed" });
   const { finance }: WorkDayReply = await read();
   const totals = await Promise.all(shifts.map(async ({ employee_name }) => (await statsOf(employee_name)).totals));
+  const closed = await Promise.all(shifts.map(({ employee_name }) => cabinetOf<Home>(employee_name, "home")));
+  expect(closed.map(({ earnings }) => earnings.pay?.total)).toEqual(totals.map(({ payout }) => payout));
   // The day's duel moves money between two of them, and adds none. An award is no cost of the day.
   const awarded = sumOf(server.world.cities.flatMap(awardsOf), ({ amount }) => amount);
   expect(sumOf(totals, ({ payout }) => payout) - awarded).toBe(
-    finance.photoSalary + finance.addonSalary + finance.traineeSalary + finance.bonus,
+    finance.photoSalary + finance.traineeSalary + finance.bonus,
   );
   expect(totals[0]).toMatchObject({
     exits: 1,

@@ -15,6 +15,8 @@ const WITH_OPEN_DAYS = { withOpenDays: true };
 function monthSoFar(city: City, employee: Employee, today: string) {
   const card = { city, employee };
   const soFar = totalOf(daysInEveryCity(card, ptopRange("month", today), WITH_OPEN_DAYS));
+  const closed = totalOf(daysInEveryCity(card, ptopRange("month", today)));
+  const open = { revenue: soFar.revenue - closed.revenue, earned: soFar.payout - closed.payout };
   // The award for a month's goals is dated its last day, and owed at once.
   const toCome = { from: addDaysIso(today, 1), to: payrollRange(today.slice(0, 7), "month").to };
   const awarded = totalOf(daysInEveryCity(card, toCome)).payout;
@@ -32,7 +34,7 @@ function monthSoFar(city: City, employee: Employee, today: string) {
     perDayRevenue: payout > 0 ? Math.ceil((perDay * revenue) / payout) : 0,
   };
   return {
-    month: { revenue, earned: payout, daysWorked: exits },
+    month: { revenue, earned: payout, daysWorked: exits, open },
     forecast: payout > 0 ? { earned: forecast } : undefined,
     goal,
   };
