@@ -135,7 +135,7 @@ export function detailsOf(row: QueueRow): string {
   const callStatus = body.offlineOperation === "shift.slot.update" && statusWord("shifts", body.status);
   if (body.slot_time || callStatus) {
     const day = body.slot_date && dottedDate(asText(body.slot_date));
-    return joined([day, body.slot_time, callStatus && `Статус: ${callStatus}`]);
+    return joined([body.phone, day, body.slot_time, callStatus && `Статус: ${callStatus}`]);
   }
   if (body.note || body.descr) return asText(body.note || body.descr);
   const day = kind !== "summary-note" && asText(body.date);
