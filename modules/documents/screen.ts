@@ -1,6 +1,7 @@
 // «Документы»: the network's shared drive, as a board of cards or as the classic list with its rail.
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
+import { isRendered } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -117,8 +118,8 @@ export default defineScreen({
 
     /** The form binds only while it is seen. Otherwise a file goes to what the person looks at, or to the city at hand. */
     function uploadTarget(): UploadTarget {
-      if (elements.docsTarget.checkVisibility()) return target.read();
-      const { city, folder } = page.checkVisibility() ? view : { city: "", folder: "" };
+      if (isRendered(elements.docsTarget)) return target.read();
+      const { city, folder } = isRendered(page) ? view : { city: "", folder: "" };
       return { city: city || host.city.code(), folder, ownerId: "", category: "" };
     }
 
