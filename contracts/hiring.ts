@@ -77,8 +77,9 @@ export interface InterviewRecord extends HiringCard {
   employeeId: string;
   /** Absent where the server does not know such marks yet. */
   firstExitAttendance?: FirstExit;
-  workflowRevision: number;
-  version: number;
+  /** Absent, like the version, where the server names none that could be sent back. */
+  workflowRevision?: number;
+  version?: number;
   /** Names the interview to the SMS service; without it there are no SMS. */
   attemptId: string;
   smsEnabledOverride: boolean;

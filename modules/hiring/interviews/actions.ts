@@ -35,7 +35,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   /** One's own hire of a moment ago may be read back only while the question is open. It changes no mark. */
   function withSameMarks(interview: InterviewRecord): InterviewRecord {
     const held = heldWith(interview.id);
-    return held?.workflowRevision === interview.workflowRevision ? held : interview;
+    return held && held.workflowRevision === interview.workflowRevision ? held : interview;
   }
 
   async function saveWorkflow(interview: InterviewRecord, change: WorkflowPatch, button: HTMLElement): Promise<void> {

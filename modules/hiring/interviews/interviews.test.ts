@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { InterviewRecord, InterviewsReply } from "../../../contracts/hiring";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf, leadsOf } from "../../../server/hiring/records";
@@ -164,6 +165,40 @@ test("on a classic card a refused question sends nothing, and a no-show with a l
   await expect.poll(() => toasts).toContain("Сохранено");
   expect([stored.status, textOf(`${row} .iv-outcome`)]).toEqual(["no_show", "Не пришёл"]);
   expect(leadsOf(city)).toHaveLength(leadsBefore + 1);
+});
+
+test("a meeting changes also where the server calls its version otherwise or names none, and its outcome by the revision alone", async () => {
+  const { server, city, stored, row, toasts, reload } = await openBoard(DIRECT);
+  stored.version = 3;
+  const read = { path: "/api/interviews", method: "GET" };
+  const { body } = await server.api("owner").get<InterviewsReply>(`/api/interviews?city=${city.code}`);
+  const sent = () => server.switches.requests({ method: "PATCH" }).map((request) => request.body.expectedVersion);
+  let answer: { off(): void } | undefined;
+  async function nameAs(fields: (interview: InterviewRecord) => object): Promise<void> {
+    await expect.poll(() => at(`${row} button:disabled`)).toBeNull();
+    answer?.off();
+    const interviews = body.interviews.map(({ version, workflowRevision, ...rest }) => ({
+      ...rest,
+      ...fields({ ...rest, version, workflowRevision }),
+    }));
+    answer = server.switches.refuse(read, 200, { ...body, interviews });
+    await reload();
+  }
+
+  await nameAs(({ version, workflowRevision }) => ({ version: null, bridge_version: version, workflowRevision }));
+  press(row, "Вкл");
+  await expect.poll(() => stored.smsEnabled).toBe(false);
+  await nameAs(() => ({}));
+  press(row, "Вкл");
+  await expect.poll(sent).toEqual([3, undefined]);
+
+  press("#interviewsSwitch", "Список");
+  press(row, "Пришёл");
+  await expect.poll(() => toasts).toContain("Обновите карточку перед изменением");
+  expect([sent().length, stored.status]).toEqual([2, "planned"]);
+  await nameAs(() => ({ workflowRevision: null }));
+  press(row, "Пришёл");
+  await expect.poll(() => stored.status).toBe("completed");
 });
 
 test.each([LEASED, DIRECT])("in city %i an open editor does not overwrite what a re-read brought", async (place) => {

@@ -88,6 +88,12 @@ function parseSms(fields: Fields): InterviewSms {
   return sms;
 }
 
+/** Only a whole number can be sent back: a made-up one would be refused as outdated. */
+function revisionOf(value: unknown): number | undefined {
+  const revision = asNumber(value, -1);
+  return Number.isSafeInteger(revision) && revision >= 0 ? revision : undefined;
+}
+
 export function parseInterview(value: unknown): InterviewRecord {
   const row = asRecord(value);
   return {
@@ -99,8 +105,9 @@ export function parseInterview(value: unknown): InterviewRecord {
     leadId: asText(row.leadId),
     employeeId: asText(row.employeeId ?? row.employee_id),
     firstExitAttendance: typeof row.firstExitAttendance === "string" ? firstExitOf(row.firstExitAttendance) : undefined,
-    workflowRevision: asNumber(row.workflowRevision),
-    version: asNumber(row.version),
+    // Null is that of an interview with which nothing was done yet.
+    workflowRevision: row.workflowRevision === null ? 0 : revisionOf(row.workflowRevision),
+    version: revisionOf(row.version ?? row.bridgeVersion ?? row.bridge_version),
     attemptId: asText(row.canonicalAttemptId ?? row.attemptId),
     smsEnabledOverride: row.smsEnabledOverride !== false,
     smsConsentConfirmed: row.smsConsentConfirmed === true,

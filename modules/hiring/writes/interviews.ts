@@ -51,7 +51,9 @@ function isSamePerson(booked: InterviewRecord, { name, phone }: InterviewFields)
   return before && now ? before === now : booked.name === name;
 }
 
-export function createInterviewWrites({ host, send, direct, command, answered, create, correct }: Roads) {
+export function createInterviewWrites(roads: Roads) {
+  const { host, reload, send, direct, command, answered, create, correct } = roads;
+
   /** A candidate who did not come becomes a lead again, and a first day shows in the plan. */
   function patch(interview: InterviewRecord, fields: object, action: string): Promise<Outcome> {
     const body = { ...fields, expectedVersion: interview.version };
@@ -122,8 +124,12 @@ export function createInterviewWrites({ host, send, direct, command, answered, c
   }
 
   /** Attendance, the first exit, cancel and reset: held to the workflow's revision and to the person. */
-  function saveInterviewWorkflow(interview: InterviewRecord, change: WorkflowPatch): Promise<Outcome> {
+  async function saveInterviewWorkflow(interview: InterviewRecord, change: WorkflowPatch): Promise<Outcome> {
     if (isLeased(interview)) return command("interview", interview, "status", change);
+    if (interview.workflowRevision === undefined) {
+      await reload();
+      return refusal("Обновите карточку перед изменением");
+    }
     const expected = {
       expectedActorId: asText(host.state.profile?.id),
       expectedStatus: interview.status,

@@ -96,7 +96,7 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
     return direct(write, card, "attribution", [`${entity}s`]);
   }
 
-  return { host, changed, send, direct, command, answered, create, correct };
+  return { host, changed, reload, send, direct, command, answered, create, correct };
 }
 
 export type Roads = ReturnType<typeof createRoads>;
