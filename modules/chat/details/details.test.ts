@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import type { ChatRoomReply } from "../../../contracts/chat";
 import { globals } from "../../../lib/globals";
-import { asRecord } from "../../../lib/parse";
-import { find, openTeamRoom, TEAM } from "../chat.fixture";
+import { find, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 
 const panel = () => find("[data-chat-place=details]");
 const feed = () => find(".tq-feed");
@@ -66,17 +66,12 @@ test("whoever is at the newest message stays there when the panel takes its widt
 });
 
 test("a server that leaves a room's members out is not asked for them without end", async () => {
-  const { chat } = await openTeamRoom();
-  const { request } = chat;
-  const asked: string[] = [];
-  async function withoutMembers(...[path, ...rest]: Parameters<typeof request>) {
-    const reply = await request(path, ...rest);
-    if (path !== `/rooms/${encodeURIComponent(TEAM)}`) return reply;
-    asked.push(path);
-    return { ...reply, room: { ...asRecord(reply.room), members: undefined } };
-  }
-  Object.assign(chat, { request: withoutMembers });
+  const { server } = await openTeamRoom();
+  const own = { path: TEAM_API };
+  const { body } = await server.api("manager").get<ChatRoomReply>(TEAM_API);
+  server.switches.refuse(own, 200, { ...body, room: { ...body.room, members: undefined } });
+  const before = server.switches.requests(own).length;
   find("[data-act=details]").click();
   await vi.waitFor(() => find("[data-members-retry]"));
-  expect(asked).toHaveLength(1);
+  expect(server.switches.requests(own)).toHaveLength(before + 1);
 });

@@ -1,4 +1,4 @@
-import type { ChatRoom, ChatRoomReply } from "../../../contracts/chat";
+import type { ChatRoom } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -14,7 +14,7 @@ import type { DetailsPage } from "./panel";
 /** Who is in the room, and what it means to this person: pinned, muted. */
 export function createPeoplePage(view: ChatView): DetailsPage {
   const { chat, signal } = view;
-  const { preferences, rooms } = chat;
+  const { preferences } = chat;
   const additions = createSettingsAdditions(view);
   let failed = { roomId: "", text: "" };
   let loading = "";
@@ -25,11 +25,8 @@ export function createPeoplePage(view: ChatView): DetailsPage {
     if (!room || loading === room.id) return;
     loading = room.id;
     try {
-      const reply = await chat.request<ChatRoomReply>(`/rooms/${encodeURIComponent(room.id)}`);
-      // The page asks for them as long as it has none and no failure to show.
-      if (!reply.room.members?.length) throw new Error("Сервер вернул неполный ответ.");
+      await chat.readRoom(room.id);
       failed = { roomId: "", text: "" };
-      rooms.put(reply.room);
     } catch (error) {
       failed = { roomId: room.id, text: errorMessage(error) };
     }

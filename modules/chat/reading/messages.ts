@@ -6,6 +6,7 @@ import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { openDirect } from "../rooms/people";
+import { isLacking } from "../service/requests";
 import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
 import type { MenuItem } from "../view/menu";
@@ -92,7 +93,7 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
     composerFor(message)?.focus();
   }
 
-  async function showReaders({ id }: ChatMessage, isAcknowledgement = false): Promise<void> {
+  async function showReaders({ id, readBy }: ChatMessage, isAcknowledgement = false): Promise<void> {
     let list: Html = html`<p class="note">Загружаю…</p>`;
     view.dialog.show({
       title: isAcknowledgement ? "Ознакомились" : "Кто прочитал",
@@ -110,7 +111,11 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
           )}`
         : html`<p class="note">Пока никто</p>`;
     } catch (error) {
-      list = html`<p class="tone-bad">${errorMessage(error)}</p>`;
+      // The message itself names some of them.
+      list =
+        isLacking(error) && !isAcknowledgement && readBy.length
+          ? html`${readBy.map((reader) => html`<p data-key="${reader.id}">${actorHtml(reader)}<b>${typed(reader.name)}</b></p>`)}`
+          : html`<p class="tone-bad">${errorMessage(error)}</p>`;
     }
     view.dialog.repaint();
   }

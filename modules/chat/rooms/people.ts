@@ -1,4 +1,4 @@
-import type { ChatActor, ChatRoomReply } from "../../../contracts/chat";
+import type { ChatActor, ChatRoom, ChatRoomReply } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { ROLE_LABELS } from "../../../lib/domain/account-roles";
@@ -6,6 +6,13 @@ import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
 
 let newestRequest = 0;
+
+/** Without a network, or the server's own address for it, a room that is there already still opens. */
+function heldRoom({ chat }: ChatView, peerId: string): ChatRoom | undefined {
+  return chat.rooms.all.find(
+    ({ kind, peer, members }) => kind === "dm" && [peer, ...members].some((person) => person?.id === peerId),
+  );
+}
 
 /**
  * Opens the one room of the two, and makes it where there is none. Whoever has gone on to another room meanwhile, or asked
@@ -15,7 +22,11 @@ export async function openDirect(view: ChatView, peerId: string): Promise<boolea
   const { chat, signal } = view;
   if (peerId === chat.actor.id || chat.isReadOnly()) return false;
   const [request, stay] = [++newestRequest, view.stay()];
-  const { room } = await chat.request<ChatRoomReply>("/direct", { peerId });
+  const { room } = await chat.request<ChatRoomReply>("/direct", { peerId }).catch((error: unknown) => {
+    const room = heldRoom(view, peerId);
+    if (!room) throw error;
+    return { room };
+  });
   if (signal.aborted) return false;
   chat.rooms.put(room);
   return request === newestRequest && view.stay() === stay && view.open(room.id);

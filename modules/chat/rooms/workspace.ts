@@ -3,7 +3,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
 import { asRecord } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
-import { ChatFailure } from "../service/requests";
+import { ChatFailure, isLacking } from "../service/requests";
 
 const ATTEMPTS = 4;
 const FRESH_MS = 15_000;
@@ -46,12 +46,12 @@ export function createWorkspace(chat: ChatParts): Workspace {
   const { request, news, signal } = chat;
   let data = EMPTY;
   let revision = 0;
-  let readAt = 0;
+  let askedAt = 0;
   let line: Promise<unknown> = Promise.resolve();
 
   function take(reply: ChatWorkspaceReply): void {
     if (signal.aborted) return;
-    readAt = Date.now();
+    askedAt = Date.now();
     // A read that was overtaken by a write brings the older document.
     if (reply.revision < revision) return;
     revision = reply.revision;
@@ -63,7 +63,7 @@ export function createWorkspace(chat: ChatParts): Workspace {
   const read = async () => take(await request<ChatWorkspaceReply>("/workspace"));
 
   async function write(edit: (workspace: ChatWorkspace) => ChatWorkspace): Promise<void> {
-    if (!readAt) await read();
+    if (data === EMPTY) await read();
     let clientKey = newClientKey();
     let workspace = edit(documentOf(data));
     for (let attempt = 1; ; attempt++) {
@@ -84,7 +84,14 @@ export function createWorkspace(chat: ChatParts): Workspace {
   }
 
   async function load(isForced = false): Promise<void> {
-    if (isForced || Date.now() - readAt > FRESH_MS) await read();
+    if (!isForced && Date.now() - askedAt <= FRESH_MS) return;
+    askedAt = Date.now();
+    try {
+      await read();
+    } catch (error) {
+      if (isLacking(error)) askedAt = Number.POSITIVE_INFINITY;
+      throw error;
+    }
   }
 
   return {

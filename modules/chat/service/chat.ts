@@ -1,4 +1,10 @@
-import type { ChatActor, ChatBootstrapReply, ChatPeopleReply, ChatRoomsReply } from "../../../contracts/chat";
+import type {
+  ChatActor,
+  ChatBootstrapReply,
+  ChatPeopleReply,
+  ChatRoomReply,
+  ChatRoomsReply,
+} from "../../../contracts/chat";
 import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
 import { asNumber } from "../../../lib/parse";
@@ -6,7 +12,7 @@ import { createDeletions, type Deletions } from "./deletions";
 import { createFeeds, type Feeds } from "./feeds";
 import { createNews, type NewsDesk } from "./news";
 import { createPoll, type Poll } from "./poll";
-import { type ChatFailure, type ChatRequest, createRequests, ROOMS } from "./requests";
+import { type ChatFailure, type ChatRequest, createRequests, isLacking, ROOMS } from "./requests";
 import { createRooms, type Rooms } from "./rooms";
 
 const PEOPLE_FRESH_MS = 60_000;
@@ -32,6 +38,8 @@ export interface ChatParts {
   /** Reads the list of rooms again, with its unread counts. Never rejects; false when it did not come. */
   refreshRooms(): Promise<boolean>;
   roomsReadAt(): number;
+  /** Reads a room with its members, whom the list of rooms leaves out. */
+  readRoom(roomId: string): Promise<void>;
   /** With whom a conversation can be started. Read at most once a minute; without a network those who are known. */
   people(): Promise<readonly ChatActor[]>;
   /** The session is over: another account, or no right to the chat. */
@@ -130,6 +138,17 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
   const parts: ChatParts = {
     ...{ host, signal, actor, request, news, rooms, feeds, deletions, isReadOnly, refreshRooms, end },
     roomsReadAt: () => roomsReadAt,
+    async readRoom(roomId) {
+      const one = request<ChatRoomReply>(`/rooms/${encodeURIComponent(roomId)}`).then(({ room }) => room);
+      const room = await one.catch(async (error: unknown) => {
+        if (!isLacking(error)) throw error;
+        const { items } = await request<ChatRoomsReply>("/rooms?includeMembers=1");
+        return items.find(({ id }) => id === roomId);
+      });
+      // The page asks for them as long as it has none and no failure to show.
+      if (!room?.members?.length) throw new Error("Сервер вернул неполный ответ.");
+      rooms.put(room);
+    },
     async people() {
       if (Date.now() - people.at <= PEOPLE_FRESH_MS) return people.items;
       try {

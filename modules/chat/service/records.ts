@@ -1,6 +1,6 @@
 // Messages and rooms with a place for everything that the views walk through, whatever the server leaves out.
 import type { ChatActor, ChatAttachment, ChatMessage, ChatReply, ChatRoom } from "../../../contracts/chat";
-import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 
 const recordsIn = <Item extends object>(list: readonly Item[] | undefined) => asRecords(list) as unknown as Item[];
 
@@ -35,6 +35,12 @@ export function completeMessage(message: ChatMessage): ChatMessage {
   });
 }
 
+/** By the first of the names that the server uses. */
+function numberOf(room: ChatRoom, ...names: string[]): number {
+  const fields = asRecord(room);
+  return asNumber(names.map((name) => fields[name]).find((value) => value !== undefined && value !== null));
+}
+
 /** Where the number of members is not told, it is that of those who are listed; 0 is an unknown one. */
 export function completeRoom(room: ChatRoom): ChatRoom {
   const members = recordsIn(room.members);
@@ -46,7 +52,7 @@ export function completeRoom(room: ChatRoom): ChatRoom {
     memberCount: asNumber(room.memberCount, members.length),
     canWrite: room.canWrite !== false,
     lastMessage: room.lastMessage ? completeMessage(room.lastMessage) : null,
-    unreadCount: asNumber(room.unreadCount),
-    firstUnreadId: asNumber(room.firstUnreadId),
+    unreadCount: numberOf(room, "unreadCount", "unread_count", "unread", "unreadMessages"),
+    firstUnreadId: numberOf(room, "firstUnreadId", "first_unread_id", "firstUnreadMessageId"),
   };
 }

@@ -7,6 +7,15 @@ export const CHAT_API = "/api/team-chat";
 export const ROOMS = "/rooms?includeMembers=0";
 export const UNREACHABLE = "Не удалось связаться с сервером. Проверь соединение.";
 
+/** What not every server has: there it is done in another way, or the person is told so. */
+const EXTRAS = [
+  /^\/(direct|attention|cards|workspace)\b/,
+  /^\/rooms\/[^/?]+(\/(library|scheduled)\b.*|\/attachments\/.*\/transcript)?$/,
+  /^\/messages\/\d+\/(?!edit$|delete$)/,
+];
+const NO_SUCH_ADDRESS = [404, 405, 501];
+const LACKING = "lacking";
+
 /** The message is for the person. */
 export class ChatFailure extends Error {
   constructor(
@@ -20,8 +29,13 @@ export class ChatFailure extends Error {
 
   /** Whether the server may have carried the write out, or may do so later. A final refusal has not. */
   get isTemporary(): boolean {
-    return this.status === 0 || this.status === 429 || this.status >= 500;
+    return this.status === 0 || this.status === 429 || (this.status >= 500 && this.code !== LACKING);
   }
+}
+
+/** The server has no such address, so it is of no use to ask again. */
+export function isLacking(error: unknown): boolean {
+  return error instanceof ChatFailure && error.code === LACKING;
 }
 
 export interface RequestOptions {
@@ -108,10 +122,14 @@ export function createRequests({ host, signal, actorId, isReadOnly, denied, clea
     if (signal.aborted) throw new ChatFailure("Подключение чата изменилось.", 409, "service_stopped");
 
     if (response.ok && reply.ok !== false) return clean(withItems(path, reply)) as Answer;
+    const { status } = response;
+    const told = failureOf(status, reply);
+    if (NO_SUCH_ADDRESS.includes(status) && told.code !== "not_found" && EXTRAS.some((extra) => extra.test(path)))
+      throw new ChatFailure("На этом сервере такой возможности чата пока нет.", status, LACKING);
     const failure = reply.receiptUnknown
       ? // A success that cannot be read proves nothing: the write may well have arrived.
-        new ChatFailure("Сервер вернул неполный ответ. Повтори запрос.", response.ok ? 502 : response.status)
-      : failureOf(response.status, reply);
+        new ChatFailure("Сервер вернул неполный ответ. Повтори запрос.", response.ok ? 502 : status)
+      : told;
     denied(path, failure);
     throw failure;
   };

@@ -6,7 +6,7 @@ import { errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
 import { securityWhen } from "../../../lib/screen/security-when";
-import { CHAT_API } from "../service/requests";
+import { CHAT_API, isLacking } from "../service/requests";
 import type { ComposerAddition } from "./additions";
 import type { Composer } from "./composer";
 import { NO_SPACE, type QueuedMessage } from "./entries";
@@ -85,6 +85,7 @@ export function createMore(composer: Composer): ComposerAddition {
     const [day = "", time = ""] = fieldTime(new Date(serverNow() + HOUR_MS)).split("T");
     let waiting: ChatScheduledReply["items"] | undefined;
     let failure = "";
+    let canPlan = text !== "";
 
     async function load(change?: string, problem = ""): Promise<void> {
       try {
@@ -94,6 +95,7 @@ export function createMore(composer: Composer): ComposerAddition {
         // It may have gone meanwhile: the list tells what still waits.
         if (change) return load(undefined, errorMessage(error));
         failure = problem || errorMessage(error);
+        canPlan &&= !isLacking(error);
       }
       view.dialog.repaint();
     }
@@ -141,13 +143,13 @@ export function createMore(composer: Composer): ComposerAddition {
     const dialog = view.dialog.show({
       title: "Отправить позже",
       content: () => html`${
-        text
+        canPlan
           ? html`<blockquote class="tq-quote">${typed(text)}</blockquote><div class="form-row"><label class="field"><span class="field-label">Дата</span><input class="input" type="date" value="${day}" data-later></label>
             <label class="field"><span class="field-label">Время</span><input class="input" type="time" value="${time}" data-later></label></div>`
-          : html`<p class="dialog-text">Сначала напиши текст сообщения. Файлы и карточки отложить нельзя.</p>`
+          : !text && html`<p class="dialog-text">Сначала напиши текст сообщения. Файлы и карточки отложить нельзя.</p>`
       }<p class="field-error" role="alert">${failure}</p>${waitingHtml()}
         <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Закрыть</button>${
-          text && html`<button class="btn btn-main" type="button" data-later-save>Запланировать</button>`
+          canPlan && html`<button class="btn btn-main" type="button" data-later-save>Запланировать</button>`
         }</div>`,
       actions: {
         click: {

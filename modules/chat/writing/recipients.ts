@@ -1,4 +1,4 @@
-import type { ChatCard, ChatCardsReply, ChatReader, ChatRoomReply } from "../../../contracts/chat";
+import type { ChatCard, ChatCardsReply, ChatReader } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -56,12 +56,7 @@ export function createRecipients(composer: Composer): ComposerAddition {
   }
 
   async function members(): Promise<readonly ChatReader[]> {
-    if (!known().isWhole) {
-      const { room } = await chat.request<ChatRoomReply>(
-        `/rooms/${encodeURIComponent(composer.place()?.roomId ?? "")}`,
-      );
-      chat.rooms.put(room);
-    }
+    if (!known().isWhole) await chat.readRoom(composer.place()?.roomId ?? "");
     return known().people;
   }
 
