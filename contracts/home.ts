@@ -38,7 +38,7 @@ export interface CurrencyBucket {
   cities: string[];
 }
 
-/** GET /api/dashboard?date&fin=1: the caller's cities on one day. With `fin=1` the archived ones are listed, too. */
+/** GET /api/dashboard?date&ago&fin=1: the caller's cities on one day, or with `ago` each on its own running one (0) or the one before (1). With `fin=1` the archived ones are listed, too. */
 export interface HomeDashboardReply {
   ok: true;
   date: string;
@@ -63,6 +63,7 @@ export interface MyDaySnapshot {
   exitsToday: number;
   netToday: number;
   yesterdayCollected: number;
+  /** What is still to be sent, and from how many cities. */
   toShipTotal: number;
   toShipCities: number;
 }
@@ -70,6 +71,8 @@ export interface MyDaySnapshot {
 export interface MyDayCity extends HomeCity {
   /** That day's transfer to the company. */
   toShip: number | null;
+  /** What of it is not marked as sent. */
+  leftToShip?: number;
 }
 
 export interface MyDayAlert {
@@ -141,7 +144,7 @@ export interface MyDaySplit {
   partners: { key: string; label: string; amount: number; pct: number }[];
 }
 
-/** GET /api/my-day?date */
+/** GET /api/my-day?date&ago */
 export interface MyDayReply {
   ok: true;
   date: string;

@@ -18,6 +18,8 @@ export interface Home {
   shows(presentation: Presentation): boolean;
   /** The date that the person picked, else the current city's operational day. */
   date(): string;
+  /** Otherwise every city shows its own running day, and `date()` is that of the current one. */
+  isPicked(): boolean;
   /** Paints the active board from what is held now. Cheap when nothing has changed. */
   renderHomeBeta(): void;
   /**

@@ -1,8 +1,9 @@
 // How Home writes sums, days and names.
 import type { CityRecord } from "../../contracts/city";
-import type { MyDayTeamRow } from "../../contracts/home";
+import type { HomeCity, MyDayTeamRow } from "../../contracts/home";
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
+import { html } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
 import { formatDayOfMonth, isIsoDate } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
@@ -30,6 +31,11 @@ export function moneyOf({ state }: Pick<Host, "state">): Money {
 /** «7 июля». */
 export function dayLabel(date: string): string {
   return isIsoDate(date) ? formatDayOfMonth(date) : date;
+}
+
+/** A city further east has begun its next day, and one further west still has the one before. */
+export function ownDayHtml({ date }: HomeCity, shown: string | undefined): Html | false {
+  return date !== shown && html`<span class="note">за ${dayLabel(date)}</span>`;
 }
 
 export function teamAvatarHtml({ employee, employee_id, avatarVersion }: MyDayTeamRow): Html {

@@ -3,6 +3,7 @@ import type { Host } from "../../contracts/host";
 import type { LiveReloadContext } from "../../contracts/live";
 import { createRead, type Read, type ReadOptions } from "../../lib/screen/read";
 import type { ReadStatus } from "../../lib/screen/read-notice";
+import type { Home } from "./context";
 import {
   dashboardUrl,
   LIVE_BOARD_MISSING,
@@ -23,7 +24,12 @@ interface ReadListeners {
 
 type Stay = { signal: AbortSignal };
 
-export function createHomeReads(host: Host, date: () => string, listeners: ReadListeners) {
+export function createHomeReads(
+  host: Host,
+  { date, isPicked }: Pick<Home, "date" | "isPicked">,
+  listeners: ReadListeners,
+) {
+  const ago = () => (isPicked() ? undefined : "0");
   let hasNewFigures = false;
   let toldFailure: ReadStatus["failure"];
 
@@ -46,14 +52,14 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
   }
 
   const dashboard = dayRead({
-    url: () => dashboardUrl(date()),
+    url: () => dashboardUrl(date(), ago()),
     parse: (reply) => parseDashboard(reply, date(), host.state.cities),
     failure: "Ошибка",
     limitMs: 20_000,
     timeoutText: "Главная не ответила за 20 секунд. Повтори загрузку.",
   });
   const myDay = dayRead({
-    url: () => myDayUrl(date()),
+    url: () => myDayUrl(date(), ago()),
     bare: true,
     parse: (reply) => parseMyDay(reply, date(), host.state.cities),
     failure: "Ошибка",

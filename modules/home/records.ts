@@ -133,6 +133,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
     cities: asRecords(reply.cities).map((row) => ({
       ...homeCity(row),
       toShip: asFigure(row.toShip),
+      leftToShip: asFigure(row.leftToShip) ?? undefined,
     })),
     alerts: asRecords(reply.alerts).map(readAlert),
     team: {

@@ -10,8 +10,11 @@ import { readDashboard, readMyDay } from "./records";
 
 const UNUSABLE = "Сервер вернул неполные данные";
 
-export const dashboardUrl = (date: string) => withQuery("/api/dashboard", { date });
-export const myDayUrl = (date: string) => withQuery("/api/my-day", { date });
+/** Days before the running one. Further east that is another date, so a date that nobody has picked holds for one city. */
+export type Ago = "0" | "1" | undefined;
+
+export const dashboardUrl = (date: string, ago?: Ago) => withQuery("/api/dashboard", { date, ...(ago && { ago }) });
+export const myDayUrl = (date: string, ago?: Ago) => withQuery("/api/my-day", { date, ...(ago && { ago }) });
 
 /** Nothing for those who would be refused: a refusal erases what the device has saved. */
 export function liveBoardUrl({ profile }: AppState): string | undefined {

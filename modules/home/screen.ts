@@ -45,22 +45,26 @@ export default defineScreen({
     const shows = (presentation: Presentation) => Boolean(visit) && choice.isBoard() === (presentation === "board");
     const painter = mergePaints(paint);
     const shownParts = () => parts.filter(({ presentation }) => shows(presentation));
-    const reads = createHomeReads(host, () => date, {
-      dayChanged(isQuiet) {
-        isNews.day ||= !isQuiet || shows("board");
-        painter.soon();
+    const reads = createHomeReads(
+      host,
+      { date: () => date, isPicked: () => pickedDate !== undefined },
+      {
+        dayChanged(isQuiet) {
+          isNews.day ||= !isQuiet || shows("board");
+          painter.soon();
+        },
+        liveChanged() {
+          isNews.live = true;
+          painter.soon();
+        },
+        dashboardLoaded(force) {
+          for (const part of shownParts()) part.dashboardLoaded?.(force);
+        },
+        figuresChanged() {
+          for (const part of shownParts()) part.figuresChanged?.();
+        },
       },
-      liveChanged() {
-        isNews.live = true;
-        painter.soon();
-      },
-      dashboardLoaded(force) {
-        for (const part of shownParts()) part.dashboardLoaded?.(force);
-      },
-      figuresChanged() {
-        for (const part of shownParts()) part.figuresChanged?.();
-      },
-    });
+    );
     const home: Home = {
       host,
       page,
@@ -69,6 +73,7 @@ export default defineScreen({
       liveBoard: reads.liveBoard,
       shows,
       date: () => date,
+      isPicked: () => pickedDate !== undefined,
       renderHomeBeta: () => void (shows("board") && board.paint?.()),
       async openHomeCityWorkday(city, day) {
         const code = city.trim().toLowerCase();

@@ -1,8 +1,9 @@
 // A city's figures of one day. Every read of Home is made of these, so none can disagree with the workday.
 import type { CityStatus, HomeCity } from "../../contracts/home";
+import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import type { Call } from "../ground/call";
-import { readDate } from "../ground/fields";
+import { readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { visibleCities } from "../ground/rights";
 import type { City } from "../ground/world";
@@ -90,6 +91,8 @@ export function cityRow({ city, date, status, revenue, plan, percentToPlan, exit
 export interface NetworkDay {
   /** That of the first city, where each has its own. */
   date: string;
+  /** That of the figures, also in a city that the caller does not see. */
+  dateIn(city: City): string;
   days: CityDay[];
   /** That of the caller's first city. */
   currencyCode: string;
@@ -97,16 +100,21 @@ export interface NetworkDay {
   counted: CityDay[];
 }
 
-/** For the `date` of the call, else for each city's running day: at 08:00 in one, another's may be two hours old. */
+/**
+ * For the `date` of the call, or with `ago` for each city's own running day or the one before: at 08:00 in one, another's
+ * may be two hours old. `date` then only says what the caller calls it.
+ */
 export function networkDayOf({ world, account, input }: Call): NetworkDay {
   const cities = visibleCities(world, account);
   const [first] = cities;
   if (!first) throw new Refusal(404, "Город не найден");
   const asked = input.date ? readDate(input.date) : undefined;
-  const days = cities.map((city) => cityDayOf(city, asked ?? businessDate(city)));
+  const ago = asked && input.ago === undefined ? undefined : readWhole(input.ago ?? 0, "Дней назад", 0, 1);
+  const dateIn = (city: City) => (ago === undefined && asked) || addDaysIso(businessDate(city), -(ago ?? 0));
+  const days = cities.map((city) => cityDayOf(city, dateIn(city)));
   const { currencyCode } = first;
   const counted = days.filter(({ city }) => city.currencyCode === currencyCode);
-  return { date: asked ?? businessDate(first), days, currencyCode, counted };
+  return { date: asked ?? dateIn(first), dateIn, days, currencyCode, counted };
 }
 
 /** Give it days of one currency. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
+import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
 import { leadsOf } from "../hiring/records";
@@ -19,6 +20,7 @@ test.each([TEST_DATE, "2026-07-10"])("the figures of %s are the workday's", asyn
   const { server, read } = openWorkday({ date });
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
   const { finance, day } = await read();
+  const sent = dayOf(cityByCode(server.world, "severogorsk"), date).payments.shipment.markedAmount;
   const { dashboard, myDay } = await homeOf(server, "manager", `date=${date}&fin=1`);
 
   expect(myDay).toMatchObject({
@@ -28,7 +30,8 @@ test.each([TEST_DATE, "2026-07-10"])("the figures of %s are the workday's", asyn
     snapshot: {
       collectedToday: finance.sum,
       netToday: finance.net,
-      toShipTotal: finance.transfer,
+      // The 10th was sent before that check came.
+      toShipTotal: finance.transfer - (sent ?? 0),
       planToday: day.plan,
     },
   });
@@ -51,6 +54,31 @@ test("tenge are in no rouble total or ranking, and an unchanged network answers 
   expect(myDay.approvals.count).toBe(dashboard.attention.pendingApprovals);
   expect(dashboard).not.toHaveProperty("readBoundary");
   expect(await homeOf(server, "owner")).toEqual({ dashboard, myDay });
+});
+
+test("before 08:00 every city shows its own running day, unless a date was picked; what is sent waits no more", async () => {
+  const server = startInProcess();
+  server.switches.setClock("2026-07-17T06:30:00+03:00");
+  const owner = server.api("owner");
+  const aksai = { city: "aksai", date: "2026-07-17", level_code: "SH", employee_name: "Алия", revenue: 90_000 };
+  await owner.post("/api/work-day/shift", aksai);
+  const rowsOf = async (query: string) => {
+    const { dashboard, myDay } = await homeOf(server, "owner", query);
+    const row = dashboard.cities.find(({ city }) => city === "aksai");
+    return [dashboard.date, row?.date, row?.revenue, myDay.cities.find(({ city }) => city === "aksai")?.revenue];
+  };
+  expect(await rowsOf(`date=${TEST_DATE}&ago=0`)).toEqual([TEST_DATE, "2026-07-17", 90_000, 90_000]);
+  expect(await rowsOf("date=2026-07-15&ago=1")).toMatchObject({ 0: "2026-07-15", 1: TEST_DATE });
+  expect(await rowsOf(`date=${TEST_DATE}`)).toMatchObject({ 0: TEST_DATE, 1: TEST_DATE });
+
+  const waiting = async () => (await homeOf(server, "owner")).myDay.snapshot;
+  const [before, { body }] = [
+    await waiting(),
+    await owner.get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TEST_DATE}`),
+  ];
+  await owner.post("/api/shipment-marks", { city: "severogorsk", date: TEST_DATE, sent: true });
+  const { toShipTotal, toShipCities } = await waiting();
+  expect([before.toShipTotal - toShipTotal, before.toShipCities - toShipCities]).toEqual([body.finance.transfer, 1]);
 });
 
 test("a regional manager is told nothing of other cities", async () => {

@@ -20,7 +20,7 @@ import { interviewsOf, isOpen, leadsOf } from "../hiring/records";
 import { uncalledCount } from "../shifts/places";
 import { workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
-import { cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
+import { type CityDay, cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
 import { teamOf } from "./team";
 
 const APPROVALS_LISTED = 5;
@@ -34,6 +34,11 @@ function named({ code, title }: City) {
   return { city: code, title };
 }
 
+/** What is marked as sent waits no more. A day that has moved on since has its difference left. */
+function leftToShip({ day, money: { transfer } }: CityDay): number {
+  return Math.max(0, transfer - (day.payments.shipment.markedAmount ?? 0));
+}
+
 function snapshotOf({ counted }: NetworkDay): MyDaySnapshot {
   const { revenue, plan, percentToPlan, net } = totalsOf(counted);
   return {
@@ -43,8 +48,8 @@ function snapshotOf({ counted }: NetworkDay): MyDaySnapshot {
     exitsToday: sumOf(counted, ({ exits }) => exits),
     netToday: net,
     yesterdayCollected: sumOf(counted, ({ city, date }) => workOn(city, addDaysIso(date, -1)).ofShifts.baseSum),
-    toShipTotal: sumOf(counted, ({ money }) => money.transfer),
-    toShipCities: counted.filter(({ money }) => money.transfer > 0).length,
+    toShipTotal: sumOf(counted, leftToShip),
+    toShipCities: counted.filter((day) => leftToShip(day) > 0).length,
   };
 }
 
@@ -103,14 +108,14 @@ function ranked<Row extends { revenue: number }>(rows: Row[]): (Row & { rank: nu
 }
 
 /** A manager is ranked among those of the same view; the head sees them all. Of the others' cities only sums are told. */
-function leaderboardOf({ world, account }: Call, { date, counted, currencyCode }: NetworkDay): MyDayLeaderboard {
+function leaderboardOf({ world, account }: Call, { dateIn, counted, currencyCode }: NetworkDay): MyDayLeaderboard {
   const view = viewOf(account);
   const isPeer = (other: Account) => (view === "head_admin" ? viewOf(other) !== view : viewOf(other) === view);
   const managers = world.accounts.filter((other) => isManagement(other) && isPeer(other));
   const regionals = ranked(
     managers.flatMap((manager) => {
       const cities = visibleCities(world, manager).filter((city) => city.currencyCode === currencyCode);
-      const work = cities.map((city) => workOn(city, date).ofShifts);
+      const work = cities.map((city) => workOn(city, dateIn(city)).ofShifts);
       const sums = { exits: sumOf(work, ({ exits }) => exits), revenue: sumOf(work, ({ baseSum }) => baseSum) };
       const row = { name: manager.fullName, isMe: manager === account, citiesCount: cities.length, ...sums };
       return cities.length ? [row] : [];
@@ -147,7 +152,7 @@ export function myDayReply(call: Call): MyDayReply {
     scope: view === "head_admin" ? null : cities.map(({ code }) => code),
     currencyCode,
     snapshot: snapshotOf(network),
-    cities: days.map((day) => ({ ...cityRow(day), toShip: day.money.transfer })),
+    cities: days.map((day) => ({ ...cityRow(day), toShip: day.money.transfer, leftToShip: leftToShip(day) })),
     checklist: checklistOf(cities),
     approvals: approvalsOf(call.account, cities, currencyCode),
     alerts: alertsOf(days),

@@ -1,37 +1,55 @@
 // One day as far as it is one person's. The money is the payroll's own row; nothing is computed again.
 import type { HistoryDay } from "../../contracts/work-history";
+import type { Period } from "../../lib/domain/calendar";
 import { commissionMinor } from "../../lib/domain/salary";
 import { type City, utcTime } from "../ground/world";
-import { personNamed } from "../pay/day-people";
+import { awardsOf } from "../pay/awards";
+import { type PersonDay, personNamed } from "../pay/day-people";
 import { noFigures } from "../pay/payout";
-import { peopleOn } from "../pay/people";
+import { daysOfEmployee } from "../pay/people";
 import { duelPostingsOf } from "../pay/postings";
-import { momentOn, openedDay, peekDay } from "../workday/days";
+import { knownDates, momentOn, openedDay, peekDay } from "../workday/days";
 import { lineTotals, shiftPay } from "../workday/finance";
 import { type Check, type Day, liveShifts, type Sale, type Shift } from "../workday/records";
 
-const figuresOn = (city: City, date: string, id: string) => peopleOn(city, date).find((row) => row.employeeId === id);
+/** With the awards of that date, as the payroll pays them. */
+function figuresOn(city: City, date: string, id: string): PersonDay | undefined {
+  return daysOfEmployee(city, id, { from: date, to: date }, { withOpenDays: true })[0];
+}
+
+const awardsOn = (city: City, date: string, id: string) =>
+  awardsOf(city).filter((award) => award.date === date && award.employeeId === id);
+
+/** Those of the city's history, and those on which the person was only awarded something. */
+export function datesOf(city: City, id: string, { from, to }: Period): string[] {
+  const awarded = awardsOf(city).filter(({ employeeId, date }) => employeeId === id && from <= date && date <= to);
+  const dates = new Set([...knownDates(city, { from, to }), ...awarded.map(({ date }) => date)]);
+  return [...dates].sort().filter((date) => hasPartIn(city, date, id));
+}
 
 function ownShifts({ city, shifts }: Day, id: string): Shift[] {
   return shifts.filter(({ fields }) => personNamed(city, fields.employee_id, fields.employee_name).employeeId === id);
 }
 
 /** Also a day whose only shift was cancelled, or on which the person only earned through somebody else. */
-export function hasPartIn(city: City, date: string, id: string): boolean {
+function hasPartIn(city: City, date: string, id: string): boolean {
   const opened = openedDay(city, date);
   return Boolean(figuresOn(city, date, id) || (opened && ownShifts(opened, id).length));
 }
 
 export function historyDay(city: City, date: string, id: string): HistoryDay {
   const day = peekDay(city, date);
-  const figures = figuresOn(city, date, id) ?? noFigures();
+  const own = figuresOn(city, date, id);
+  const figures = own ?? noFigures();
+  // An award waits for no day to be closed.
+  const isClosed = own?.isClosed ?? day.closedWith !== undefined;
   const { revenue, salary, payout, bonus, trainee, referralBonus, addonSalary, duelAdjustment } = figures;
   const pay = { salary, payout, bonus, trainee, referralBonus, addonSalary, duelAdjustment };
-  const state = day.closedWith ? "frozen" : "estimated";
+  const state = isClosed ? "frozen" : "estimated";
   return {
     dayId: day.id,
     businessDate: date,
-    status: day.closedWith ? "closed" : "open",
+    status: isClosed ? "closed" : "open",
     exits: figures.shifts,
     money: { unit: "major", state, revenue, addonRevenue: figures.addonSales, ...pay },
   };
@@ -92,6 +110,7 @@ export function historyDetail(city: City, date: string, id: string) {
   const duels = duelPostingsOf(city)
     .filter((posting) => posting.date === date && posting.employeeId === id)
     .map(({ amount }, place) => ({ id: `${day.id}-duel-${place + 1}`, amount_minor: amount * 100 }));
+  const awards = awardsOn(city, date, id).map(({ amount, source }) => ({ amountMinor: amount * 100, id: source }));
   const checks = day.checks.filter(({ shiftId }) => shifts.some((shift) => shift.id === shiftId));
   return {
     businessDate: date,
@@ -100,7 +119,7 @@ export function historyDetail(city: City, date: string, id: string) {
     shifts: shifts.map((shift) => shiftItem(day, shift)),
     checks: checks.map((check) => checkItem(day, check)),
     addons: shifts.flatMap(({ sales }) => sales.map(saleItem)),
-    adjustments: { referrals, duels },
+    adjustments: { referrals, duels, awards },
     // This server removes no shift: a deleted one stays among the others as cancelled.
     deletedShifts: [],
     day: { revision: day.revision },

@@ -1,4 +1,5 @@
 import type { HistoryPageReply, HistoryProof } from "../../contracts/work-history";
+import { addDaysIso } from "../../lib/domain/dates";
 import type { RequestCall } from "../ground/call";
 import { readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -6,8 +7,7 @@ import { readBoundary } from "../ground/read-boundary";
 import { read } from "../ground/route";
 import { type Cabinet, cabinetRead } from "../portal/photographer";
 import { readPeriod } from "../team/figures";
-import { knownDates } from "../workday/days";
-import { hasPartIn, historyDay, historyDetail } from "./day";
+import { datesOf, historyDay, historyDetail } from "./day";
 
 const PAGE_DAYS = 30;
 
@@ -26,9 +26,8 @@ export const routes = [
       const period = readPeriod(call.input, city);
       const size = readWhole(limit, "Лимит", 1, PAGE_DAYS);
       const before = cursor ? readDate(cursor) : undefined;
-      const dates = knownDates(city, period)
-        .filter((date) => (!before || date < before) && hasPartIn(city, date, employee.id))
-        .reverse();
+      const earlier = before ? { ...period, to: [period.to, addDaysIso(before, -1)].sort()[0] ?? "" } : period;
+      const dates = datesOf(city, employee.id, earlier).reverse();
       const days = dates.slice(0, size).map((date) => historyDay(city, date, employee.id));
       const nextCursor = dates.length > size ? (dates[size - 1] ?? null) : null;
       return { ...proofOf(call, cabinet), ...period, days, hasMore: nextCursor !== null, nextCursor };

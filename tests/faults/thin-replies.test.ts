@@ -219,11 +219,11 @@ const CASES: Case[] = [
     ...{ screen: "home", login: "manager" },
     look: "#homeBetaBoard :is(.homeb-takings, .homeb-tiles, .homeb-person .amount, .homeb-card .figure)",
     replies: {
-      "/api/dashboard?date=2026-07-16": (reply) => {
+      "/api/dashboard?date=2026-07-16&ago=0": (reply) => {
         without(reply, "currencyCode");
         without(reply.cities, "currencyCode", "dayExists", "dayClosed");
       },
-      "/api/my-day?date=2026-07-16": (reply) => {
+      "/api/my-day?date=2026-07-16&ago=0": (reply) => {
         const team = asRecord(reply.team);
         Object.assign(team, { top: team.ranked });
         without(reply, "currencyCode", "checklist", "leaderboard", "approvals", "split");

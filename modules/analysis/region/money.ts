@@ -66,7 +66,7 @@ function bucketHtml(bucket: Bucket, region: Region): Html {
       note: goal > 0 ? `из ${money(goal)} · ${words}` : words,
     },
     { caption: "Чистая", icon: "wallet", tone: "good", figure: money(net) },
-    { caption: "К отправке", icon: "send", tone: "teal", figure: money(transfer) },
+    { caption: "К отправке", icon: "send", tone: "teal", figure: money(transfer), note: "вместе с отправленным" },
     { caption: "ЗП регионала", icon: "hand-coins", tone: "violet", figure: money(regionalSalary) },
     { caption: "ЗП регдиректора", icon: "hand-coins", tone: "violet", figure: money(regionalDirectorSalary) },
   ]);

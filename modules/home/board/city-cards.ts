@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { cityDot } from "../../../lib/domain/city";
+import { ownDayHtml } from "../format";
 import { type BoardView, byCurrency } from "./view";
 
 const CARD_TONES: Record<CityStatus, string> = { ontrack: "is-good", behind: "is-warn", atrisk: "is-bad" };
@@ -19,15 +20,18 @@ export function cardOrder(cities: readonly HomeDashboardCity[], placed: readonly
 }
 
 /** Only the city's own figure of that very day: a network's total is never spread over cities. */
-function shippingOf({ city, date }: HomeDashboardCity, myDay: MyDayReply | undefined): number | undefined {
-  if (myDay?.date !== date) return undefined;
-  const own = myDay.cities.findLast((row) => row.city === city && row.date === date)?.toShip;
-  const leadsOnlyIt = myDay.view === "city_lead" && myDay.scope?.length === 1 && myDay.scope[0] === city;
-  return own ?? (leadsOnlyIt ? myDay.snapshot.toShipTotal : undefined);
+function shippingOf({ city, date }: HomeDashboardCity, myDay: MyDayReply | undefined) {
+  const own = myDay?.cities.findLast((row) => row.city === city && row.date === date);
+  const leadsOnlyIt = myDay?.view === "city_lead" && myDay.scope?.length === 1 && myDay.scope[0] === city;
+  const amount = own?.toShip ?? (leadsOnlyIt && myDay.date === date ? myDay.snapshot.toShipTotal : undefined);
+  return { amount, isSent: own?.leftToShip === 0 && (amount ?? 0) > 0 };
 }
 
 function subLine({ money, myDay, yesterday }: BoardView, city: HomeDashboardCity): string {
-  if (city.revenue > 0) return `${city.exits} вых · отправка ${money(shippingOf(city, myDay), city.currencyCode)}`;
+  if (city.revenue > 0) {
+    const { amount, isSent } = shippingOf(city, myDay);
+    return `${city.exits} вых · ${isSent ? "отправлено" : "отправка"} ${money(amount, city.currencyCode)}`;
+  }
   const before = yesterday?.cities.find((row) => row.city === city.city)?.revenue ?? 0;
   return before > 0 ? `вчера ${money(before, city.currencyCode)}` : "— тихо —";
 }
@@ -48,6 +52,6 @@ export function cityCardHtml(view: BoardView, city: HomeDashboardCity, pace: Htm
     <strong class="figure">${view.money(revenue, currencyCode)}</strong>
     <span class="note">${subLine(view, city)}</span>
     <span class="homeb-card-pace">${pace}</span>
-    ${dayStateHtml(city)}
+    ${dayStateHtml(city)}${ownDayHtml(city, view.dashboard?.date)}
   </button>`;
 }

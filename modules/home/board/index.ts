@@ -34,7 +34,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
   });
   const dayBefore = () => addDaysIso(home.date(), -1);
   const yesterday = createRead(host, {
-    url: () => dashboardUrl(dayBefore()),
+    url: () => dashboardUrl(dayBefore(), home.isPicked() ? undefined : "1"),
     bare: true,
     parse: (reply) => parseDashboard(reply, dayBefore(), host.state.cities),
     paint: (data) => data && home.renderHomeBeta(),

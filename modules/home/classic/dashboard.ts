@@ -15,6 +15,7 @@ import { chipHtml } from "../../../lib/screen/look/controls";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import type { Home, Part } from "../context";
+import { ownDayHtml } from "../format";
 import { CITY_STATUS, money } from "./rows";
 
 /** A city without a verdict comes last. */
@@ -97,7 +98,7 @@ function attentionHtml({ attention, totals }: HomeDashboardReply): Html {
   )}`;
 }
 
-function dashboardCityCard(row: HomeDashboardCity): Html {
+function dashboardCityCard(row: HomeDashboardCity, date: string): Html {
   const { city, status, plan, percentToPlan, netToday, pendingApprovals, newLeads, currencyCode } = row;
   const verdict = status && CITY_STATUS[status];
   const isLive = isCollecting(row);
@@ -105,7 +106,7 @@ function dashboardCityCard(row: HomeDashboardCity): Html {
     <span class="home-city-head">${cityDot(city)}<b>${row.title || city}</b></span>
     <span class="home-chips">${isLive ? chipHtml("собирает", "muted", "radio") : chipHtml("молчит", "muted", "moon")}${verdict && chipHtml(verdict.label, verdict.tone, verdict.icon)}</span>
     <strong class="figure">${money(row.revenue, currencyCode)}</strong>
-    <span class="note">${plan ? `${formatPct(percentToPlan)} · план ${money(plan, currencyCode)}` : "план не задан"}</span>
+    <span class="note">${plan ? `${formatPct(percentToPlan)} · план ${money(plan, currencyCode)}` : "план не задан"}</span>${ownDayHtml(row, date)}
     ${planBarHtml(plan, percentToPlan)}
     <span class="msum-row"><span>Выходы</span><b>${row.exits}</b></span>
     <span class="msum-row"><span>Чистая</span><b class="${toneClass(netTone(netToday))}">${money(netToday, currencyCode)}</b></span>
@@ -160,7 +161,7 @@ export function createDashboardBlocks({ host, dashboard }: Home): Part {
     patch(elements.homeTotals, totalsHtml(reply));
     patch(elements.homeAttention, attentionHtml(reply));
     patch(elements.homeCitiesMeta, citiesMetaHtml(reply.cities));
-    patch(elements.homeCitiesGrid, html`${sortedCities(reply).map(dashboardCityCard)}`);
+    patch(elements.homeCitiesGrid, html`${sortedCities(reply).map((row) => dashboardCityCard(row, reply.date))}`);
     elements.homeCitiesEmpty.toggleAttribute("hidden", reply.cities.length > 0);
   }
 

@@ -13,6 +13,7 @@ import { type Panel, panelGridHtml, panelHtml } from "../../../lib/screen/look/p
 import type { Tone } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { alertIconHtml } from "../alert-icons";
+import { ownDayHtml } from "../format";
 import { CITY_STATUS, calmHtml, countedHtml, money, type Row, rowHtml, subheadHtml } from "./rows";
 
 const MANAGERS_SHOWN = 8;
@@ -66,19 +67,20 @@ function snapshotHtml({ snapshot, currencyCode }: MyDayReply, isRegional: boolea
 }
 
 /** Without the server's verdict the percent has no colour: every city is far from its plan in the morning. */
-function cityHtml({ city, title, status, percentToPlan, revenue, plan, toShip, currencyCode }: MyDayCity): Html {
+function cityHtml(row: MyDayCity, date: string): Html {
+  const { city, title, status, percentToPlan, revenue, plan, toShip, leftToShip = toShip ?? 0, currencyCode } = row;
   const notes = [plan ? `план ${money(plan, currencyCode)}` : "план не задан"];
-  if (toShip) notes.push(`к отправке ${money(toShip, currencyCode)}`);
+  if (leftToShip) notes.push(`к отправке ${money(leftToShip, currencyCode)}`);
   return html`<button class="card home-city ${status && `status-${status}`}" type="button" data-myday-city-go="${city}">
     <span class="home-city-head">${cityDot(city)}<b>${title || city}</b>${plan > 0 && chipHtml(`${Math.round(percentToPlan)}%`, status ? CITY_STATUS[status].tone : "muted")}</span>
-    <strong class="figure">${money(revenue, currencyCode)}</strong><span class="note">${dotted(notes)}</span>
+    <strong class="figure">${money(revenue, currencyCode)}</strong><span class="note">${dotted(notes)}</span>${ownDayHtml(row, date)}
   </button>`;
 }
 
-function citiesHtml(cities: readonly MyDayCity[]): Html {
+function citiesHtml({ cities, date }: MyDayReply): Html {
   return html`<section id="myDayCities" class="stack">
     <header class="home-heading"><h3>Мои города сегодня</h3><span class="note">${citiesText(cities.length)}</span></header>
-    <div class="home-cards">${cities.map(cityHtml)}</div>
+    <div class="home-cards">${cities.map((row) => cityHtml(row, date))}</div>
   </section>`;
 }
 
@@ -223,6 +225,6 @@ export function myDayCardsHtml(reply: MyDayReply): Html {
     placesHtml(reply, isRegional),
     actionsHtml(),
   ];
-  return html`${snapshotHtml(reply, isRegional)}${isRegional && reply.cities.length > 0 && citiesHtml(reply.cities)}
+  return html`${snapshotHtml(reply, isRegional)}${isRegional && reply.cities.length > 0 && citiesHtml(reply)}
     <div class="myday-grid">${panelGridHtml(cards)}</div>`;
 }

@@ -64,7 +64,7 @@ const SHAPES: Readonly<Record<string, (reply: Fields, asked: Asked) => boolean>>
       reply.cities,
       (row) =>
         isText(row.city) &&
-        isOfDay(row, asked) &&
+        (asked.params.has("ago") ? isDay(row.date) : isOfDay(row, asked)) &&
         has(row, "revenue plan percentToPlan exits shiftsOpen netToday", isFiniteNumber),
     ),
 

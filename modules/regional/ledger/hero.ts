@@ -57,7 +57,7 @@ export function heroHtml(regional: RegionalRecord): Html {
       icon: "send",
       tone: "teal",
       figure: amountsHtml(of(totals?.transfer, "transfer")),
-      note: "по городам региона",
+      note: "за месяц, вместе с отправленным",
     },
     {
       caption: "План регионала",

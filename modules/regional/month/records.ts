@@ -40,7 +40,13 @@ function leadersOf(row: Fields): Fields {
 }
 
 function workdayOf(row: Fields): Fields {
-  const shares = asNumbers(row.finance, ["adminShare", "regionalShare", "regionalDirectorShare"]);
+  const shares = asNumbers(row.finance, [
+    "adminShare",
+    "regionalShare",
+    "regionalDirectorShare",
+    "penalty",
+    "addonGross",
+  ]);
   return {
     ...row,
     shifts: asRecords(row.shifts).map(shiftOf),

@@ -94,7 +94,7 @@ export function detailHtml(reply: Reply): Html {
   const { major, minor } = money;
   const timezone = asText(reply.timezone);
   const totals = asRecord(asRecord(reply.summary).money);
-  const { referrals, duels } = asRecord(reply.adjustments);
+  const { referrals, duels, awards } = asRecord(reply.adjustments);
   const shifts = asRecords(reply.shifts).map((shift, place) => shiftHtml(shift, place + 1, money));
   return html`<p class="note">Только факты этого сотрудника. Отменённые записи не входят в деньги. Старые записи без однозначной связи с карточкой не приписываются по ФИО.</p>
     ${factsHtml([
@@ -108,6 +108,7 @@ export function detailHtml(reply: Reply): Html {
     ${shifts.length ? shifts : html`<p class="note">Активных выходов нет</p>`}
     ${listHtml("Чеки", reply.checks, (check) => checkHtml(check, timezone, money))}
     ${listHtml("Доп. продажи", reply.addons, (sale) => saleHtml(sale, money))}
+    ${asRecords(awards).length > 0 && listHtml("Одобренные бонусы", awards, (item) => [minor(item.amountMinor), smallPrint(item.id)])}
     ${listHtml("Реферальные начисления", referrals, (item) => [minor(item.amountMinor), smallPrint(`Источник: ${asText(item.sourceShiftId)}`)])}
     ${listHtml("Зарубы — личные проводки", duels, (item) => [minor(item.amount_minor), smallPrint(item.id)])}
     ${listHtml("Удалённые выходы — архив", reply.deletedShifts, (shift) => deletedHtml(shift, money))}
