@@ -24,7 +24,10 @@ test("without a network «Сводка» is the device's copy and takes no write
   await expect(turnover).toHaveText(amount);
 
   // The frame's «+» has the same name, and is the only one in sight until the screen has changed.
-  await page.getByRole("region", { name: "Дир", exact: true }).getByRole("button", { name: "Добавить" }).click();
+  await page
+    .getByRole("region", { name: "Дир", exact: true })
+    .getByRole("button", { name: "Добавить", exact: true })
+    .click();
   await page.getByRole("button", { name: /^Дир-расход/ }).click();
   await page.locator("#dirExpenseAmount").fill("500");
   await page.keyboard.press("Enter");
@@ -41,7 +44,10 @@ test("an expense whose answer was lost is booked once, whatever the same person 
 }) => {
   const page = await app.open("owner", { route: "dir" });
   async function enter(): Promise<void> {
-    await page.getByRole("region", { name: "Дир", exact: true }).getByRole("button", { name: "Добавить" }).click();
+    await page
+      .getByRole("region", { name: "Дир", exact: true })
+      .getByRole("button", { name: "Добавить", exact: true })
+      .click();
     await page.getByRole("button", { name: /^Дир-расход/ }).click();
     await page.locator("#dirExpenseAmount").fill("7300");
     await page.keyboard.press("Enter");
