@@ -1,0 +1,62 @@
+// The same two weeks as they stand on the screens: where one shows another sum than its neighbour, it says why.
+import { expect, test } from "vitest";
+import { globals } from "../../lib/globals";
+import { mountCabinet } from "../../modules/portal/cabinet.fixture";
+import { LAST_EVENING, liveTwoWeeks } from "../../server/pay/two-weeks.fixture";
+import { mountScreen } from "../support/mount-screen";
+import { find, textOf } from "../support/on-page";
+import { startClock } from "../support/running-clock";
+
+/** The penalty for the day that was closed late is part of this day's transfer. */
+const CHARGED = "2026-08-03";
+
+type Mounted = Awaited<ReturnType<typeof mountScreen>>;
+
+async function press(selector: string): Promise<void> {
+  await expect.poll(() => find(selector)).toBeDefined();
+  find(selector).click();
+}
+
+async function pickRegionDate(date: string): Promise<void> {
+  await press("[data-reg-view=workday]");
+  await expect.poll(() => find(".region-day")).toBeDefined();
+  const field = Object.assign(find("input[data-reg-date]"), { value: date });
+  field.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+async function openWorkday({ open }: Mounted): Promise<void> {
+  await globals.openBusinessDate(CHARGED);
+  await open("today");
+}
+
+interface Place {
+  screen: string;
+  login?: string;
+  open?(mounted: Mounted): unknown;
+  look: string;
+  says: RegExp;
+}
+
+// biome-ignore format: a table
+const PLACES: Place[] = [
+  { screen: "summary", look: `#summaryTable [data-date="${CHARGED}"] [data-col=transfer]`, says: /штраф 500/ },
+  { screen: "regional", login: "regional", open: () => press("[data-reg-view=summary]"), look: `[data-reg-summary-date="${CHARGED}"] [data-col=transfer]`, says: /штраф 500/ },
+  { screen: "summary", open: openWorkday, look: "#betaStrip", says: /Отправка.*штраф 500/s },
+  { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /% плана с допродажами/ },
+  { screen: "dir", open: () => press("[data-ddbt-view=summary]"), look: "#dirbExpenseSplit", says: /Без агронабора .* он есть в «Общем расходе»/ },
+  { screen: "dir", open: () => press("[data-ddbt-view=finance]").then(() => press("[data-mcl-close]")), look: ".mcl-preview", says: /Чистая — это оборот без расходов и ЗП/ },
+];
+
+test("each difference has its word", async () => {
+  startClock(Date.parse(LAST_EVENING));
+  const server = await liveTwoWeeks();
+  for (const { screen, login = "owner", open, look, says } of PLACES) {
+    const mounted = await mountScreen(screen, login, { server });
+    await open?.(mounted);
+    await expect.poll(() => textOf(look), { message: `${screen} ${look}` }).toMatch(says);
+  }
+  await mountCabinet("today", "photographer", { server });
+  await expect.poll(() => textOf(".home-month")).toMatch(/Вместе с незакрытыми днями: в них сбор .*, заработок/);
+  await globals.setPortalTab("checks");
+  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* по закрытым дням/);
+});
