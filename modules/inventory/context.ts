@@ -48,6 +48,8 @@ export interface Inventory {
   /** For a jump to one record, which a search could hide. */
   clearSearch(): void;
   mayWrite(): boolean;
+  /** A closed city takes nothing new. */
+  mayAdd(): boolean;
 
   readonly stock: Read<StockReply>;
   readonly equipment: Read<EquipmentReply>;

@@ -1,5 +1,6 @@
 import type { Presentation } from "../../lib/screen/look/presentation";
 import { createAccessButton } from "./access";
+import type { InventoryAccess } from "./access/access";
 import type { Inventory, Part } from "./context";
 import { createDetail } from "./detail";
 import { createEquipment } from "./equipment";
@@ -13,7 +14,7 @@ import { createStock } from "./stock";
 import { createStrip } from "./strip";
 
 /** The parts, and the names that `screen.ts` offers to other areas. A later part is painted later. */
-export function createParts(inventory: Inventory, presentation: Presentation) {
+export function createParts(inventory: Inventory, presentation: Presentation, access: InventoryAccess) {
   const stock = createStock(inventory);
   const equipment = createEquipment(inventory);
   const detail = createDetail(inventory, stock, equipment);
@@ -24,7 +25,7 @@ export function createParts(inventory: Inventory, presentation: Presentation) {
   }));
   const parts: Part[] = [
     createHeader(inventory, presentation),
-    createAccessButton(inventory),
+    createAccessButton(inventory, access),
     createStrip(inventory),
     createBulkBar(inventory, stock, equipment),
     ...stock.parts,

@@ -9,6 +9,7 @@ import { isRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { createAccess } from "./access/access";
 import { followPhotos } from "./artwork";
 import type { Inventory, Part, View } from "./context";
 import { isIn, showPlaces } from "./frame/places";
@@ -52,6 +53,7 @@ export default defineScreen({
 
     const reads = createReads(host, { repaint, stockRead: () => waiting.hasRead() });
     const waiting = createWaiting(host, { changed: repaint, settled: reload });
+    const access = createAccess(host, { paint: repaint, switched: reload });
     const isCutOff = () => reads.stock.status.savedAt !== undefined;
     const inventory: Inventory = {
       host,
@@ -64,6 +66,7 @@ export default defineScreen({
         host.state.inventorySearch = "";
       },
       mayWrite: () => host.state.profile !== null && !isReadOnlyProfile(host.state.profile),
+      mayAdd: () => inventory.mayWrite() && !access.isClosed(),
       rows: () => waiting.rows(reads.stock.data?.items ?? [], host.city.code()),
       find: (id) => inventory.rows().find((row) => row.id === id),
       writes: waiting.writes,
@@ -96,7 +99,7 @@ export default defineScreen({
       repaint,
       reload,
     };
-    const { parts, offered } = createParts(inventory, presentation);
+    const { parts, offered } = createParts(inventory, presentation, access);
     const shownParts = () => (stay ? parts.filter((part) => isIn(part.in ?? "", view)) : []);
 
     function repaint(): void {

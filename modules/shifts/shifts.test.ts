@@ -77,6 +77,20 @@ test("a booking is completed from the roster, checked, saved once however often 
   expect(sunday()).toEqual([]);
 });
 
+test("further presses on «Удалить» wait for the first", async () => {
+  const { server, toasts } = await mountScreen("shifts", "manager");
+  await click(`[data-chip="${firstSlot(server).id}"]`);
+  const button = await vi.waitUntil(() => all("#deleteShiftSlotButton:not([hidden])")[0]);
+  await vi.waitUntil(
+    () => {
+      button.click();
+      return !all("dialog[open]").length;
+    },
+    { interval: 20 },
+  );
+  expect([server.switches.requests({ method: "DELETE" }).length, toasts]).toEqual([1, []]);
+});
+
 test("a booking whose reply is lost waits, refuses a second save, and exists once", async () => {
   const { server, toasts, setOnline } = await mountScreen("shifts", "manager");
   const lost = server.switches.dropReply({ ...SAVE, times: 1 });

@@ -61,6 +61,8 @@ export function createSlotEditor(board: Board) {
   const field = (name: string) => fieldOf(elements.shiftSlotForm, name);
   /** What the form last knew to be on the server. */
   let stored: Partial<Record<(typeof FIELD_NAMES)[number], unknown>> = {};
+  /** The booking that this form is deleting. It is on the server a moment before the form hears of it. */
+  let leaving = "";
 
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
     confirmed({ id, baseline, body }) {
@@ -191,7 +193,8 @@ export function createSlotEditor(board: Board) {
 
   async function deleteCurrentSlot(): Promise<void> {
     const [week, saved] = [board.week(), dialog.subject?.saved];
-    if (!week || !saved) return;
+    if (!week || !saved || leaving === saved.id) return;
+    leaving = saved.id;
     await receipt.dropRefused();
     const outcome = await writes.send(week, {
       path: `/api/shift-slots/${encodeURIComponent(saved.id)}`,
@@ -202,6 +205,7 @@ export function createSlotEditor(board: Board) {
       entityKey: `slot:${saved.id}`,
       title: "Удаление смены",
     });
+    if (isFailed(outcome)) leaving = "";
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     else if (outcome.kind === "queued" && dialog.subject?.saved?.id === saved.id) receipt.follow(outcome.key);
     else if (outcome.kind === "accepted") {
@@ -224,7 +228,9 @@ export function createSlotEditor(board: Board) {
   }
 
   writes.onEnded(({ state, body }) => {
-    if (state === "confirmed" && body.offlineOperation === "shift.slot.delete") closeIfAbout(asText(body.id));
+    if (body.offlineOperation !== "shift.slot.delete") return;
+    if (state === "confirmed") closeIfAbout(asText(body.id));
+    leaving = "";
   });
   bindActions(host, elements.shiftSlotForm, {
     click: { "slot-delete": deleteCurrentSlot },
@@ -238,6 +244,7 @@ export function createSlotEditor(board: Board) {
       const editing = { date, time, saved: savedOf(board.slotById(id)) };
       if (!board.week() || !dialog.open(editing)) return;
       receipt.reset();
+      leaving = "";
       resumeRefused(editing);
       if (status) field("status").value = status;
       field("name").focus();

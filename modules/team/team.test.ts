@@ -66,6 +66,8 @@ test.each([
   await mountScreen("team", login);
   const buttons = document.querySelectorAll<HTMLElement>('[data-emp-id="101"] [data-team-action]');
   expect([...buttons].map(({ dataset }) => dataset.teamAction).join(" ")).toBe(actions);
+  // The city's fourth takes no tasks.
+  await expect.poll(() => at('[data-emp-id="104"] [data-team-action=assign]')).toBeNull();
   await expect.poll(() => textOf(".is-cold .pass-metrics div:last-child")).toBe(seesFigures ? "₽/час—" : undefined);
 });
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { at, click, textOf } from "../inventory.fixture";
+import { at, click, showCatalog, textOf } from "../inventory.fixture";
 
 const BLOCK = "#inventoryAccessSettings";
 const CLOSED = `${BLOCK} [data-inventory-access-city=zarechye]`;
@@ -45,4 +45,17 @@ test("the settings' block opens any city, and a switch that failed or was though
 test("who may not switch has no block", async () => {
   const { section } = await openBlock("manager");
   expect([section.hidden, section.innerHTML]).toEqual([true, ""]);
+});
+
+test("a closed city offers nothing to add, until it is opened", async () => {
+  const { toasts } = await mountScreen("inventory", "owner", { city: "zarechye" });
+  showCatalog();
+  const adds = () => document.querySelectorAll("[data-inb-add], [data-inb-addequip]").length;
+  await expect.poll(() => textOf("#invAccess")).toBe("Открыть город");
+  expect(adds()).toBe(0);
+  click("[data-inv-access]");
+  await expect.poll(() => at("#confirmDialog[open]")).not.toBe(null);
+  click("#confirmOkBtn");
+  await expect.poll(() => toasts.at(-1)).toBe("Инвентаризация открыта · Заречье");
+  expect(adds()).toBeGreaterThan(0);
 });

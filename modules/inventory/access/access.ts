@@ -21,6 +21,8 @@ interface AccessOptions {
   switched?(): unknown;
 }
 
+export type InventoryAccess = ReturnType<typeof createAccess>;
+
 export function createAccess(host: Host, { paint, switched }: AccessOptions) {
   const command = createCommand(host, { failure: "Не удалось переключить доступ" });
 
@@ -58,6 +60,12 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
     return [...present, ...others].toSorted((one, other) => one.title.localeCompare(other.title, "ru"));
   }
 
+  /** The open city refuses all but repairs. */
+  function isClosed(): boolean {
+    const { data } = read;
+    return (data?.cities.find(({ code }) => code === host.city.code()) ?? data)?.open === false;
+  }
+
   async function toggle(code: string): Promise<void> {
     const city = cities()?.find((each) => each.code === code);
     if (!city || command.isSending()) return;
@@ -80,5 +88,5 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
     paint();
   }
 
-  return { read, cities, toggle, isSwitching: () => command.isSending() };
+  return { read, cities, isClosed, toggle, isSwitching: () => command.isSending() };
 }

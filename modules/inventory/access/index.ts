@@ -5,13 +5,11 @@ import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import type { Inventory, Part } from "../context";
-import { createAccess } from "./access";
+import type { InventoryAccess } from "./access";
 import "./button.css";
 
-export function createAccessButton(inventory: Inventory): Part {
-  const { host } = inventory;
+export function createAccessButton({ host }: Inventory, access: InventoryAccess): Part {
   const { invAccess } = findElements({ invAccess: "element" });
-  const access = createAccess(host, { paint, switched: inventory.reload });
 
   function buttonOf() {
     const city = access.cities()?.find(({ code }) => code === host.city.code());

@@ -73,7 +73,7 @@ export function createEquipment(inventory: Inventory) {
       );
     const add = buttonHtml({ label: "Добавить единицу", icon: "plus", marks: { "data-inb-addequip": true } });
     const title = inventory.query() ? "Ничего не найдено" : "Единиц техники нет";
-    return emptyHtml({ icon: "package", title, action: inventory.mayWrite() && add });
+    return emptyHtml({ icon: "package", title, action: inventory.mayAdd() && add });
   }
 
   function classicHtml(shown: readonly InventoryUnit[]) {

@@ -53,7 +53,7 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
     const addMarks = { [isStock ? "data-inb-add" : "data-inb-addequip"]: true, "aria-label": name, title: name };
     return html`${isBoard && buttonHtml({ label: isSelecting ? "Готово" : "Выбрать", kind: "quiet", marks: select })}
       ${presentation.html()}
-      ${inventory.mayWrite() && buttonHtml({ ...add, marks: addMarks })}`;
+      ${inventory.mayAdd() && buttonHtml({ ...add, marks: addMarks })}`;
   }
 
   function coverageHtml(): Html {

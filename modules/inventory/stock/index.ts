@@ -46,7 +46,7 @@ export function createStock(inventory: Inventory) {
   function emptyListHtml() {
     const add = buttonHtml({ label: "Добавить позицию", icon: "plus", marks: { "data-inb-add": true } });
     const title = inventory.query() ? "Ничего не найдено" : "Склад пуст";
-    return emptyHtml({ icon: "package", title, action: inventory.mayWrite() && add });
+    return emptyHtml({ icon: "package", title, action: inventory.mayAdd() && add });
   }
 
   function classicHtml(rows: readonly StockRow[], visible: readonly StockRow[]) {
@@ -59,7 +59,7 @@ export function createStock(inventory: Inventory) {
   function firstUnitHtml() {
     const { data } = inventory.equipment;
     const link = { label: "+ Завести именную технику", kind: "quiet", marks: { "data-inb-addequip": true } } as const;
-    return data && !data.items.length && inventory.mayWrite() && buttonHtml(link);
+    return data && !data.items.length && inventory.mayAdd() && buttonHtml(link);
   }
 
   function paint(): void {

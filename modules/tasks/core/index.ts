@@ -8,7 +8,7 @@
  */
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
-import { type Assignees, createAssignees } from "./assignees";
+import { type Assignees, createAssignees } from "../../../lib/screen/task-assignees";
 import { type Comments, createComments } from "./comments";
 import { createTaskFiles, type TaskFiles } from "./files";
 import { createManagerList, createOwnList, type TaskList } from "./lists";

@@ -12,7 +12,7 @@ import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
 import { followWrite } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf, fieldsOf } from "../../../lib/screen/form-fields";
-import { ASSIGNEES, parseTargets } from "../core/assignees";
+import { ASSIGNEES, parseTargets } from "../../../lib/screen/task-assignees";
 import { PICKER } from "../core/files";
 import { isSameId } from "../core/rules";
 import { parseDraft, priorityOf, type TaskDraft, taskCreateBody } from "./body";

@@ -2,8 +2,8 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TaskListReply } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
+import { ASSIGNEES } from "../../../lib/screen/task-assignees";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { ASSIGNEES } from "../core/assignees";
 
 const one = <Found extends Element>(selector: string) =>
   vi.waitUntil(() => document.querySelector<Found>(`#offlineTaskDialog ${selector}`));

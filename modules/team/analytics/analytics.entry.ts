@@ -16,6 +16,7 @@ import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createModal } from "../../../lib/screen/modal";
 import { parsePersonRating } from "../../../lib/screen/rating/parse";
 import { createRead } from "../../../lib/screen/read";
+import { createAssignees } from "../../../lib/screen/task-assignees";
 import { levelLabel, photoOf, statusLook } from "../format";
 import { createBonuses } from "./bonuses";
 import { currencyOf, type Subject } from "./context";
@@ -82,7 +83,10 @@ export default defineEntry({
       },
     });
 
-    function renderHead({ employee, cityTitle, month: chosen }: Opening): void {
+    const assignees = createAssignees(host, () => shown && renderHead(shown));
+
+    function renderHead({ id, employee, cityTitle, month: chosen }: Opening): void {
+      elements.empAnAssignBtn.hidden = !mayGiveTasks(host.state) || !assignees.mayReceive(id);
       const { full_name: name = "", status = "", level_code: level } = employee;
       const { label, tone } = statusLook(status);
       patch(elements.empAnAvatar, avatarHtml({ name, photo: photoOf(employee) }));
@@ -128,7 +132,7 @@ export default defineEntry({
         const city = options.city || host.city.code();
         const cityTitle =
           options.cityTitle || host.state.cities.find(({ code }) => code === city)?.title || host.city.title();
-        elements.empAnAssignBtn.hidden = !mayGiveTasks(host.state);
+        if (mayGiveTasks(host.state)) void assignees.load();
         const opening = { id: employee.id, city, month: options.month ?? currentMonth(), employee, cityTitle };
         const loading = showMonth(opening);
         modal.open();

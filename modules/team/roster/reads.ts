@@ -2,10 +2,12 @@
 import type { LiveReloadContext } from "../../../contracts/live";
 import type { Visit } from "../../../contracts/screen";
 import type { SeasonalAnswer } from "../../../contracts/team";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
+import { createAssignees } from "../../../lib/screen/task-assignees";
 import type { Team } from "../context";
 import { parseRoster, parseSeasonalAnswer, parseStaffFigures } from "../replies";
 
@@ -45,12 +47,16 @@ export function createReads({ host, repaint }: Team) {
     failure: "Не удалось загрузить рейтинг",
   });
 
+  const assignees = createAssignees(host, repaint);
+
   return {
     roster,
+    mayReceiveTasks: assignees.mayReceive,
     seasonal,
     figures,
     load(visit: Visit): Promise<boolean> {
       for (const read of [seasonal, figures]) void read.reload(visit);
+      if (mayGiveTasks(host.state)) void assignees.load();
       return roster.reload(visit);
     },
     /** The figures are those of closed days, so they are asked for again only when no answer came. */

@@ -83,7 +83,7 @@ export function createRosterView({ team, reads, parts, presentation, filters }: 
       figures: reads.figures.data?.get(employee.id),
       may: {
         analyse: globals.canSeeAnalytics(),
-        assign: mayGiveTasks(host.state),
+        assign: mayGiveTasks(host.state) && reads.mayReceiveTasks(employee.id),
         onboard: globals.isAdminUser(),
         edit: mayEditTeam(host),
       },

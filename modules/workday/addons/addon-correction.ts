@@ -1,5 +1,6 @@
 import type { AddonCorrectionItem, AddonSale, AddonSaleLine } from "../../../contracts/addons";
 import type { Html } from "../../../contracts/html";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { commissionMinor } from "../../../lib/domain/salary";
@@ -92,7 +93,7 @@ function typedReason(fields: Fields, ifMissing: string): string {
   return reason.length < MIN_REASON_LENGTH ? fields.refuse(ifMissing, "reason") : reason;
 }
 
-function readCorrection(fields: Fields): { reason: string; items?: AddonCorrectionItem[] } {
+function readCorrection(fields: Fields, sale: AddonSale): { reason: string; items?: AddonCorrectionItem[] } {
   for (const field of elements.addonCorrectionProducts.querySelectorAll<HTMLInputElement>("[data-addon-line-total]")) {
     const typed = readMoney(field.value);
     // Left out with the emptied ones, its line would be gone from the sale.
@@ -100,6 +101,7 @@ function readCorrection(fields: Fields): { reason: string; items?: AddonCorrecti
   }
   const items = addonDialogItems();
   if (!items.length) fields.refuse("Проверь количество и сумму");
+  if (isCanonicallyEqual(items, sale.items.map(soldOf))) fields.refuse("Ничего не изменилось");
   return { items, reason: typedReason(fields, "Укажи причину исправления") };
 }
 
@@ -114,10 +116,10 @@ const correctionIn = oncePerRecord((element: HTMLDialogElement) => {
     backdrop: false,
     closesWhileSending: true,
     fill: paintSale,
-    read: (fields) =>
+    read: (fields, sale) =>
       isDeleting
         ? { reason: typedReason(fields, "Укажи причину удаления — она попадёт в Историю и Центр расхождений") }
-        : readCorrection(fields),
+        : readCorrection(fields, sale),
     send(change, sale) {
       const write = {
         path: `/api/addon-sales/${encodeURIComponent(sale.id)}`,

@@ -1,4 +1,5 @@
 import type { DirectorExpenseItem } from "../../../../contracts/director";
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
 import { asNumber, asRecord, isRecord } from "../../../../lib/parse";
@@ -8,7 +9,7 @@ import { roubles } from "../../format";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
 import type { ExpenseEntry } from "../expenses/entry";
-import { NOT_EDITABLE, RECORD_STALE } from "./words";
+import { NOT_EDITABLE, RECORD_STALE, UNCHANGED } from "./words";
 
 interface Subject {
   item: DirectorExpenseItem;
@@ -19,6 +20,8 @@ interface Correction {
   subject: Subject;
   body: ExpenseEntry & { reason: string };
 }
+
+const entryOf = ({ item: { date, amount, comment } }: Subject): ExpenseEntry => ({ date, amount, comment });
 
 function correctedText(before: number, after: number): string {
   return after < 0
@@ -48,15 +51,17 @@ export function createExpenseCorrection(finance: Finance) {
       const date = fields.text("date", "Укажи дату");
       const amount = parseDirExpenseAmount(fields.text("amount")) || fields.refuse(NON_ZERO_AMOUNT, "amount");
       const reason = fields.text("reason");
+      const entry: ExpenseEntry = { date, amount, comment: fields.text("comment") };
+      if (isCanonicallyEqual(entry, entryOf(subject))) fields.refuse(UNCHANGED);
       if (reason.length < 3) fields.refuse("Укажи причину исправления", "reason");
-      return { subject, body: { date, amount, comment: fields.text("comment"), reason } };
+      return { subject, body: { ...entry, reason } };
     },
-    async send({ body }, { item, isSameMonth }) {
+    async send({ body }, subject) {
+      const { item, isSameMonth } = subject;
       const path = `/api/dir-expenses/${encodeURIComponent(item.id)}`;
-      const before: ExpenseEntry = { date: item.date, amount: item.amount, comment: item.comment };
       if (finance.expense(String(item.id))?.reversed) throw new Error(NOT_EDITABLE);
       if (isSameMonth() && !finance.isReadOnly(reads.data.dirExpenses))
-        return correct.send({ path, method: "PUT", body: { ...body, before } });
+        return correct.send({ path, method: "PUT", body: { ...body, before: entryOf(subject) } });
       dialog.close();
       host.toast(RECORD_STALE, "error");
       return undefined;

@@ -10,7 +10,7 @@ import { parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
 import { lanesOf, paymentAmount } from "../owners/history";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
-import { NOT_EDITABLE, RECORD_STALE } from "./words";
+import { NOT_EDITABLE, RECORD_STALE, UNCHANGED } from "./words";
 
 interface Subject {
   record: SettlementPaymentRecord;
@@ -47,12 +47,14 @@ export function createPaymentCorrection(finance: Finance) {
       elements.dirbSettleEditAmount.value = String(paymentAmount(record));
       elements.dirbSettleEditComment.value = record.comment;
     },
-    read(fields) {
+    read(fields, { record }) {
       // An emptied field is more likely a slip than the wish to wipe a payment out: that takes a typed 0.
       const amount = parseDirExpenseAmount(fields.text("amount"));
       if (Number.isNaN(amount)) fields.refuse("Введите сумму в целых рублях", "amount");
       if (amount < 0) fields.refuse("Сумма не может быть отрицательной", "amount");
-      return { amount, comment: fields.text("comment") };
+      const comment = fields.text("comment");
+      if (amount === paymentAmount(record) && comment === record.comment) fields.refuse(UNCHANGED);
+      return { amount, comment };
     },
     async send(values, { record, isSameMonth }) {
       const { id, comment } = record;

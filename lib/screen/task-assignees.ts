@@ -1,8 +1,8 @@
-import type { Host } from "../../../contracts/host";
-import type { TaskAssigneeTarget } from "../../../contracts/tasks";
-import { isReadOnlyProfile } from "../../../lib/domain/offline-actor";
-import { asRecords, asText } from "../../../lib/parse";
-import { createRead } from "../../../lib/screen/read";
+import type { Host } from "../../contracts/host";
+import type { TaskAssigneeTarget } from "../../contracts/tasks";
+import { isReadOnlyProfile } from "../domain/offline-actor";
+import { asRecords, asText } from "../parse";
+import { createRead } from "./read";
 
 /** Who may be given tasks, in all cities of the caller. Every form picks from this one list. */
 
@@ -14,6 +14,8 @@ export interface Assignees {
   readonly targets: readonly TaskAssigneeTarget[] | undefined;
   /** Why it could not be read. */
   readonly failure: string;
+  /** Whether this employee may be given tasks. True also while nobody knows. */
+  mayReceive(id: string): boolean;
   /** Reads it once; all forms share the answer. */
   load(): Promise<boolean>;
   reload(): Promise<boolean>;
@@ -62,10 +64,13 @@ export function createAssignees(host: Host, changed: () => void): Assignees {
     owner = present;
   }
 
+  const targets = () => (owner === scope() ? read.data?.targets : undefined);
+
   return {
     get targets() {
-      return owner === scope() ? read.data?.targets : undefined;
+      return targets();
     },
+    mayReceive: (employeeId) => targets()?.some(({ id }) => id === employeeId) ?? true,
     get failure() {
       return read.status.failure?.message ?? "";
     },
