@@ -1,11 +1,10 @@
 // Every built route, for everybody who may and may not see it. A new screen is found here without being named.
 import type { Page } from "@playwright/test";
 import { HIRING_ROUTES } from "../lib/domain/hiring-only";
-import { findEntries } from "../scripts/build/entries";
-import { readSources } from "../scripts/build/sources";
 import { expectSound } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
+import { loaded, otherTabs, routes } from "./support/views";
 
 const MANAGEMENT = ["owner", "admin", "manager", "regional", "observer"];
 
@@ -17,8 +16,6 @@ const ADMITTED: Record<string, string[] | undefined> = {
   integrity: ["owner", "admin", "regional", "observer"],
   goals: [],
 };
-
-const routes = findEntries(readSources(["modules"]), () => {}).flatMap(({ lists }) => lists.routes ?? []);
 
 /** Names of people, points and goods come from the server and stay Russian; so do the languages' own names. */
 function collectData(page: Page): () => Promise<string> {
@@ -46,20 +43,9 @@ async function openSettled(app: App, page: Page, route: string): Promise<void> {
   await loaded(page);
 }
 
-async function loaded(page: Page): Promise<void> {
-  await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);
-}
-
 /** The settings' tabs have a test of their own. */
 async function expectSoundTabs(page: Page, what: string): Promise<void> {
-  const tabs = page.locator("main.screens [role=tablist]:visible").first().getByRole("tab");
-  // By their place: a tab's count may change.
-  for (const tab of await tabs.all()) {
-    if ((await tab.getAttribute("aria-selected")) === "true") continue;
-    await tab.click();
-    await loaded(page);
-    await expectSound(page, `${what}, ${await tab.textContent()}`);
-  }
+  for await (const tab of otherTabs(page)) await expectSound(page, `${what}, ${tab}`);
 }
 
 for (const route of routes) {

@@ -1,0 +1,22 @@
+// How the tests that go over the whole app walk through it. A new screen is found here without being named.
+import { expect, type Page } from "@playwright/test";
+import { findEntries } from "../../scripts/build/entries";
+import { readSources } from "../../scripts/build/sources";
+
+export const routes = findEntries(readSources(["modules"]), () => {}).flatMap(({ lists }) => lists.routes ?? []);
+
+export async function loaded(page: Page): Promise<void> {
+  await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);
+}
+
+/** Opens the screen's other tabs one by one, and answers their names. */
+export async function* otherTabs(page: Page): AsyncGenerator<string> {
+  const tabs = page.locator("main.screens [role=tablist]:visible").first().getByRole("tab");
+  // By their place: a tab's count may change.
+  for (const tab of await tabs.all()) {
+    if ((await tab.getAttribute("aria-selected")) === "true") continue;
+    await tab.click();
+    await loaded(page);
+    yield (await tab.textContent()) ?? "";
+  }
+}

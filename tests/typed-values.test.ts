@@ -1,0 +1,151 @@
+// What a hand types into a filled field is what the field, and then the server, holds. Screens, tabs, dialogs and fields are
+// found by looking, so a new one is tried here unasked.
+import type { Page } from "@playwright/test";
+import { expect, test } from "./support/app";
+import { bare, fieldsOf, typeInto } from "./support/typed-fields";
+import { loaded, otherTabs, routes } from "./support/views";
+
+/** What a button says that brings fields. */
+const BRINGS_FIELDS = "^(Добавить|Изменить|Нов|Создать|Редактировать|Выплатить|Настроить|Подробности|Исправить|Шаблон)";
+
+/** Its form is one section of another screen. */
+const SHUT = ["goals"];
+
+/** Ends when the page has asked for nothing for a moment. */
+function watchTraffic(page: Page): () => Promise<void> {
+  let open = 0;
+  page.on("request", () => open++);
+  for (const end of ["requestfinished", "requestfailed"] as const) page.on(end as "requestfinished", () => open--);
+  return async () => {
+    const until = Date.now() + 3000;
+    for (let quiet = 0; quiet < 3 && Date.now() < until; quiet = open > 0 ? 0 : quiet + 1)
+      await new Promise((resolve) => setTimeout(resolve, 25));
+  };
+}
+
+interface Opener {
+  kind: string;
+  x: number;
+  y: number;
+}
+
+/** Runs in the page: the next button that brings fields. */
+function findOpener({ says, pressed }: { says: string; pressed: string[] }): Opener | undefined {
+  for (const button of document.querySelectorAll<HTMLElement>("main.screens button:enabled, main.screens summary")) {
+    const label = (button.ariaLabel ?? button.textContent).trim();
+    const marks = button.getAttributeNames().filter((name) => name.startsWith("data-"));
+    const kind = `${marks.join()} ${label.split(/\s/)[0]}`;
+    if (!new RegExp(says).test(label) || pressed.includes(kind)) continue;
+    if (button.closest("[role=tablist]") || !button.checkVisibility({ visibilityProperty: true })) continue;
+    button.scrollIntoView({ block: "center", behavior: "instant" });
+    const { left, top, width, height } = button.getBoundingClientRect();
+    return { kind, x: left + width / 2, y: top + height / 2 };
+  }
+  return undefined;
+}
+
+async function closeDialogs(page: Page): Promise<void> {
+  for (let tries = 0; tries < 8 && (await page.locator("dialog[open]").count()); tries++) {
+    const discard = page.locator("#confirmDialog[open] #confirmOkBtn");
+    if (await discard.count()) await discard.click();
+    else await page.keyboard.press("Escape");
+  }
+  await expect(page.locator("dialog[open]")).toHaveCount(0);
+}
+
+/** Calls the visitor in every view of the route, and once more for whatever a button has brought there. */
+async function walk(page: Page, route: string, visit: (view: string) => Promise<void>): Promise<void> {
+  const settled = watchTraffic(page);
+  const pressed: string[] = [];
+
+  async function lookAround(view: string): Promise<void> {
+    await settled();
+    await visit(view);
+    for (;;) {
+      const opener = await page.evaluate(findOpener, { says: BRINGS_FIELDS, pressed });
+      if (!opener) return;
+      pressed.push(opener.kind);
+      await page.mouse.click(opener.x, opener.y);
+      await settled();
+      const isHere = await page.evaluate((name) => document.body.dataset.monoRoute === name, route);
+      if (isHere) await visit(`${view}, ${opener.kind}`);
+      await closeDialogs(page);
+      if (!isHere) await goTo();
+    }
+  }
+
+  async function goTo(): Promise<void> {
+    await page.evaluate((name) => void location.assign(`#${name}`), route);
+    await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
+    await loaded(page);
+  }
+
+  await goTo();
+  await lookAround(route);
+  for await (const tab of otherTabs(page)) await lookAround(`${route}, ${tab.trim()}`);
+}
+
+interface Held {
+  address: string;
+  shown: string;
+  text: string;
+}
+
+/** The bodies of what the page has written. */
+function watchWrites(page: Page): string[] {
+  const bodies: string[] = [];
+  page.on("request", (request) => request.method() !== "GET" && bodies.push(request.postData() ?? ""));
+  return bodies;
+}
+
+/** A number as a whole value, in roubles or in kopecks. One digit is in every write. */
+function hasSent(bodies: readonly string[], text: string): boolean {
+  if (!/^\d+$/.test(text)) return bodies.some((body) => body.includes(text));
+  return text.length > 1 && bodies.some((body) => new RegExp(`[:"]${text}(00)?[",}]`).test(body));
+}
+
+const PARTS = 4;
+
+for (let part = 0; part < PARTS; part++) {
+  test(`what is typed into a filled field takes the old text's place and is what colleagues see, ${part + 1} of ${PARTS}`, async ({
+    app,
+  }) => {
+    test.slow();
+    // A field that still slides in would be missed.
+    app.account("owner").prefs = { "tk:prefs": JSON.stringify({ lessMotion: true }) };
+    // Either width is the first in half of the parts: what it has typed is looked up on the other.
+    const devices = [
+      await app.open("owner", { phone: part % 2 > 0 }),
+      await app.open("owner", { phone: part % 2 === 0 }),
+    ];
+    const kinds = devices.map(() => new Set<string>());
+    const writes = devices.map(watchWrites);
+    for (const route of routes.filter((name, index) => index % PARTS === part && !SHUT.includes(name))) {
+      const held = new Map<string, Held[]>();
+      for (const [index, page] of devices.entries()) {
+        const own = new Set<string>();
+        await walk(page, route, async (view) => {
+          const fields = await fieldsOf(page);
+          for (const { address, shown, text } of index ? (held.get(view) ?? []) : []) {
+            if (own.has(address) || !hasSent(writes[0] ?? [], text)) continue;
+            if (!fields.some((field) => field.address === address)) continue;
+            const seen = async () => bare((await fieldsOf(page, address))[0]?.value);
+            await expect.soft.poll(seen, `${view}: ${address}`).toBe(bare(shown));
+          }
+          for (const field of fields) {
+            if (kinds[index]?.has(field.kind)) continue;
+            kinds[index]?.add(field.kind);
+            own.add(field.address);
+            const { texts, faults } = await typeInto(page, field);
+            expect.soft(faults, `${view}: ${field.kind}`).toEqual([]);
+            const [left] = await fieldsOf(page, field.address);
+            // An empty one may only put what is typed into a list.
+            const one = left?.savesItself &&
+              field.value && { address: field.address, shown: left.value, text: texts.at(-1) ?? "" };
+            if (one) held.set(view, [...(held.get(view) ?? []), one]);
+          }
+        });
+      }
+    }
+  });
+}
