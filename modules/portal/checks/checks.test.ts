@@ -330,13 +330,32 @@ test("a screen that fails after the receipt sends nothing again", async () => {
   expect([server.switches.requests(CHECK).length, durableKeys(INTENT_PREFIX)]).toEqual([1, []]);
 });
 
+async function openCorrection(): Promise<void> {
+  await vi.waitUntil(() => document.querySelector("[data-edit-check]"));
+  press("[data-edit-check]");
+  await vi.waitUntil(() => dialog().checkDialog.open, { interval: 5 });
+}
+
+async function correct(amount: string): Promise<void> {
+  await openCorrection();
+  submit(amount);
+}
+
+test("a correction, which has only a minute, does not wait for the next check's answer", async () => {
+  const { server } = await openChecks();
+  await punch("500");
+  const silent = server.switches.hold({ ...CHECK, times: 1 });
+  await openDialog();
+  submit("700");
+  await silent.hit;
+  press("#closeCheckDialog");
+  await correct("900");
+  await expect.poll(async () => (await entered(server)).sort()).toEqual([700, 900]);
+  silent.off();
+});
+
 test("a fresh check is corrected through the outbox: up at once, down with a reason, and not after its minute", async () => {
   const { server, toasts } = await openChecks();
-  async function correct(amount: string): Promise<void> {
-    await vi.waitUntil(() => document.querySelector("[data-edit-check]"));
-    press("[data-edit-check]");
-    submit(amount);
-  }
   await punch("500");
   await correct("900");
   await expect.poll(() => [dialog().checkDialog.open, shownTotal()]).toEqual([false, SEEDED + 900]);
@@ -348,7 +367,7 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   document.querySelector<HTMLFormElement>(".danger-action-form")?.requestSubmit();
   await expect.poll(() => [dialog().checkDialog.open, shownTotal()]).toEqual([false, SEEDED + 600]);
 
-  press("[data-edit-check]");
+  await openCorrection();
   vi.setSystemTime(Date.now() + 61_000);
   submit("700");
   await expect.poll(() => textOf("#betaCheckError")).toBe("Время правки чека истекло");

@@ -100,7 +100,7 @@ export function createChecks(host: Host) {
     click: {
       "check-add": (amount) => newCheck.open(asNumber(amount)),
       "check-retry": waiting.retry,
-      "edit-check": openEditCheck,
+      "edit-check": (id) => newCheck.makeRoom().then(() => openEditCheck(id)),
       "addon-open": () => globals.openAddonSaleDialog(),
     },
   });

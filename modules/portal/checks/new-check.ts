@@ -77,14 +77,18 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     checkIntent.clear(envelope.expected_actor, envelope.client_key);
   }
 
+  /** Whoever opens the dialog anew does not wait for the last check's answer. */
+  async function makeRoom(): Promise<void> {
+    if (!(await delivery.makeRoom()) || !shown) return;
+    release(shown);
+    dialog.setBusy(false);
+  }
+
   async function open(amount = 0): Promise<void> {
     if (refusesInPreview(host)) return;
     await restored;
     try {
-      if ((await delivery.makeRoom()) && shown) {
-        release(shown);
-        dialog.setBusy(false);
-      }
+      await makeRoom();
       await checkIntent.offerToDropInvalid(portalWriteActor().expected_actor, askToGiveUp);
       const intent = storedIntent();
       wanted = amount;
@@ -250,5 +254,5 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     click: { "new-check-intent": () => startAnother().catch((error) => host.toast(errorMessage(error), "warn")) },
   });
 
-  return { open };
+  return { open, makeRoom };
 }
