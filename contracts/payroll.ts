@@ -26,8 +26,8 @@ export interface PayrollRow extends PayrollFigures {
   /** Paid for the same days under another period: for its decades in a month's row, and the other way round. */
   paidOverlapping: number;
   /**
-   * Of a decade's row: what the month's other decades that were paid got beyond their pay, less what they lack. 0 in a
-   * month's row.
+   * Of a decade's row: what the month's other decades got beyond their pay, less what they lack. Later ones count once
+   * they are paid. 0 in a month's row.
    */
   surplusBeside: number;
 }

@@ -5,7 +5,7 @@ type PaidRow = Pick<PayrollRow, "payout" | "paid"> & Partial<Pick<PayrollRow, "p
 
 /**
  * What is still owed for a row; negative where it got too much. What was paid for a month's decades is paid for the month.
- * Decades make up for each other, but only those that were paid, so that no surplus is taken off twice.
+ * Decades make up for each other. The server says by how much, so that no surplus is taken off twice.
  */
 function balanceOf({ payout, paid, paidOverlapping = 0, surplusBeside = 0 }: PaidRow, isMonth: boolean): number {
   const own = payout - paid;
@@ -16,6 +16,11 @@ function balanceOf({ payout, paid, paidOverlapping = 0, surplusBeside = 0 }: Pai
 /** Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
 export function leftToPay(row: PaidRow, isMonth: boolean): number {
   return Math.max(0, Math.round(balanceOf(row, isMonth)));
+}
+
+/** What other decades got too much and this one is therefore not owed. */
+export function takenOff(row: PaidRow, isMonth: boolean): number {
+  return isMonth ? 0 : Math.max(0, Math.round(row.payout - row.paid) - leftToPay(row, false));
 }
 
 /** A lost duel can make the pay itself negative. That is a debt: nothing was overpaid. */

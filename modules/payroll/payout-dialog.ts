@@ -4,7 +4,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { classes } from "../../lib/dom/marks";
 import { paint, paintText } from "../../lib/dom/paint";
-import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import { newClientKey } from "../../lib/net/client-key";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
@@ -62,8 +62,8 @@ function overlapHtml({ paidOverlapping }: PayrollRow, period: PayPeriod): Html {
 
 /** What another decade got too much is taken off this one's sum, which would otherwise not follow from the two above it. */
 function surplusHtml({ row, period }: Opening): Html {
-  const surplus = isMonth(period) ? 0 : row.payout - row.paid - leftToPay(row, false);
-  if (surplus <= 0) return html``;
+  const surplus = takenOff(row, isMonth(period));
+  if (!surplus) return html``;
   const text = `За другие декады этого месяца переплачено — к выплате на ${money(surplus)} меньше`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }

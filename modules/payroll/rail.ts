@@ -4,7 +4,7 @@ import type { RailBlock } from "../../contracts/layout";
 import type { PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { html, typed } from "../../lib/dom/html";
 import { sumOf } from "../../lib/domain/money";
-import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import { emptyBlock, listBlock, type Row } from "../../lib/screen/rail-blocks";
 import { money, percent, ratio } from "../../lib/screen/rail-figures";
 import { fmtPct } from "../../lib/text";
@@ -33,9 +33,11 @@ function payBlockPaid({ rows, totals, isMonth }: PayrollBlocks): Html {
   const { payout } = totals;
   const paid = totals.paid + (isMonth ? sumOf(rows, (row) => row.paidOverlapping) : 0);
   const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
+  const beside = sumOf(rows, (row) => takenOff(row, isMonth));
   return listBlock("Выплачено / осталось", money(paid), [
     ["К выплате", money(payout)],
     ["Выплачено", money(paid)],
+    ...(beside ? [["Зачтено из других декад", money(beside)] as const] : []),
     ["Осталось", money(sumOf(rows, (row) => leftToPay(row, isMonth)))],
     ...(overpaid ? [["Переплата", money(overpaid)] as const] : []),
     ["Закрыто", fmtPct(percent(paid, payout))],

@@ -5,9 +5,11 @@ import { expect, test } from "vitest";
 import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
+import { leftToPay } from "../../lib/domain/payouts";
 import { awardsOf } from "../pay/awards";
 import { duelPostingsOf } from "../pay/postings";
 import { openCity } from "../summary/summary.fixture";
+import { payoutsOf } from "./records";
 import { owesSalaries } from "./report";
 
 const JUNE = "2026-06";
@@ -242,6 +244,25 @@ test("the seeded decades are paid, and the latest in part", async () => {
     (await payroll(month, decade)).rows.filter((row) => row.employee);
   expect((await named(JUNE, "2")).filter(({ paid, payout }) => paid !== Math.max(0, payout))).toEqual([]);
   expect((await named("2026-07", "1")).some(({ paid, payout }) => paid > 0 && paid < payout)).toBe(true);
+});
+
+test("a surplus that is larger than the next decade's pay is taken off once, not off each decade after it", async () => {
+  const { city, post, payroll } = openPayroll();
+  const { id, fullName } = city.employees[0] ?? {};
+  payoutsOf(city, JUNE).length = 0;
+  const rowOf = async (decade: string) => {
+    const row = (await payroll(JUNE, decade)).rows.find(({ employee }) => employee === fullName);
+    return row ?? { payout: 0, paid: 0 };
+  };
+  const [first, second, third] = await Promise.all(["1", "2", "3"].map(async (decade) => (await rowOf(decade)).payout));
+  const amount = Number(first) + Number(second) + 100;
+  await post("/api/payroll/payout", { employee_id: id, ...payrollRange(JUNE, "1"), amount });
+  const left = [
+    leftToPay(await rowOf("2"), false),
+    leftToPay(await rowOf("3"), false),
+    leftToPay(await rowOf("month"), true),
+  ];
+  expect(left).toEqual([0, Number(third) - 100, Number(third) - 100]);
 });
 
 test("an advance for a decade to somebody who has earned nothing is on the month's payroll, too", async () => {

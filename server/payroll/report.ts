@@ -53,15 +53,21 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
   };
 }
 
-/** By name, how much more than their pay somebody got for the month's other decades. One not paid yet says nothing. */
+/**
+ * By name, how much more than their pay somebody got for the month's other decades. A surplus goes to the earliest that is
+ * not paid yet; later ones say nothing.
+ */
 function surplusesBeside(city: City, period: Period): Map<string, number> {
   const decades = ["1", "2", "3"].map((decade) => payrollRange(period.from.slice(0, 7), decade));
   const isDecade = decades.some(({ from, to }) => from === period.from && to === period.to);
   const others = isDecade ? decades.filter(({ from }) => from !== period.from) : [];
   const surpluses = new Map<string, number>();
-  for (const { name, days, payouts } of others.flatMap((other) => payeesOf(city, other))) {
-    const { payout, paid } = figuresOf(totalOf(days), payouts);
-    if (paid > 0 || payout < 0) surpluses.set(nameKey(name), (surpluses.get(nameKey(name)) ?? 0) + paid - payout);
+  for (const other of others) {
+    for (const { name, days, payouts } of payeesOf(city, other)) {
+      const { payout, paid } = figuresOf(totalOf(days), payouts);
+      if (paid <= 0 && payout >= 0 && other.from > period.from) continue;
+      surpluses.set(nameKey(name), (surpluses.get(nameKey(name)) ?? 0) + paid - payout);
+    }
   }
   return surpluses;
 }
