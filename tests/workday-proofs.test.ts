@@ -146,16 +146,13 @@ test.describe("bot checks", () => {
     expect(checkCount(app)).toBe(before);
   });
 
-  test("the board answers a closing control that another screen draws into it", async ({ app }) => {
+  test("a message that can never become a check is closed with a note", async ({ app }) => {
     const page = await openBoard(app);
-    await page
-      .locator("#checkDeliveryAttention")
-      .evaluate((board) =>
-        board.insertAdjacentHTML("afterbegin", '<button data-resolve-check-delivery="3">×</button>'),
-      );
-    await page.locator("[data-resolve-check-delivery]").click();
+    const message = page.locator('[data-delivery-id="3"]');
+    await message.locator("summary").first().click();
+    await message.getByRole("button", { name: "Закрыть событие" }).click();
     await answerPrompt(page, "Не наш отправитель");
-    await expect(page.locator('[data-delivery-id="3"]')).toHaveCount(0);
+    await expect(message).toHaveCount(0);
     expect(deliveriesOf(storedDay(app, TEST_DATE, "primorsk").city)[2]).toMatchObject({ note: "Не наш отправитель" });
   });
 

@@ -163,6 +163,8 @@ export const deliveryInboxRoutes = [
     find: deliveryById,
     apply(call, { city, record: delivery }) {
       if (delivery.status === "resolved") return { ok: true };
+      // A colleague was faster: whoever calls it "not ours" has to know that it is in the money.
+      if (delivery.checkId) throw new Refusal(409, "Чек уже записан в CRM.");
       const reason = readReason(call.input.note, 1);
       deliveryTrail.changed(call, { city, delivery }, { action: "check_delivery.resolve", reason }, () => {
         delivery.note = reason;

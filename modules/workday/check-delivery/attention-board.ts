@@ -72,7 +72,10 @@ function deliveryCardHtml(item: CheckDeliveryItem): Html {
   return html`<details class="incident" data-key="delivery ${item.id}" data-delivery-id="${item.id}" data-incident-group="${group}"${group !== shownGroup && html` hidden`}>
     ${summary}
     <div class="incident-body">
-      <div class="incident-actions"><button class="btn btn-sm" type="button" data-preview-check-delivery="${item.id}">Разобрать чек</button></div>
+      <div class="incident-actions">
+        <button class="btn btn-sm" type="button" data-preview-check-delivery="${item.id}">Разобрать чек</button>
+        ${group === "attention" && html`<button class="btn btn-sm btn-quiet" type="button" data-resolve-check-delivery="${item.id}" data-requires-write>Закрыть событие</button>`}
+      </div>
       ${checkDeliverySource(item)}
       ${foldedHtml("Технические данные", checkDeliveryFacts(item))}
     </div>
