@@ -16,4 +16,7 @@ export interface CityRecord {
   /** The fractions of the net that go to the administrators, the regional manager and the regional director. */
   admin_eff?: number | null;
   regional_eff?: number | null;
+  /** Who gets the two regional shares, by their names in the messenger; empty for nobody. Only management is told. */
+  regional_tg?: string;
+  regional_director_tg?: string;
 }

@@ -94,8 +94,8 @@ export default defineScreen({
       selection: activeTab,
       reveal,
       edits: "#settingsPage",
-      // Nothing here is the current city's, and opening anew would wipe the forms.
-      cityChanged() {},
+      // Nothing else here is the current city's, and opening anew would wipe the forms.
+      cityChanged: accessAdmin.showAppointments,
       switchSettingsTab,
       openTeamAccessCity,
       syncTeamAccessHiring,

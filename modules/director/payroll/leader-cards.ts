@@ -32,8 +32,11 @@ function roleLine(row: CityRow): string {
   return count > 1 ? `Несколько администраторов · ${count}` : "Руководитель не назначен";
 }
 
-function whyUnresolved({ leaderSalaryBlockedReason, leaders = [] }: CityRow): string {
+function whyUnresolved({ leaderSalaryBlockedReason, leaders = [] }: CityRow, { assigns }: LeaderControls): string {
   if (leaderSalaryBlockedReason) return dirbLeaderSalaryMessage(leaderSalaryBlockedReason);
+  // There is a list below only for whoever names the leader on this card.
+  if (assigns === "in-access") return "Выберите руководителя на вкладке «Команда и доступы».";
+  if (!assigns) return "Руководитель города ещё не выбран.";
   return leaders.length > 1
     ? "Выберите руководителя ниже — chat-роли остальных администраторов не изменятся."
     : "Добавьте полного администратора в команду города, затем назначьте его здесь.";
@@ -105,7 +108,7 @@ function cardHtml(row: CityRow, controls: LeaderControls): Html {
   ]);
   return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city}" data-leader-city="${row.city}">
     ${personHtml({ name: nameOf(person) || row.title || row.city, photo: person?.avatar, note: roleLine(row) })}
-    ${!isResolved && warningHtml(whyUnresolved(row))}
+    ${!isResolved && warningHtml(whyUnresolved(row, controls))}
     ${assignmentHtml(row, controls)}
     ${isResolved && row.leaderSalaryEmployeeLinked === false && noteHtml("info", unlinked, "dirb-leader-pay-blocked")}
     <p class="dirb-rp-salary"><span class="caption">${salary < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(salary)}</strong></p>

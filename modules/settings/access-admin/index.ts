@@ -15,6 +15,7 @@ import { publish } from "../../../lib/publish";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { createAccessDialog } from "./access-dialog";
 import { parseRoster, passes, type Roster } from "./accounts";
+import { createAppointments } from "./appointments";
 import { cityOptions, listHtml } from "./markup";
 
 const ACCOUNTS = "/api/admin/staff-credentials";
@@ -22,6 +23,8 @@ const ACCOUNTS = "/api/admin/staff-credentials";
 let host: Host;
 let accounts: Read<Roster>;
 let dialog: ReturnType<typeof createAccessDialog> | undefined;
+/** Only for whoever manages users. */
+let appointments: ReturnType<typeof createAppointments> | undefined;
 
 function bind(next: Host): void {
   host = next;
@@ -46,12 +49,19 @@ function render(): void {
   const shown = accounts.data?.accounts.filter((account) => passes(account, filter));
   paintText(accessCount, shown ? String(shown.length) : "");
   patch(accessList, shown ? listHtml(shown, cities) : html``);
+  showAppointments();
+}
+
+/** Of the city that the list is narrowed to, else of the current one. */
+function showAppointments(): void {
+  appointments?.show(globals.elements.accessCityFilter?.value || host.city.code());
 }
 
 async function loadUserGrants({ quiet = false, canContinue }: GrantsRead = {}): Promise<boolean> {
   if (quiet && dialog?.isSaving()) return false;
   // The cities may have changed while the accounts did not.
   render();
+  void appointments?.load({ quiet });
   return quiet ? accounts.refresh({ canContinue }) : accounts.reload();
 }
 
@@ -75,6 +85,7 @@ function setupUsersAdmin(): void {
   signIns?.toggleAttribute("hidden", profile?.can_manage_users !== true);
   if (dialog || !administersAccess(profile)) return;
   dialog = createAccessDialog(host, freshRoster);
+  if (profile?.can_manage_users) appointments = createAppointments(host, () => accounts.data?.accounts ?? []);
   accessList?.addEventListener("click", editAccount);
   accessSearch?.addEventListener("input", render);
   accessCityFilter?.addEventListener("change", render);
@@ -108,8 +119,8 @@ function releasePane(): boolean {
 }
 
 /**
- * Narrows the list to the city and puts the focus on the person, where one is named. The one list holds both
- * appointments and access; the hiring section is its recruiters, unless that would hide the person.
+ * Narrows the list to the city, whose appointments then stand above it, and puts the focus on the person, where one is
+ * named. The hiring section is its recruiters, unless that would hide the person.
  */
 async function showCity(code: string, { section, personPrincipal = "" }: TeamAccessIntent = {}): Promise<boolean> {
   const { accessList, accessSearch, accessCityFilter } = globals.elements;
@@ -126,6 +137,7 @@ export const accessAdmin = publish("TarkelAccessAdmin", {
   setupUsersAdmin,
   loadUserGrants,
   releasePane,
+  showAppointments,
   showCity,
 });
 

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { find } from "../../../page/page.fixture";
+import { leaderOf } from "../../../server/cities/leaders";
+import { cityByCode } from "../../../server/ground/rights";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+const post = (name: string) => find(`#cityAppointments [data-key="${name}"]`);
+
+async function appoint(name: string, person: string): Promise<void> {
+  await userEvent.selectOptions(find(`#cityAppointments [data-key="${name}"] select`), person);
+  find(`[data-city-post="${name}"]`).click();
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmOkBtn").click();
+}
+
+test("the owner names a city's leader and who holds its region; a colleague's choice is not overwritten unseen", async () => {
+  const { server, toasts } = await mountScreen("settings", "owner");
+  const city = cityByCode(server.world, "kedrovsk");
+  await page.getByRole("tab", { name: "Команда и доступы", exact: true }).click();
+  await page.getByLabelText("Показать аккаунты города").selectOptions("Кедровск");
+  await expect.poll(() => document.querySelector('[data-key="leader"] select')).not.toBeNull();
+  expect(post("leader").textContent).toContain("Никто не назначен");
+  await appoint("leader", "Инна Ракитина");
+  await expect.poll(() => toasts).toEqual(["Назначение сохранено"]);
+  expect(leaderOf(city)?.fullName).toBe("Инна Ракитина");
+
+  city.regionalTelegram = "regional";
+  await appoint("regional_tg", "Никто не назначен");
+  await expect.poll(() => toasts[1]).toContain("Получателя доли уже сменили: @regional");
+  await expect.poll(() => find<HTMLSelectElement>('[data-key="regional_tg"] select').value).toBe("regional");
+  await appoint("regional_tg", "Никто не назначен");
+  await expect.poll(() => toasts[2]).toBe("Назначение сохранено");
+  expect(city.regionalTelegram).toBe("");
+});

@@ -1,0 +1,160 @@
+// Who leads a city and who holds its regional shares: whom its days pay. Access to it is the accounts' matter, below.
+import type { AccountAccess, AccountRole } from "../../../contracts/account-access";
+import type { CityRecord } from "../../../contracts/city";
+import type { LeaderPayrollRow } from "../../../contracts/director";
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
+import { withQuery } from "../../../lib/net/api";
+import { asRecords, asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand, type Write } from "../../../lib/screen/command";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { report } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { cityTitle } from "./markup";
+
+type Leadership = Pick<LeaderPayrollRow, "city" | "leaderCandidates">;
+
+interface Candidate {
+  /** As the write names the person; empty for nobody. */
+  value: string;
+  name: string;
+}
+
+interface Post {
+  name: "leader" | "regional_tg" | "regional_director_tg";
+  label: string;
+  holder: string;
+  candidates: Candidate[];
+}
+
+const HOLDERS = [
+  ["regional_tg", "Регионал"],
+  ["regional_director_tg", "Региональный директор"],
+] as const;
+
+const HOLDER_ROLES: readonly AccountRole[] = ["owner", "regional", "admin", "manager"];
+
+function leaderPost({ leaderCandidates }: Leadership): Post {
+  const candidates = leaderCandidates.map(({ tgId, fullName, username }) => ({
+    value: String(tgId),
+    name: fullName || `@${username}`,
+  }));
+  const holder = leaderCandidates.find(({ selected }) => selected);
+  return { name: "leader", label: "Руководитель города", holder: holder ? String(holder.tgId) : "", candidates };
+}
+
+/** Whoever is named already stays in the list, also without an account or with another role by now. */
+function holderPosts(city: CityRecord, accounts: readonly AccountAccess[]): Post[] {
+  const mayHold = accounts.filter(
+    ({ role, allCities, cities }) => HOLDER_ROLES.includes(role) && (allCities || cities.includes(city.code)),
+  );
+  return HOLDERS.map(([name, label]) => {
+    const holder = city[name] ?? "";
+    const isHolder = (login: string) => login.toLowerCase() === holder.toLowerCase();
+    const candidates = mayHold.map(({ login, full_name }) => ({
+      value: isHolder(login) ? holder : login,
+      name: full_name,
+    }));
+    const known = accounts.find(({ login }) => isHolder(login))?.full_name;
+    if (holder && !candidates.some(({ value }) => value === holder))
+      candidates.unshift({ value: holder, name: known ?? `@${holder}` });
+    return { name, label, holder, candidates: [{ value: "", name: "" }, ...candidates] };
+  });
+}
+
+function postHtml({ name, label, holder, candidates }: Post): Html {
+  if (!candidates.length)
+    return html`<div class="field" data-key="${name}"><span class="field-label">${label}</span><span class="note">В команде города нет администратора. Сначала дай кому-нибудь доступ к городу.</span></div>`;
+  const options = candidates.map(
+    ({ value, name: person }) =>
+      html`<option value="${value}"${person && " data-i18n-skip"}${value === holder && " selected"}>${person || "Никто не назначен"}</option>`,
+  );
+  const isOpen = name === "leader" && !holder;
+  return html`<div class="city-post" data-key="${name}">
+    <label class="field"><span class="field-label">${label}</span>
+      <select class="input" data-requires-write="shown">${isOpen && html`<option value="" selected disabled>Никто не назначен</option>`}${options}</select></label>
+    ${buttonHtml({ label: holder ? "Сменить" : "Назначить", marks: { "data-city-post": name, "data-requires-write": "" } })}
+  </div>`;
+}
+
+/** `accounts` are those that the pane lists. */
+export function createAppointments(host: Host, accounts: () => readonly AccountAccess[]) {
+  const elements = findElements({
+    cityAppointments: "element",
+    cityAppointmentsCity: "element",
+    cityAppointmentsNotice: "element",
+    cityAppointmentsBody: "element",
+  });
+  const appoint = createCommand(host, { failure: "Не удалось назначить", keyField: false });
+  let shownCity = "";
+
+  const read = createRead<Leadership[]>(host, {
+    url: () => withQuery("/api/dir-payroll", { month: host.city.businessDate().slice(0, 7), projection: "summary" }),
+    parse: ({ byCity }) =>
+      asRecords(byCity).map(({ city, leaderCandidates }) => ({
+        city: asText(city),
+        leaderCandidates: asRecords(leaderCandidates) as unknown as Leadership["leaderCandidates"],
+      })),
+    paint: render,
+    notice: () => elements.cityAppointmentsNotice,
+    failure: "Не удалось загрузить назначения",
+    skeletonLines: 2,
+  });
+
+  function posts(): Post[] {
+    const city = host.state.cities.find(({ code }) => code === shownCity);
+    const leadership = read.data?.find((row) => row.city === shownCity);
+    if (!city || !read.data) return [];
+    // A city that has not worked yet earns nobody a leader's salary.
+    return [...(leadership ? [leaderPost(leadership)] : []), ...holderPosts(city, accounts())];
+  }
+
+  function render(): void {
+    elements.cityAppointments.hidden = !host.state.cities.some(({ code }) => code === shownCity);
+    paint(elements.cityAppointmentsCity, html`${cityTitle(host.state.cities, shownCity)}`);
+    patch(elements.cityAppointmentsBody, html`${posts().map(postHtml)}`);
+  }
+
+  async function name(postName: string, button: HTMLElement): Promise<void> {
+    const city = host.state.cities.find(({ code }) => code === shownCity);
+    const post = posts().find((each) => each.name === postName);
+    const value = button.closest(".city-post")?.querySelector("select")?.value ?? "";
+    const person = post?.candidates.find((each) => each.value === value)?.name;
+    if (!city || !post) return;
+    if (value === post.holder) return host.toast(value ? "Этот человек уже назначен" : "Выбери человека из списка");
+    const title = city.title || city.code;
+    const isLeader = post.name === "leader";
+    const question = isLeader
+      ? `Назначить ${person} руководителем города? Chat-роли и региональные назначения не изменятся.`
+      : `${title} · ${post.label}: ${person || "никто"}. Закрытые дни останутся за тем, кто был назначен тогда.`;
+    if (!(await host.confirm(question))) return;
+    const write: Write = isLeader
+      ? { path: "/api/director/city-leader", body: { city: city.code, tgId: value } }
+      : {
+          path: `/api/cities/${encodeURIComponent(String(city.id))}`,
+          method: "PATCH",
+          body: { [post.name]: value, before: post.holder },
+        };
+    const outcome = await appoint.send({ ...write, about: `${city.code} ${post.name}`, control: button });
+    report(host, outcome, "Назначение сохранено");
+    await Promise.all([read.reload(), globals.refreshCities()]);
+    render();
+  }
+
+  bindActions(host, elements.cityAppointments, { click: { "city-post": name } });
+
+  return {
+    /** The list's city, or the current one while the list shows all. */
+    show(city: string): void {
+      shownCity = city;
+      render();
+    },
+    load: ({ quiet = false } = {}) => (quiet ? read.refresh() : read.load()),
+  };
+}
