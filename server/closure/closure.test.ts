@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { DirectorSummary, MonthClosureStatus } from "../../contracts/director";
+import type { DocumentRecord } from "../../contracts/documents";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import { cityDays } from "../director/city-month";
 import { ownersOf } from "../director/records";
@@ -76,6 +77,14 @@ test("the preview is the board's month; the closure keeps it, locks the money an
   const report = (login: string) => server.connect(login)(`/api/documents/${info?.pdfDocumentId}/view`);
   expect(await (await report("observer")).text()).toContain("<td>&lt;script&gt;x&lt;/script&gt;</td>");
   expect((await report("manager")).status).toBe(403);
+
+  // The month is open again, and its report stays among the documents of those who may read it.
+  const filed = async (login: string) => {
+    const { documents } = (await server.api(login).get<{ documents: DocumentRecord[] }>("/api/documents")).body;
+    return documents.filter(({ id }) => id === info?.pdfDocumentId).map(({ title }) => title);
+  };
+  expect([await filed("director"), await filed("manager")]).toEqual([["Закрытие месяца · Июнь 2026"], []]);
+  expect((await server.api("manager").post("/api/documents/zip", { ids: [info?.pdfDocumentId] })).status).toBe(403);
 });
 
 test("a city's new shares leave a closed month alone, also its refund on a day without shifts", async () => {

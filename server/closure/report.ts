@@ -1,4 +1,5 @@
 // A closed month's report: one page that stays as it was written, also when the closure is taken back.
+import { sha256 } from "@noble/hashes/sha2";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
 import { monthLabelRu } from "../../lib/domain/calendar";
@@ -6,8 +7,11 @@ import { dottedDate } from "../../lib/domain/dates";
 import { NETWORK_CURRENCY } from "../../lib/domain/director";
 import { formatAmount } from "../../lib/domain/money";
 import { directorMonth } from "../director/month";
+import { fileDocument } from "../documents/changes";
+import { newDriveId } from "../documents/records";
+import { toHex } from "../ground/bytes";
 import type { Call } from "../ground/call";
-import { newId, worldRecords } from "../ground/records";
+import { worldRecords } from "../ground/records";
 import { timestamp, type World } from "../ground/world";
 import { closurePreview } from "./status";
 
@@ -59,10 +63,16 @@ function reportHtml(call: Call, month: string): Html {
   </body></html>`;
 }
 
-/** Answers the document's id. */
+/** Among the documents of all cities. Answers the document's id. */
 export function fileReport(call: Call, month: string): string {
-  const id = newId(call.world);
-  reportsOf(call.world).set(id, String(reportHtml(call, month)));
+  const [id, page] = [newDriveId(), String(reportHtml(call, month))];
+  reportsOf(call.world).set(id, page);
+  const content = new Uint8Array(new TextEncoder().encode(page));
+  const title = `Закрытие месяца · ${monthLabelRu(month)}`;
+  fileDocument(call, {
+    ...{ id, title, name: `${title}.html`, type: "text/html", content, sha256: toHex(sha256(content)) },
+    ...{ city: null, folderId: "", category: "", employeeId: "", expiresAt: "", isNote: false, isForDirectors: true },
+  });
   return id;
 }
 

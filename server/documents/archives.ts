@@ -7,13 +7,13 @@ import { fileResponse, MEGABYTE, zipResponse } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { documentLeaseOf } from "../ground/offline/leases";
 import { digestOf } from "../ground/offline/receipts";
-import type { World } from "../ground/world";
 import {
   cityCode,
   driveOf,
   type Folder,
   type FoundDocument,
   type FoundFolder,
+  mayRead,
   type StoredDocument,
   versionOf,
 } from "./records";
@@ -51,25 +51,27 @@ interface Tree {
 }
 
 /** Paths that can be unpacked anywhere. Each parent stands before what it holds. */
-function treeOf(world: World, { id }: Folder, above = ""): Tree {
-  const { documents, folders } = driveOf(world);
+function treeOf(call: Call, { id }: Folder, above = ""): Tree {
+  const { documents, folders } = driveOf(call.world);
   const free = distinctNames();
   const pathIn = (name: string) => above + free(safeFileName(name));
   const tree: Tree = { directories: [], files: [] };
   for (const folder of folders.filter(({ parentId }) => parentId === id)) {
     const path = `${pathIn(folder.name)}/`;
-    const inside = treeOf(world, folder, path);
+    const inside = treeOf(call, folder, path);
     tree.directories.push(path, ...inside.directories);
     tree.files.push(...inside.files);
   }
-  for (const record of documents) if (record.folderId === id) tree.files.push({ path: pathIn(record.name), record });
+  for (const record of documents) {
+    if (record.folderId === id && mayRead(call.account, record)) tree.files.push({ path: pathIn(record.name), record });
+  }
   return tree;
 }
 
 const archiveName = ({ name }: Folder) => `${safeFileName(name)}.zip`;
 
-export function folderArchive({ world }: Call, { record }: FoundFolder): Promise<Response> {
-  const { directories, files } = treeOf(world, record);
+export function folderArchive(call: Call, { record }: FoundFolder): Promise<Response> {
+  const { directories, files } = treeOf(call, record);
   const entries = files.map((file) => ({ name: file.path, content: file.record.content }));
   return zipResponse(archiveName(record), [...directories.map((name) => ({ name })), ...entries]);
 }
@@ -96,7 +98,7 @@ export function fileManifest(call: Call, { record }: FoundDocument): FileManifes
 }
 
 export function folderManifest(call: Call, { record, city }: FoundFolder): FolderManifestReply {
-  const { directories, files } = treeOf(call.world, record);
+  const { directories, files } = treeOf(call, record);
   const totalBytes = sumOf(files, (file) => file.record.content.length);
   if (Math.max(files.length, directories.length) > MOST_ENTRIES || totalBytes > MOST_BYTES)
     throw new Refusal(422, "Папка слишком большая: на устройство помещается до 500 файлов и 150 МБ");

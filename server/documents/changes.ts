@@ -118,10 +118,10 @@ export function deleteDocuments(author: Author, records: readonly StoredDocument
   });
 }
 
-export function addDocument(
-  author: Author,
-  fields: Omit<StoredDocument, "storedAt" | "place" | "uploadedByName">,
-): StoredDocument {
+type NewDocument = Omit<StoredDocument, "storedAt" | "place" | "uploadedByName">;
+
+/** For what another event already tells of. */
+export function fileDocument(author: Author, fields: NewDocument): StoredDocument {
   const drive = driveOf(author.world);
   drive.lastPlace += 1;
   const record = {
@@ -131,6 +131,11 @@ export function addDocument(
     uploadedByName: author.account.fullName,
   };
   drive.documents.push(record);
+  return record;
+}
+
+export function addDocument(author: Author, fields: NewDocument): StoredDocument {
+  const record = fileDocument(author, fields);
   documentTrail.created(author, record, { action: "document.upload" });
   return record;
 }

@@ -16,7 +16,16 @@ import { readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityByCode } from "../ground/rights";
 import type { City } from "../ground/world";
-import { destinationOf, driveOf, type Folder, folderNamed, isVisible, pathOf, type StoredDocument } from "./records";
+import {
+  destinationOf,
+  driveOf,
+  type Folder,
+  folderNamed,
+  isVisible,
+  mayRead,
+  pathOf,
+  type StoredDocument,
+} from "./records";
 import { documentRecord, folderRecord, leasesOf, pathText } from "./views";
 
 const USUAL_PAGE = 60;
@@ -138,7 +147,7 @@ function pageOf(call: Call, scope: Scope, isLevel: boolean) {
 
   const drive = driveOf(world);
   const [documents, folders] = [
-    drive.documents.filter(inScope(call, scope)),
+    drive.documents.filter(inScope(call, scope)).filter((document) => mayRead(call.account, document)),
     drive.folders.filter(inScope(call, scope)),
   ];
   const level = folder?.id ?? "";

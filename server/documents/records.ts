@@ -1,13 +1,14 @@
 // The drive: one store for the whole network, since a file can pass from a city to all of them.
 import type { DocumentBaseline, FolderBaseline, MoveDestination } from "../../contracts/documents";
 import { asText } from "../../lib/parse";
+import { readsDirectorBoard } from "../director/rights";
 import { randomHex, sha256Of } from "../ground/bytes";
 import type { Call } from "../ground/call";
 import type { StoredFile } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { digestOf } from "../ground/offline/receipts";
 import { worldRecords } from "../ground/records";
-import { seesCity } from "../ground/rights";
+import { demand, seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { seedDrive } from "./seed/drive";
 
@@ -30,6 +31,8 @@ export interface StoredDocument extends StoredFile {
   uploadedByName: string;
   expiresAt: string;
   isNote: boolean;
+  /** The network's money, and not for everybody in management. */
+  isForDirectors?: true;
   /** Rises with each new document: uploads of one second keep their order. */
   place: number;
 }
@@ -59,6 +62,10 @@ export function folderNamed(world: World, id: unknown): Folder | undefined {
   return folder;
 }
 
+export function mayRead(account: Account, { isForDirectors }: StoredDocument): boolean {
+  return !isForDirectors || readsDirectorBoard(account);
+}
+
 export interface FoundDocument {
   city: City | null;
   record: StoredDocument;
@@ -70,8 +77,9 @@ export function documentNamed(world: World, wanted: unknown): StoredDocument {
   return record;
 }
 
-export function foundDocument({ world, input }: Call): FoundDocument {
+export function foundDocument({ world, account, input }: Call): FoundDocument {
   const record = documentNamed(world, input.id);
+  demand(mayRead(account, record));
   return { city: record.city, record };
 }
 

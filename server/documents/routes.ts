@@ -13,7 +13,7 @@ import { deleteDocuments, demandMovable, documentEntity, documentTrail, makeComm
 import { folderRoutes } from "./folders";
 import { levelReply, namedPlace, namedScope, newestReply, searchReply } from "./listing";
 import { noteFileName, noteRoutes, readName } from "./notes";
-import { driveOf, type FoundDocument, folderNamed, foundDocument, type StoredDocument } from "./records";
+import { driveOf, type FoundDocument, folderNamed, foundDocument, mayRead, type StoredDocument } from "./records";
 import { uploadCapability, uploadRoute } from "./uploads";
 import { documentRecord } from "./views";
 
@@ -34,12 +34,13 @@ function readDocuments({ world, account, input }: Call): { records: StoredDocume
   const byId = new Map(driveOf(world).documents.map((record) => [record.id, record]));
   const records = ids.flatMap((id) => byId.get(id) ?? []);
   for (const { city } of records) demandCity(account, city);
+  for (const record of records) demand(mayRead(account, record));
   return { records, missing: ids.length - records.length };
 }
 
 const reply = ({ record }: FoundDocument): DocumentReply => ({ ok: true, document: documentRecord(record) });
 
-/** A closed month's report has an address here and its own readers. */
+/** A closed month's report is a page, and stays one for the month's card when somebody deletes the document. */
 function foundToView(call: Call): FoundDocument | { city: null; report: Response } {
   const report = reportPage(call.world, asText(call.input.id));
   return report ? { city: null, report } : foundDocument(call);
