@@ -258,10 +258,10 @@ export interface DayPlanPayloads {
   set_regional_approval: { approved: boolean; contentSha256: string };
   /** Online only. */
   prepare_workflow: Record<string, never>;
+  set_outcome: RowTarget & { outcome: "cancelled" | "no_show" | "" };
   // The editor builds none of the rest; the forms of the offline workspace do.
   set_city_plan: { amountMinor: number; expectedBusinessDayRevision: number };
   set_pd_plan: { count: number; amountMinor: number; expectedBusinessDayRevision: number };
-  set_outcome: RowTarget & { outcome: "cancelled" | "no_show" | "" };
   publish: Record<string, never>;
   return_to_draft: Record<string, never>;
 }

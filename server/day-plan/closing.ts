@@ -12,8 +12,12 @@ export function demandPlanResolved({ city, date }: Day, shifts: readonly WorkShi
   if (!absent.length) return;
   const unresolved = absent.map((row) => ({ rowId: row.id, name: nameOfRow(city, row) }));
   const names = unresolved.map(({ name }) => name).join(", ");
-  throw new Refusal(422, `В плане есть люди без выхода: ${names}. Уберите или замените их, затем закройте смену.`, {
-    code: "DAY_PLAN_UNRESOLVED",
-    unresolved,
-  });
+  throw new Refusal(
+    422,
+    `В плане есть люди без выхода: ${names}. Отметьте, кто не вышел, или замените их, затем закройте смену.`,
+    {
+      code: "DAY_PLAN_UNRESOLVED",
+      unresolved,
+    },
+  );
 }

@@ -107,7 +107,10 @@ export function guardCommand(call: RequestCall, planned: PlannedDay): void {
   if (isOnlineOnly(call.input) || isRepeat(call, planned)) return;
   const { standsOn } = commandOf(call);
   if (call.input.command === "set_regional_approval") {
-    demand(mayApprovePlan(call.account, planned.city), "План одобряет регионал города или главный администратор");
+    demand(
+      mayApprovePlan(call.account, planned.city),
+      "План одобряет регионал города, регдир или главный администратор",
+    );
   }
   demandOpen(planned.day);
   if (standsOn === "row") demandRowUnchanged(call, planned.plan);

@@ -180,6 +180,12 @@ test.each([
   expect((await approve()).status).toBe(canApprove ? 200 : 403);
 });
 
+test("the city's regional director approves its plan, and leaves its points to the regional manager", async () => {
+  const { api, read, approve } = planAt({ login: "regional2", city: "primorsk" });
+  expect([(await read()).capabilities.canApprove, (await approve()).status]).toEqual([true, 200]);
+  expect((await api.get("/api/points?city=primorsk")).body).toMatchObject({ capabilities: { manage: false } });
+});
+
 test("a day with an absentee closes only once the row is gone, also when it has become a past day", async () => {
   const { read, send, rowOf, api, server } = planAt({ login: "owner", date: TEST_DATE });
   const close = () => api.post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });

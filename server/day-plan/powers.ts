@@ -8,8 +8,13 @@ import type { Day } from "../workday/records";
 const mayEditPlan: Right = (account) =>
   isManagement(account) && !account.rights.read_only_admin && !account.rights.mustChangePassword;
 
-/** The owner, and the regional manager who holds the city. */
+/** The owner, the regional manager who holds the city, and its regional director. */
 export function mayApprovePlan(account: Account, city: City): boolean {
+  return mayEditPlan(account) && (roleOf(account) === "owner" || holdsCity(account, city));
+}
+
+/** A city's points are its regional manager's, and not the director's above. */
+export function mayManagePoints(account: Account, city: City): boolean {
   return mayEditPlan(account) && (roleOf(account) === "owner" || holdsCity(account, city, "regional"));
 }
 

@@ -1,5 +1,5 @@
 import type { PointCommandReply, PointDirectoryReply } from "../../contracts/points";
-import { mayApprovePlan } from "../day-plan/powers";
+import { mayManagePoints } from "../day-plan/powers";
 import { auditTrail } from "../ground/audit";
 import { demandRevision, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -28,7 +28,7 @@ function directoryReply(account: Account, city: City, includeArchived: boolean):
     city: city.code,
     revision,
     initialized,
-    capabilities: { manage: mayApprovePlan(account, city) },
+    capabilities: { manage: mayManagePoints(account, city) },
     items: cards.filter((card) => !card.mergedInto && (includeArchived || !card.archived)),
     points: activePointNames(city),
   };
@@ -44,7 +44,7 @@ export const routes = [
     who: isManagement,
     find(call) {
       const found = namedCity(call);
-      demand(mayApprovePlan(call.account, found.city), "Справочник точек ведут регионал города и владелец");
+      demand(mayManagePoints(call.account, found.city), "Справочник точек ведут регионал города и владелец");
       return found;
     },
     apply(call, { city }) {

@@ -161,6 +161,9 @@ const WHILE_EDITABLE: Actions = {
   "delete-cancel": (state) => repaintWith(state, { deletePrompt: "" }),
   delete: (state, id) => renderAndFocus(Object.assign(state, { deletePrompt: id }), "[data-dp-delete-cancel]"),
   "delete-confirm": commands.removeRow,
+  "no-show": (state, id) => commands.settleRow(state, id, "no_show"),
+  "call-off": (state, id) => commands.settleRow(state, id, "cancelled"),
+  expect: (state, id) => commands.settleRow(state, id, ""),
 };
 
 export const KEEPS_FOCUS =

@@ -1,4 +1,5 @@
 // What the editor's buttons ask of the server: people, replacement, recalculation and approval.
+import type { DayPlanPayloads } from "../../../contracts/day-plan";
 import { action, SAVE_FIRST, schedule } from "../autosave";
 import { additionKey, draftFor } from "../drafts";
 import { editDraft } from "../input";
@@ -34,6 +35,19 @@ export async function removeRow(state: DayPlanEditorState, rowId: string): Promi
     return row && { rowId, expectedRowRevision: row.revision };
   };
   await action(state, "delete_row", payload, rowId);
+}
+
+/** An empty outcome expects the person again. */
+export async function settleRow(
+  state: DayPlanEditorState,
+  rowId: string,
+  outcome: DayPlanPayloads["set_outcome"]["outcome"],
+): Promise<void> {
+  const payload = () => {
+    const row = rowOf(state, rowId);
+    return row && { rowId, expectedRowRevision: row.revision, outcome };
+  };
+  await action(state, "set_outcome", payload, rowId);
 }
 
 export function takeHistoryHint(state: DayPlanEditorState, rowId: string): void {

@@ -97,6 +97,25 @@ it("removes a row, replaces another and recalculates the target", async () => {
   expect(sent()).toEqual(["delete_row 200", "preview_replacement 200", "replace_row 200", "set_plan_components 200"]);
 });
 
+it("marks who did not come, takes that back, and offers it for a day to come only as called off", async () => {
+  const { colleague, openPlan } = await mountEditor("manager", undefined, TEST_DATE);
+  const name = "Кирилл Беляев";
+  await colleague.send("upsert_row", { employeeId: "110" });
+  const { id } = (await colleague.rowOf(name)).row;
+  const outcome = async () => (await colleague.rowOf(name)).row.outcome;
+  await openPlan();
+  await press(`no-show="${id}"`);
+  await shows(`[data-dp-row="${id}"] .dp-row-status`, "Не вышел");
+  expect(await outcome()).toBe("no_show");
+  await press(`expect="${id}"`);
+  await expect.poll(outcome).toBe(null);
+  await shows(`[data-dp-row="${id}"] .dp-person-more`, "Отменён");
+
+  const tomorrow = await openEditor();
+  expect(textOf(`[data-dp-row="${tomorrow.first.id}"] .dp-person-more`)).toContain("Отменён");
+  expect(textOf(`[data-dp-row="${tomorrow.first.id}"] .dp-person-more`)).not.toContain("Не вышел");
+});
+
 it("ticks the approval only once the server has, and never for a changed sum", async () => {
   const { server, first } = await openEditor("regional");
   const held = server.switches.holdReply(COMMANDS);

@@ -26,7 +26,7 @@ import {
 } from "./parts";
 import { comboboxMarks, pointListId } from "./point-list";
 import { hasDetails, rowDetails } from "./row-details";
-import { isUnlinkedRow, replacementAllowed, shownValues } from "./row-values";
+import { isAbsent, isUnlinkedRow, replacementAllowed, shownValues } from "./row-values";
 
 interface RowView {
   row: DayPlanRosterRow;
@@ -56,7 +56,18 @@ function toggleHtml({ row, state, label, shown, isSelected }: RowView): Html {
   </button>`;
 }
 
-function personHtml({ row, state, label, isEnabled }: RowView): Html {
+/** Why somebody did not come, so that the day can be closed without taking them out of its plan. */
+function outcomesHtml({ row, state, label }: RowView): HtmlValue {
+  if (!isAbsent(row)) return false;
+  const link = (mark: string, sign: string, text: string) =>
+    html`<button class="dp-link" type="button" data-key="${mark}" data-dp-${mark}="${row.id}" aria-label="${text}: ${label}">${icon(sign)}${text}</button>`;
+  if (row.outcome) return link("expect", "rotate-ccw", "Вернуть в план");
+  const isAhead = state.plan.businessDate > state.plan.workflow.operationalDate;
+  return [!isAhead && link("no-show", "user-minus", "Не вышел"), link("call-off", "ban", "Отменён")];
+}
+
+function personHtml(view: RowView): Html {
+  const { row, state, label, isEnabled } = view;
   const status = row.automaticStatus?.label || (state.plan.workflow.frozen ? "Статус не зафиксирован" : "Ожидается");
   const replace = html`<button class="dp-link" type="button" data-key="replace" data-dp-replace="${row.id}" aria-label="Заменить ${label}">${icon("arrow-right-left")}Заменить</button>`;
   const details = html`<button class="dp-link" type="button" data-dp-details="${row.id}" aria-expanded="${String(state.details.has(row.id))}">${isUnlinkedRow(row) ? "Связать карточку" : "Наставник и обучение"}${icon("chevron-down", "fold-mark")}</button>`;
@@ -67,7 +78,7 @@ function personHtml({ row, state, label, isEnabled }: RowView): Html {
     </div>
     <div class="dp-person-more">
       <span class="dp-row-status" data-status="${row.automaticStatus?.code || "not_started"}" title="По фактическому выходу сотрудника">${status}</span>
-      ${isEnabled && replacementAllowed(row) && replace}${hasDetails(row) && details}
+      ${isEnabled && replacementAllowed(row) && replace}${isEnabled && outcomesHtml(view)}${hasDetails(row) && details}
     </div>
   </div>`;
 }

@@ -21,12 +21,17 @@ export function isUnlinkedRow({ person }: DayPlanRosterRow): boolean {
   return !person.employeeId && !person.candidateId && !person.interviewAttemptId;
 }
 
-/** Only somebody who is named and has not gone out. */
-export function replacementAllowed(row: DayPlanRosterRow): boolean {
+/** Has not gone out so far, and nobody stands in for them. */
+export function isAbsent(row: DayPlanRosterRow): boolean {
   const { actual } = row;
   const hasGoneOut = [row.outcome, row.automaticStatus?.code].some((code) => code === "started" || code === "finished");
   const hasShift = actual?.started || actual?.workShiftId || actual?.workShiftIds?.length;
-  return !isUnlinkedRow(row) && row.outcome !== "replaced" && !hasGoneOut && !hasShift;
+  return row.outcome !== "replaced" && !hasGoneOut && !hasShift;
+}
+
+/** Only somebody who is named. */
+export function replacementAllowed(row: DayPlanRosterRow): boolean {
+  return !isUnlinkedRow(row) && isAbsent(row);
 }
 
 /** The city's people whom no row names, a replaced one included. */
