@@ -129,17 +129,23 @@ test("a refused correction is taken back, and a correction leaves a colleague's 
   await expect.poll(() => b).toMatchObject({ amount: 950, comment: "Такси" });
 });
 
-test("a sum that a colleague has corrected is not replaced by somebody who still typed over the old one", async () => {
-  const { toasts, reload, b } = await mountBook();
+test("a sum that a colleague has corrected stands beside the typed one, and either is one press away", async () => {
+  const { reload, b } = await mountBook();
+  const answer = (button: string) => userEvent.click(find(`#confirmDialog[open] ${button}`));
   await userEvent.click(field("b", "amount"));
   await userEvent.keyboard("90");
   b.amount = 950;
   await reload();
   await userEvent.keyboard("0{Enter}");
-  await expect.poll(() => toasts.at(-1)).toContain("уже исправил другой руководитель");
-  await expect.poll(() => field("b", "amount").value).toBe("950");
-  await enter("b", "amount", "960");
-  await expect.poll(() => b.amount).toBe(960);
+  await expect.poll(() => textOf("#confirmDialog[open]").replace(/\s/g, " ")).toMatch(/950 ₽.*900 ₽/);
+  await answer("#confirmOkBtn");
+  await giveReason("Уменьшить расход");
+  await expect.poll(() => b.amount).toBe(900);
+  await settled();
+  b.comment = "Такси";
+  await enter("b", "comment", "Автобус");
+  await answer("#confirmCancelBtn");
+  await expect.poll(() => [b.comment, field("b", "comment").value]).toEqual(["Такси", "Такси"]);
 });
 
 /** As the browser tells of it: the field stays the page's active one. */

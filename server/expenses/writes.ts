@@ -18,7 +18,7 @@ import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../g
 import { write } from "../ground/route";
 import type { City } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
-import { type Expense, listedExpenses, namedExpense } from "./records";
+import { type Expense, type FoundExpense, listedExpenses, namedExpense } from "./records";
 import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply, expenseTrail } from "./trail";
 
 function readAmount(value: unknown): number {
@@ -44,7 +44,8 @@ function readFields(sent: Body, kind: Expense["kind"]): ExpenseFields {
  * `before` holds what the person had on screen of the fields that they change. A value that is already as wanted is the repeat
  * of a correction whose answer was lost.
  */
-function demandAsShown({ world, input }: Call, record: Expense, wanted: Partial<ExpenseFields> = {}): void {
+function demandAsShown({ world, input }: Call, found: FoundExpense, wanted: Partial<ExpenseFields> = {}): void {
+  const { record } = found;
   const present: Body = { ...record };
   const next: Body = { ...wanted };
   const hasMoved = Object.entries(isRecord(input.before) ? input.before : {}).some(
@@ -53,6 +54,7 @@ function demandAsShown({ world, input }: Call, record: Expense, wanted: Partial<
   if (!hasMoved) return;
   throw new Refusal(409, "Этот расход уже исправил другой руководитель — проверь его и повтори", {
     code: "EXPENSE_CHANGED",
+    item: expenseReply(found).item,
     ...expenseTrail.lastChange(world, record.id),
   });
 }
@@ -114,7 +116,7 @@ export const writeRoutes = [
     apply(call, found) {
       const before = { ...found.record };
       const next = readFields({ ...before, ...correctionIn(call.input) }, before.kind);
-      demandAsShown(call, before, next);
+      demandAsShown(call, found, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       changeExpense(
         call,
@@ -129,7 +131,7 @@ export const writeRoutes = [
     who: isManagement,
     find: namedExpense,
     apply(call, found) {
-      demandAsShown(call, found.record);
+      demandAsShown(call, found);
       deleteExpense(call, found, readReason(call.input.reason));
       return expenseReply(found, found.record);
     },

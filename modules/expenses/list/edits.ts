@@ -7,15 +7,19 @@ import { canonCategory } from "../../../lib/domain/expenses";
 import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
+import { wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
+import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { askBeforeUnload } from "../../../lib/screen/unload";
 import { AMOUNT_RULES } from "../amount";
 import type { Book, RecordOf } from "../context";
 import { savedRecord, type Writes } from "../writes";
 
-export type Draft = Partial<Pick<ExpenseRecord, "amount" | "comment" | "category">>;
+const FIELDS = ["amount", "comment", "category"] as const;
+
+export type Draft = Partial<Pick<ExpenseRecord, (typeof FIELDS)[number]>>;
 
 /** Long enough for the focus to arrive in the next field, and for a click to land where it was aimed. */
 const REPAINT_AFTER_LEAVING_MS = 120;
@@ -51,6 +55,19 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     return host.danger({ title: "Уменьшить расход?", detail, okText: "Уменьшить расход" });
   }
 
+  /** False where nobody else has changed these fields: then they were refused for another reason. */
+  async function choose(changes: Draft, seen: ExpenseRecord, now: ExpenseRecord, by: Change, draft: Draft) {
+    const moved = FIELDS.filter((name) => name in changes && now[name] !== seen[name]);
+    for (const name of moved) {
+      const [mine, theirs] = [changes, now].map(({ [name]: value }) =>
+        name === "amount" ? money(Number(value)) : value,
+      );
+      if (!(await wantsMine(host, String(mine), String(theirs), by)) && draft[name] === changes[name])
+        draft[name] = undefined;
+    }
+    return moved.length > 0;
+  }
+
   /** One update at a time. What was typed meanwhile follows in the next, and a refusal drops only what it was about. */
   async function save(shown: ExpenseRecord, draft: Draft): Promise<void> {
     let record = shown;
@@ -65,11 +82,16 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
       }
       hasSent = true;
       const outcome = await writes.update(record, changes, seenUnder(changes, record), reason);
+      const now = outcome.kind === "conflict" && savedRecord(outcome.reply, record);
+      if (now && (await choose(changes, record, now, changeIn(outcome.reply), draft))) {
+        record = now;
+        continue;
+      }
       const reply = outcome.kind === "accepted" ? outcome.reply : {};
       const waitsAgain = asRecord(reply._prev).approval_reset === true;
       report(host, outcome, waitsAgain ? "Исправлено · расход снова отправлен на одобрение" : "Сохранено");
       record = savedRecord(reply, record) ?? record;
-      for (const field of ["amount", "comment", "category"] as const) {
+      for (const field of FIELDS) {
         if (draft[field] === changes[field]) draft[field] = undefined;
       }
     }

@@ -111,6 +111,24 @@ test.each([
   await expect.poll(() => at("#employeeDialog[open] .field-theirs"), LONG).toBeNull();
 });
 
+test("a second press before a colleague's change shows replaces nothing", async () => {
+  const { server, toasts } = await mountScreen("team", "manager");
+  await edit("101");
+  const [card] = await cardsNamed(server, "Анна Ветрова");
+  await server.api("admin").post(SAVE.path, { ...card, phone: "9002220002" });
+  const refusal = server.switches.holdReply(SAVE);
+  await save({ phone: "9001110001" });
+  await refusal.hit;
+  const held = server.switches.holdReply({ method: "GET", path: SAVE.path });
+  refusal.off();
+  await held.hit;
+  click("#employeeSubmit");
+  held.off();
+  await expect.poll(() => toasts.at(-1), LONG).toContain("Проверь её и сохрани ещё раз");
+  expect(textOf("#employeeForm .field-theirs")).toMatch(/: 9002220002Взять$/);
+  expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002" }]);
+});
+
 test("a save of a card that a colleague has moved finds it in its new city, and goes through at the next press", async () => {
   const { server } = await mountScreen("team", "owner");
   await edit("101");

@@ -40,6 +40,8 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
+  /** The colleague's card is being read, and will show beside what was typed. */
+  facing?: Promise<void>;
   adoptedReceipt?: string;
   /** Under way or done: the list that the card was opened from may be older than an edit that has arrived since. */
   renewal?: Promise<void>;
@@ -213,7 +215,9 @@ export function createEmployeeDialog(host: Host) {
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
       opening.answeredRefusal = refusal.key;
-      void faceColleague(opening, refusal.entry);
+      opening.facing = faceColleague(opening, refusal.entry).finally(() => {
+        opening.facing = undefined;
+      });
     }
     const standing = standingOf(opening.unsettled);
     if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
@@ -230,9 +234,13 @@ export function createEmployeeDialog(host: Host) {
 
   /** What was heard of the outbox may be seconds behind it. */
   async function showsPresentCard(opening: Opening, fields: EmployeeFields): Promise<boolean> {
+    const { facing, answeredRefusal } = opening;
     const heard = globalThis.TarkelPWA && (await waitAtMost(presentWrites(host, EDITS), OUTBOX_PATIENCE_MS));
     if (heard && opening === present) hearWrites(opening, heard);
     await opening.renewal;
+    await opening.facing;
+    // Whoever pressed before a colleague's values showed has not seen them.
+    if (facing || opening.answeredRefusal !== answeredRefusal) return opening !== present;
     // Back closes the dialog also while it sends, and the form may hold somebody else by now.
     return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
   }
