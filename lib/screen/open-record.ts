@@ -7,6 +7,7 @@
 import type { Host } from "../../contracts/host";
 import type { RecordPlace } from "../domain/audit/place";
 import { globals } from "../globals";
+import { keepRevealed } from "./reveal";
 
 export type Arrival =
   | "shown"
@@ -17,10 +18,16 @@ export type Arrival =
   /** The open screen refused the city, the day or the way out and said why, or a newer choice took over. */
   | "stopped";
 
+const SHOWN_MS = 2600;
+
 /** The newest jump alone may change the screen. */
 let newest = 0;
 
-export async function openRecord(host: Host, { route, city, date, record, isDeleted }: RecordPlace): Promise<Arrival> {
+export async function openRecord(
+  host: Host,
+  { route, city, date, record, isDeleted }: RecordPlace,
+  shownMs = SHOWN_MS,
+): Promise<Arrival> {
   const { state } = host;
   const jump = ++newest;
   const isWanted = () => jump === newest;
@@ -32,5 +39,6 @@ export async function openRecord(host: Host, { route, city, date, record, isDele
   if (!record) return (await host.navigate(route)) && isWanted() ? "unmarked" : "stopped";
   const isShown = await host.reveal(route, { ...record, date, isDeleted });
   if (!isWanted() || state.route !== route) return "stopped";
+  if (isShown) keepRevealed(shownMs);
   return isShown ? "shown" : "missing";
 }

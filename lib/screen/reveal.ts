@@ -14,6 +14,7 @@ let fading: ReturnType<typeof setTimeout> | undefined;
 export function revealRow(row: Element | null | undefined): void {
   if (!row) return;
   clearTimeout(fading);
+  document.documentElement.style.removeProperty("--revealed-for");
   for (const older of document.querySelectorAll(".is-revealed")) older.classList.remove("is-revealed");
   // First: until then a row that was never on screen may have a guessed height.
   row.classList.add("is-revealed");
@@ -21,6 +22,17 @@ export function revealRow(row: Element | null | undefined): void {
   const block = row.getBoundingClientRect().height > innerHeight / 2 ? "start" : "center";
   row.scrollIntoView({ block, inline: "nearest" });
   fading = setTimeout(() => row.classList.remove("is-revealed"), SHOWN_MS);
+}
+
+/** For whoever comes from another screen and still looks about: what is shown just now stays marked for so long. */
+export function keepRevealed(forMs: number): void {
+  const { style } = document.documentElement;
+  style.setProperty("--revealed-for", `${forMs}ms`);
+  clearTimeout(fading);
+  fading = setTimeout(() => {
+    for (const row of document.querySelectorAll(".is-revealed")) row.classList.remove("is-revealed");
+    style.removeProperty("--revealed-for");
+  }, forMs);
 }
 
 /** For what is read or painted a little later. Only the newest search goes on. */

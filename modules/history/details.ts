@@ -75,7 +75,14 @@ function savesHtml({ _rawEvents }: ShownEvent, cities: Cities): Html {
   return timelineHtml(saves);
 }
 
-export function detailsHtml(event: ShownEvent, cities: Cities, mayUndo: boolean): Html {
+interface Decisions {
+  mayReview: boolean;
+  /** A decision is on its way to the server. */
+  isWaiting: boolean;
+  mayUndo: boolean;
+}
+
+export function detailsHtml(event: ShownEvent, cities: Cities, { mayReview, isWaiting, mayUndo }: Decisions): Html {
   const [severity, rows] = [severityOf(event), changeRows(event, cities)];
   const verdict = changeVerdict(event, rows);
   const [passport, saves, record] = [passportHtml(event, cities), savesText(event), recordLabelOf(event)];
@@ -85,13 +92,17 @@ export function detailsHtml(event: ShownEvent, cities: Cities, mayUndo: boolean)
     title: headlineHtml(event, cities),
     close: { "data-history-close": true },
     status: html`${chipHtml(severity.label, SEVERITY_TONES[severity.key], severity.icon)}
-      ${event.review?.resolved && chipHtml("Проверено", "good", "shield-check")}<span class="note">${severity.reason}</span>`,
+      ${event.review?.resolved && chipHtml("Проверено", "good", "shield-check")}
+      ${isWaiting && chipHtml("Ждёт подтверждения сервера", "local", "clock")}<span class="note">${severity.reason}</span>`,
     actions: html`${buttonHtml({
       label: openLabelOf(event),
       icon: "arrow-up-right",
       kind: "main",
       marks: { "data-history-goto": event.id },
     })}${
+      mayReview &&
+      buttonHtml({ label: "Отметить проверенным", icon: "check-check", marks: { "data-history-review": event.id } })
+    }${
       mayUndo &&
       buttonHtml({
         label: "Отменить изменение",

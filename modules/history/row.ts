@@ -1,7 +1,7 @@
 // One line of the feed: what changed, who did it, both values and the reason.
 import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
-import { html } from "../../lib/dom/html";
+import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import type { ListItem } from "../../lib/dom/patch";
 import { type Cities, cityCodeOf } from "../../lib/domain/audit/display";
@@ -23,7 +23,7 @@ import { buttonHtml } from "../../lib/screen/look/controls";
 import { toneClass } from "../../lib/screen/look/tone";
 import { previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
-import { openLabelOf, reasonOf } from "./wording";
+import { openLabelOf, reasonOf, recordLabelOf } from "./wording";
 
 const MOST_ROWS = 3;
 
@@ -52,7 +52,11 @@ export function keyOf({ _rawEvents, id }: ShownEvent): string {
 function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
   const [city, date, saves] = [cityNameOf(event, cities), businessDateOf(event, cities), savesText(event)];
   const author = html`<span>Изменил</span>: ${authorHtml(event, cities)}`;
-  const context = dotted([author, city, date && `Рабочая дата ${dateText(date)}`, saves].filter(Boolean));
+  const [headline, record] = [headlineParts(event, cities), recordLabelOf(event)];
+  const isNamed = `${headline.words} ${headline.subject}`.includes(record);
+  const context = dotted(
+    [author, city, date && `Рабочая дата ${dateText(date)}`, !isNamed && typed(record), saves].filter(Boolean),
+  );
   return boardRowHtml({
     key: keyOf(event),
     lead: html`<span class="timeline-node ${toneClass(actionTone(event))}">${icon(actionIcon(event.action))}</span>`,

@@ -16,6 +16,7 @@ import { bindLook } from "../../lib/screen/look/keyboard";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { viewBarHtml } from "../../lib/screen/look/view-bar";
 import { type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
+import { createEventWrites } from "./control/writes";
 import { detailsHtml } from "./details";
 import { createFeed, type Feed } from "./feed";
 import {
@@ -59,6 +60,9 @@ export default defineScreen({
     });
     const period = createSavedPeriod(host, { filter: () => filterQuery(filters), paint });
 
+    // Decisions are made in the dialogs of `control/`; here they are only followed.
+    const decisions = createEventWrites(host, { settled: () => feed.refresh(), changed: paint });
+
     function items(): ShownEvent[] {
       const { data } = feed;
       if (!data) return [];
@@ -77,6 +81,12 @@ export default defineScreen({
     /** Only as the last answer allows: an older one may promise what the record no longer bears. */
     function mayUndo({ undo }: ShownEvent): boolean {
       return feed.data?.capabilities.canUndo === true && !feed.status.failure && undo?.available === true;
+    }
+
+    /** What belongs to the whole network has no baseline and is decided online; an archived city's is not decided at all. */
+    function mayReview({ id, review, city, _offlineCurrent }: ShownEvent): boolean {
+      const mayDecide = feed.data?.capabilities.canReview === true && !feed.status.failure;
+      return mayDecide && !review?.resolved && !decisions.isWaiting(id) && (!city || _offlineCurrent !== undefined);
     }
 
     function countText(count: number): string {
@@ -128,7 +138,12 @@ export default defineScreen({
             })
           }`,
       });
-      patch(elements.historyBoard, withInspectorHtml(board, open && detailsHtml(open, cities, mayUndo(open))));
+      const may = open && {
+        mayReview: mayReview(open),
+        isWaiting: decisions.isWaiting(open.id),
+        mayUndo: mayUndo(open),
+      };
+      patch(elements.historyBoard, withInspectorHtml(board, open && may && detailsHtml(open, cities, may)));
       const isEmpty = data !== undefined && !list.length;
       const rows = isEmpty ? [{ key: "empty", content: emptyFeed() }] : feedItems(list, cities, open);
       patchList(document.getElementById("historyFeed"), rows);
@@ -195,6 +210,10 @@ export default defineScreen({
           const { search } = new URL(link.getAttribute("href") ?? "", location.href);
           history.replaceState(history.state, "", `${location.pathname}${search}${location.hash}`);
           return host.navigate("integrity");
+        },
+        "history-review": async (id) => {
+          const event = itemOf(Number(id));
+          if (event) await globals.reviewAuditChange(event);
         },
         "history-undo": undo,
         "history-author": (employeeId, { dataset }) =>

@@ -14,7 +14,7 @@ import { queueCardHtml } from "../../lib/screen/look/queue-card";
 import { beforeAfterHtml } from "../../lib/screen/look/timeline";
 import { type Centre, mayReview, type ReviewKind } from "./centre";
 import { changedText, issueRows, minorMoney, momentText } from "./changes";
-import { type Issue, type IssueReview, isClosed } from "./issue";
+import { type Issue, type IssueReview, isClosed, recordNameOf } from "./issue";
 import type { ReviewMark } from "./reviews";
 import { openLabel, ruleLabel, sourceLabel } from "./words";
 
@@ -47,10 +47,9 @@ const BUTTONS: Readonly<Record<ReviewKind, { label: string; busy: string; icon: 
   reopen: { label: "Вернуть в работу", busy: "Возвращаем…", icon: "rotate-ccw" },
 };
 
-function titleOf({ title, subject, passport, target, entity }: Issue): HtmlValue {
-  const about = subject || passport.employeeName || target.recordLabel || entity;
-  if (!about || title.toLowerCase().includes(about.toLowerCase())) return title;
-  return html`<span>${title}</span>: ${typed(about)}`;
+function titleOf(issue: Issue): HtmlValue {
+  const [title, about] = [issue.title, recordNameOf(issue)];
+  return about ? html`<span>${title}</span>: ${typed(about)}` : title;
 }
 
 export function changeHtml({ label, before, after }: ChangeRow): Html {

@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
+import { addDaysIso } from "../../lib/domain/dates";
+import { globals } from "../../lib/globals";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { centreAddress, isInQueue, parseCentre } from "./centre";
 import { changedText, issueRows, minorMoney } from "./changes";
@@ -12,6 +14,7 @@ import {
   periodNameOf,
 } from "./filters";
 import { parseIssue } from "./issue";
+import { showSnapshot } from "./snapshot";
 
 const LIST = { method: "GET", path: "/api/integrity-center" };
 const DECISION = { method: "POST", path: /\/api\/audit-review\// };
@@ -246,4 +249,21 @@ test("a regional manager sends a review, and an observer only looks", async () =
   await mountScreen("integrity", "observer");
   find("[data-integrity-toggle]").click();
   expect(textOf(".integrity-none")).toBe("Только просмотр");
+});
+
+test("what is known of a missing record leaves with the city, the day or the screen that it speaks of", async () => {
+  const { host } = await mountScreen("today", "owner");
+  const panel = () => document.querySelector("#integrityTargetSnapshot");
+  const issue = parseIssue({ title: "Удалён выход со сбором", city: "severogorsk" });
+  const departures = {
+    day: () => globals.openBusinessDate(addDaysIso(host.state.date, -1)),
+    city: () => host.city.select("primorsk"),
+    screen: () => host.navigate("history"),
+  };
+  for (const [name, leave] of Object.entries(departures)) {
+    showSnapshot(host, issue, true);
+    expect(panel(), name).not.toBeNull();
+    await leave();
+    await expect.poll(panel, { message: name }).toBeNull();
+  }
 });

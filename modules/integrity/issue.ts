@@ -257,3 +257,9 @@ export function parseIssue(raw: unknown, position = 0): Issue {
 export function isClosed({ status }: Issue): boolean {
   return status === "resolved" || status === "auto_hidden";
 }
+
+/** Whom or what the case is about; empty where its title says so already. */
+export function recordNameOf({ title, subject, passport, target, entity }: Issue): string {
+  const name = subject || passport.employeeName || target.recordLabel || entity;
+  return title.toLowerCase().includes(name.toLowerCase()) ? "" : name;
+}

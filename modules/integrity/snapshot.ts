@@ -15,6 +15,7 @@ import { issueRows } from "./changes";
 import type { Issue } from "./issue";
 
 const MOST_ROWS = 8;
+const LOOK_EVERY_MS = 250;
 const ID = "integrityTargetSnapshot";
 
 function snapshotHtml(issue: Issue, isDeleted: boolean, { state: { cities } }: Host): Html {
@@ -64,4 +65,11 @@ export function showSnapshot(host: Host, issue: Issue, isDeleted: boolean): void
     click: { "snapshot-close": () => panel.remove(), "snapshot-back": () => host.navigate("integrity") },
   });
   panel.scrollIntoView({ block: "nearest" });
+  // It speaks of this city, day and screen, and is not to stand over another.
+  const isHere = host.capture();
+  const watch = setInterval(() => {
+    if (panel.isConnected && isHere()) return;
+    clearInterval(watch);
+    panel.remove();
+  }, LOOK_EVERY_MS);
 }

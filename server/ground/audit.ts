@@ -19,6 +19,9 @@ export interface AuditTarget {
   employeeId?: string;
   employeeName?: string;
   recordLabel?: string;
+  /** Where the event is about another record than its own, such as the review of a check. */
+  entityType?: string;
+  entityId?: string;
 }
 
 /** A record as the log sees it. */
@@ -93,7 +96,7 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
       entity,
       entityId,
       ...structuredClone({ ...sides, detail: { ...record.detail, ...note.detail } }),
-      target: { ...record.target, city, entityType, entityId },
+      target: { entityType, entityId, ...record.target, city },
     });
     raiseCursor(world, record.city);
   }

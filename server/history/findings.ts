@@ -325,6 +325,8 @@ export function findingsOf(world: World): Map<string, Finding> {
 
 /** The review of an event is that of its case, and else of its burst. */
 export function reviewKeyOf(world: World, event: AuditEvent): string {
+  // What was said about a case is no case of its own: whoever decides on it decides on the case.
+  if (event.entity === "audit_review") return event.entityId;
   const saves = savesIn(world).byEvent.get(event.id);
   if (!saves) return `audit_event:${event.id}`;
   const named = namedOf(world, saves);

@@ -151,12 +151,11 @@ function trailFor(right: Right, { city, event, finding, key }: Reviewed) {
     right,
     describe(world) {
       const review = reviewUnder(world, key);
-      const { city: _city, entityType: _type, entityId: _id, ...where } = target ?? { route: "integrity" };
       return {
         id: key,
         city,
         fields: { decision: statusOf(finding, review), proof: review?.file ? fileFacts(review.file) : null },
-        target: where,
+        target: target ?? { route: "integrity" },
       };
     },
   });

@@ -64,6 +64,11 @@ function subjectParts(event: ToldEvent, cities: Cities): string[] {
     const category = told(CATEGORY) || labelIn(KIND_LABELS, told(["kind"])) || "Без категории";
     return [category, amount, remark && `«${remark}»`, date];
   }
+  if (entity === "audit_review") {
+    const { employeeName, recordLabel, businessDate } = asRecord(event.target);
+    const record = [cleanText(employeeName), cleanText(recordLabel)].filter(Boolean);
+    if (record.length) return [...record, dateText(businessDate)];
+  }
   return [told(EMPLOYEE) || told(REMARK) || date || cleanText(event.presentation?.entityLabel) || entityLabel(entity)];
 }
 

@@ -28,6 +28,8 @@ declare global {
     loadAuditContext(kind: StripKind, force?: boolean, options?: { quiet?: boolean }): Promise<unknown> | undefined;
     /** To the record of a change, or to the change itself where the record is gone. */
     openAuditSource(event: AuditEvent): Promise<unknown> | undefined;
+    /** Asks an approver what was checked, and closes the change or the case that it speaks of. */
+    reviewAuditChange(event: ShownEvent): Promise<unknown> | undefined;
     /** Asks first. True once the server has done it; a queued undo answers false. */
     undoAuditChange(event: ShownEvent): Promise<boolean | undefined>;
   }
@@ -39,7 +41,7 @@ const MINUTE_MS = 60_000;
 type Subject = StripKind | ShownEvent;
 
 export default defineEntry({
-  offers: ["openAuditSource", "undoAuditChange"],
+  offers: ["openAuditSource", "reviewAuditChange", "undoAuditChange"],
   offersQuietly: ["loadAuditContext"],
   mount(host) {
     const elements = findElements({
@@ -116,12 +118,16 @@ export default defineEntry({
       return own?.find((event) => String(event.id) === id);
     }
 
+    async function reviewAuditChange(event: ShownEvent): Promise<void> {
+      const subtitle = `${actionLabel(event.action, event.detail)} · ${cityNameOf(event, host.state.cities) || host.city.title()}`;
+      review.open({ title: "Закрыть изменение", subtitle, events: [event] });
+    }
+
     function reviewOne(id: string): void {
       const event = eventOf(id);
       if (!event) return;
       modal.close();
-      const subtitle = `${actionLabel(event.action, event.detail)} · ${cityNameOf(event, host.state.cities) || host.city.title()}`;
-      review.open({ title: "Закрыть изменение", subtitle, events: [event] });
+      void reviewAuditChange(event);
     }
 
     function reviewAll(kind: StripKind): void {
@@ -176,6 +182,7 @@ export default defineEntry({
         strips[kind].repaint();
       },
       openAuditSource,
+      reviewAuditChange,
       undoAuditChange: undo,
     };
   },

@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { AuditFeedReply } from "../../../contracts/history";
+import type { AuditFeedReply, IntegrityCenterReply } from "../../../contracts/history";
 import { shownEvents } from "../../../lib/domain/audit/merge";
 import { globals } from "../../../lib/globals";
-import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
+import { recordHistory } from "../../../server/history/seed";
+import { startInProcess, TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { openWorkday } from "../../../server/workday/workday.fixture";
 import { find } from "../../../tests/support/board-events";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -123,4 +124,29 @@ test("from another city «Открыть выход» opens that card; a deleted
   await globals.openAuditSource(deletion);
   expect(toasts.join()).toContain("Точная запись уже удалена или изменилась");
   expect(dialog()).toContain("Что именно изменилось");
+});
+
+test("a submitted review that is closed from «История» closes its case, and leads to the record that it is about", async () => {
+  const server = startInProcess();
+  await recordHistory(server);
+  const owner = server.api("owner");
+  const caseOf = async (queue: string) =>
+    (await owner.get<IntegrityCenterReply>(`/api/integrity-center?status=${queue}`)).body.issues;
+  const { host, toasts } = await mountScreen("history", "owner", { server });
+  const submission = (await owner.get<AuditFeedReply>("/api/audit")).body.events.find(
+    ({ action }) => action === "audit_review.submit",
+  );
+  if (!submission) throw new Error("nothing was submitted");
+  find(`[data-history-open="${submission.id}"]`).click();
+  find("[data-history-review]").click();
+  await expect.poll(() => document.querySelector("dialog[open] #auditReviewReason")).not.toBeNull();
+  await userEvent.fill(find("#auditReviewReason"), "Сверено");
+  find("#auditReviewSubmit").click();
+  await expect.poll(() => toasts).toContain("Разбор закрыт");
+  await expect.poll(() => find("#historyBoard .inspector").textContent).toContain("Проверено");
+  expect((await caseOf("resolved")).map(({ id }) => id)).toContain(submission.entity_id);
+
+  find("#historyBoard .inspector [data-history-goto]").click();
+  await expect.poll(() => host.state.route).toBe("finance");
+  await expect.poll(() => document.querySelector(".is-revealed")?.outerHTML).toContain(submission.target?.expenseId);
 });
