@@ -1,10 +1,12 @@
 // A server may leave out what this repository's own one sends, and write ids and amounts in another way.
 import { expect, test } from "vitest";
+import { commands } from "vitest/browser";
 import { globals } from "../../lib/globals";
-import { asRecord, asRecords } from "../../lib/parse";
+import { asRecord, asRecords, isRecord } from "../../lib/parse";
 import { openTeamRoom, TEAM_API } from "../../modules/chat/chat.fixture";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
-import { type InProcessServer, startInProcess } from "../../server/in-process";
+import { setBoardEnabled } from "../../modules/portal/home/preference";
+import { type Fetch, type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 
 type Fields = Record<string, unknown>;
@@ -368,4 +370,115 @@ test.each(CASES)("$what", async ({ screen, login, look, replies, before, mount, 
   }
   await show();
   await expect.poll(seen).toEqual(whole);
+});
+
+async function openDashboard(server: InProcessServer): Promise<void> {
+  await mountCabinet("checks", "photographer", { server });
+  await setBoardEnabled({ toast() {} }, false);
+}
+
+/** The screens on which the fields stand that only this repository's server sends, with what stays the same without them. */
+const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
+  { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
+  { reads: "/api/payroll", screen: "payroll", login: "manager", look: "#payrollTable tbody th" },
+  { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
+  {
+    ...{ reads: "/api/regional/network/today", screen: "dir", login: "owner", look: ".network-toggle b" },
+    open: () => press("[data-ddbt-view=today]"),
+    before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
+  },
+  {
+    ...{ reads: "/api/access-delegations", screen: "settings", login: "owner", look: "#accessDelegations b" },
+    open: () => press("[data-page-tab=users]"),
+  },
+  {
+    ...{ reads: "/api/admin/staff-credentials", screen: "settings", login: "owner", look: "#accessList strong" },
+    open: () => press("[data-page-tab=users]"),
+  },
+  {
+    ...{ reads: "/api/registrations", screen: "settings", login: "owner", look: "[data-reg-id] h3" },
+    open: () => press("[data-page-tab=regs]"),
+  },
+  {
+    ...{
+      reads: "/api/security/sessions",
+      screen: "settings",
+      login: "owner",
+      look: "#securitySessionsList .security-row:first-child strong",
+    },
+    open: () => press("[data-page-tab=security]"),
+  },
+  {
+    ...{ reads: "/api/my/earnings-live", screen: "checks", login: "photographer", look: "#todayPay .portal-line span" },
+    mount: openDashboard,
+  },
+  {
+    ...{ reads: "/api/my/week-stats", screen: "checks", login: "photographer", look: "#todayWeek h3" },
+    mount: openDashboard,
+  },
+  { reads: "/api/galleries/active", screen: "galleries", login: "owner", look: ".gm-card h3" },
+  { reads: "/api/team-chat/rooms", screen: "chats", login: "manager", look: ".tq-room b" },
+  { reads: "/api/documents/browse", screen: "documents", login: "owner", look: ".docb-title" },
+  {
+    ...{ reads: "/api/inventory/audit", screen: "inventory", login: "manager", look: "#inbAudit b" },
+    before: ({ api }) => api("manager").post("/api/inventory/audit/start", { city: "severogorsk" }),
+  },
+];
+
+/** By address, as the table for whoever has another server names them. */
+async function ownFields(): Promise<Map<string, string[]>> {
+  const own = new Map<string, string[]>();
+  const quoted = (cell = "") => [...cell.matchAll(/`([^`]+)`/g)].map(([, text = ""]) => text);
+  for (const line of (await commands.readFile("docs/real-server.md")).split("\n")) {
+    const [, names, where] = line.split("|");
+    if (!where?.includes("`GET /")) continue;
+    for (const address of quoted(where).map((text) => text.replace(/^\w+ /, "")))
+      own.set(address, [...(own.get(address) ?? []), ...quoted(names)]);
+  }
+  return own;
+}
+
+function stripped(value: unknown, names: readonly string[], found: Set<string>): unknown {
+  if (Array.isArray(value)) return value.map((item) => stripped(item, names, found));
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value).filter(([name]) => !names.includes(name) || !found.add(name));
+  return Object.fromEntries(members.map(([name, member]) => [name, stripped(member, names, found)]));
+}
+
+/** The same server without the named fields. What it had of them is told by `found`. */
+function thinned(server: InProcessServer, own: Map<string, string[]>, found: Set<string>): InProcessServer {
+  function connect(login: string): Fetch {
+    const fetch = server.connect(login);
+    return async (input, init) => {
+      const response = await fetch(input, init);
+      const names = own.get(new URL(input instanceof Request ? input.url : input, location.origin).pathname);
+      return names ? Response.json(stripped(await response.json(), names, found), response) : response;
+    };
+  }
+  return { ...server, connect };
+}
+
+test("every read of the table is looked at", async () => {
+  const looked = [...SCREENS.map(({ reads }) => reads), "/api/team-chat/bootstrap"];
+  expect([...(await ownFields()).keys()].toSorted()).toEqual(looked.toSorted());
+});
+
+test.each(SCREENS)("$screen without the fields of $reads that only our own server sends", async (shown) => {
+  const { reads, screen, login, look, before, open } = shown;
+  const mount = shown.mount ?? ((own: InProcessServer) => mountScreen(screen, login, { server: own }));
+  const server = startInProcess();
+  await before?.(server);
+  const seen = () => [...document.querySelectorAll(look)].map(({ textContent }) => textContent.trim());
+  await mount(server);
+  await open?.();
+  await expect.poll(seen).not.toEqual([]);
+  const whole = seen();
+
+  const own = await ownFields();
+  const found = new Set<string>();
+  await mount(thinned(server, own, found));
+  await open?.();
+  await expect.poll(seen).toEqual(whole);
+  await expect.poll(() => own.get(reads)?.filter((name) => !found.has(name))).toEqual([]);
+  expect(document.querySelector<HTMLElement>("main.screens")?.textContent).not.toMatch(/undefined|NaN|null|Invalid/);
 });
