@@ -4,7 +4,7 @@ import { MEGABYTE, readUpload, type StoredFile, storeFile } from "../ground/file
 import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { newId, worldRecords } from "../ground/records";
-import { isSignedIn, noCity, type Right } from "../ground/rights";
+import { isSignedIn, managesUsers, noCity } from "../ground/rights";
 import { write } from "../ground/route";
 
 interface ProblemReport {
@@ -26,8 +26,6 @@ const SHOT_RULES = {
     refusal: "Скриншот должен быть картинкой",
   },
 };
-
-const managesUsers: Right = ({ rights }) => rights.can_manage_users === true;
 
 /** Oldest first. */
 export const problemReports = worldRecords((): ProblemReport[] => []);

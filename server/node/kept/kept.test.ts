@@ -188,12 +188,12 @@ test("killed at any moment, it has each confirmed write once, and each city's mo
   const month = date.slice(0, 7);
   const money = [
     `/api/summary?city=${CITY}&month=${month}`,
-    `/api/analysis?city=${CITY}&month=${month}`,
+    `/api/payroll?city=${CITY}&from=${month}-01&to=${month}-10`,
     `/api/dir-summary?month=${month}`,
   ];
   const read = () =>
     Promise.all(
-      money.map(async (path) => (await ask(server, cookieOf("owner"), path)).text.replace(/"[^"]*T[\d:.]+Z"/g, "")),
+      money.map(async (path) => (await ask(server, cookieOf("owner"), path)).text.replace(/"readBoundary":{.*?}/, "")),
     );
   const before = await read();
   await server.kill();
