@@ -134,6 +134,12 @@ export interface EmployeeBonusProposal {
   toPayroll: boolean;
 }
 
+/** An item of GET `/api/employee-bonuses/waiting`: what the caller may decide, in all their cities. */
+export interface WaitingBonus extends EmployeeBonusProposal {
+  city: string;
+  employeeName: string;
+}
+
 export interface EmployeeBonuses {
   /** Newest first. */
   items: EmployeeBonusProposal[];

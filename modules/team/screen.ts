@@ -20,6 +20,7 @@ import { createReads } from "./roster/reads";
 import type { Filters } from "./roster/selection";
 import { createTools } from "./roster/tools";
 import { createRosterView } from "./roster/view";
+import { createWaitingBonuses } from "./waiting-bonuses";
 
 const TEAM_PAGE_SIZE = 12;
 
@@ -66,6 +67,7 @@ export default defineScreen({
     const paintRoster = createRosterView({ team, reads, parts, presentation, filters });
     const actOn = createCardActions(team, reads);
     const tools = createTools(team);
+    const bonuses = createWaitingBonuses(team);
     const add = () => globals.openEmployeeDialog();
 
     function narrow(change: Partial<typeof chosen>): void {
@@ -142,10 +144,14 @@ export default defineScreen({
         presentation.enter();
         dupMergeButton.hidden = !canUseDupMerge(state) || !mayEditTeam(host);
         paintRoster();
+        void bonuses.load(visit);
         // The dialog comes now, so that it is there when the network is not.
         if (await reads.load(visit)) void host.load("team.employee");
       },
-      reload: reads.refresh,
+      reload(context) {
+        void bonuses.refresh(context);
+        return reads.refresh(context);
+      },
       edits: "#autumnStatusDialog",
       reveal,
       loadTeam,

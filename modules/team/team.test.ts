@@ -76,6 +76,8 @@ test("a city that counts in tenge has no rouble sign", async () => {
   await expect.poll(() => textOf("#tmbList")).toContain("₸/час");
   click("[data-presentation=classic]");
   expect(textOf("#teamGrid")).toContain("₸/час");
+  // A bonus that waits in another city stays in that city's money.
+  at("#teamBonuses")?.remove();
   expect(textOf("#teamPage")).not.toContain("₽");
 });
 

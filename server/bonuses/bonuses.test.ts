@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
-import type { EmployeeBonuses, EmployeeMonthAnalytics } from "../../contracts/rating";
+import type { EmployeeBonuses, EmployeeMonthAnalytics, WaitingBonus } from "../../contracts/rating";
 import { cityByCode } from "../ground/rights";
 import { awardsOf } from "../pay/awards";
 import { MONTH, openCity } from "../summary/summary.fixture";
@@ -38,14 +38,25 @@ test("a bonus is owed once, from its approval by somebody else, and changes no d
   const { owed, days, propose, decide } = openBonuses();
   const [before, daysBefore] = [await owed(), await days()];
   const [{ id }, rejected] = [(await propose()).body.item, (await propose()).body.item];
-  expect([await decide("admin", id), await decide("observer", id), await decide("regional", id)]).toEqual([
-    422, 403, 403,
-  ]);
+  expect([await decide("admin", id), await decide("observer", id)]).toEqual([422, 403]);
   expect([await decide("owner", rejected.id, "rejected"), await decide("owner", rejected.id)]).toEqual([200, 409]);
   expect(await owed()).toEqual(before);
 
-  expect([await decide("owner", id), await decide("director", id)]).toEqual([200, 409]);
+  expect([await decide("regional", id), await decide("director", id)]).toEqual([200, 409]);
   expect([await owed(), await days()]).toEqual([before.map((sum) => sum + 1000), daysBefore]);
+});
+
+test("a regional manager finds what waits in all their cities; a lent second city makes no manager one", async () => {
+  const { server, propose, decide } = openBonuses();
+  const [{ id }, { accountId }] = [(await propose()).body.item, server.account("manager")];
+  const grant = { targetRef: `a:${accountId}`, city: "primorsk", expiresOn: "2026-07-20" };
+  expect((await server.api("owner").post("/api/access-delegations", grant)).status).toBe(200);
+  const waiting = async (login: string) => {
+    const { items } = (await server.api(login).get<{ items: WaitingBonus[] }>("/api/employee-bonuses/waiting")).body;
+    return items.map(({ reason }) => reason);
+  };
+  expect(await waiting("regional")).toEqual(["Рекорд точки за месяц", "За рекорд"]);
+  expect([await waiting("admin"), await waiting("manager"), await decide("manager", id)]).toEqual([[], [], 422]);
 });
 
 test.each(["03", "31"])("an award dated the %s counts in its month, on a day worked or still to come", async (day) => {

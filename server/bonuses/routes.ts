@@ -1,12 +1,14 @@
 // One person proposes a bonus and another decides it.
-import type { EmployeeBonuses, EmployeeBonusProposal } from "../../contracts/rating";
+import type { EmployeeBonuses, EmployeeBonusProposal, WaitingBonus } from "../../contracts/rating";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
+import { temporaryCitiesOf } from "../access/grants";
+import type { Call } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
-import { decidesProposals, keepByName, namedCity, type Right } from "../ground/rights";
+import { decidesProposals, keepByName, namedCity, noCity, type Right, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
@@ -15,8 +17,26 @@ import { seesAnalytics } from "../team/cards";
 import { businessDate } from "../workday/days";
 import { type Bonus, bonusesOf, bonusNotice, bonusTrail, rewardedName, statusOf } from "./records";
 
-const decidesBonuses: Right = (account) => seesAnalytics(account) && decidesProposals(account);
+/** Also a regional manager, who sees no analytics. */
+const decidesBonuses: Right = (account) => decidesProposals(account);
 keepByName(decidesBonuses);
+
+/** A second city that was only lent makes nobody a regional manager. */
+function decidesForGood({ world, account }: Call): boolean {
+  const lent = temporaryCitiesOf(world, account);
+  return seesAnalytics(account) || account.cities.filter((code) => !lent.includes(code)).length > 1;
+}
+
+/** What waits for this very person, in all their cities. */
+function waitingFor(call: Call): WaitingBonus[] {
+  const { world, account } = call;
+  if (!decidesForGood(call)) return [];
+  return visibleCities(world, account).flatMap((city) =>
+    bonusesOf(city)
+      .filter(({ decision, proposedBy }) => !decision && proposedBy.id !== account.id)
+      .map((bonus) => ({ ...proposalOf(bonus), city: city.code, employeeName: rewardedName(city, bonus) })),
+  );
+}
 
 function proposalOf(bonus: Bonus): EmployeeBonusProposal {
   const { id, amount, reason, proposedBy, decision } = bonus;
@@ -49,6 +69,11 @@ export const routes = [
       return { ok: true, items, approvedTotal: total("approved"), pendingTotal: total("pending") };
     },
   }),
+  read("GET /api/employee-bonuses/waiting", {
+    who: decidesBonuses,
+    find: noCity,
+    reply: (call) => ({ ok: true, items: waitingFor(call) }),
+  }),
   write("POST /api/employee-bonuses", {
     who: seesAnalytics,
     find: namedCity,
@@ -76,6 +101,7 @@ export const routes = [
       // Not 403: no right was withdrawn, and the device may keep its saved reads.
       if (record.proposedBy.id === call.account.id)
         throw new Refusal(422, "Своё предложение решает другой руководитель");
+      if (!decidesForGood(call)) throw new Refusal(422, "Бонусы решает регионал или руководство");
       if (record.decision) throw new Refusal(409, "По этому бонусу уже есть решение");
       const date = businessDate(city);
       if (status === "approved") {

@@ -7,9 +7,9 @@ import { withQuery } from "../../../lib/net/api";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
-import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { mayEditTeam } from "../access";
+import { createBonusDecision } from "../bonus-decision";
 import { bonusHeadHtml, bonusListHtml } from "./bonus-view";
 import { currencyOf, type Subject } from "./context";
 import { parseBonuses } from "./replies";
@@ -32,7 +32,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     keepOnDevice: true,
     isOneRecord: true,
   });
-  const decision = createCommand(host, { failure: "Не удалось" });
+  const decide = createBonusDecision(host);
 
   const bonuses = createRead(host, {
     url() {
@@ -74,14 +74,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
   });
 
   async function bonusDecide(status: string, control: HTMLElement): Promise<void> {
-    const isApproval = status === "approved";
-    const path = `/api/employee-bonuses/${encodeURIComponent(control.dataset.id ?? "")}/decide`;
-    if (!(await host.confirm(isApproval ? "Одобрить бонус?" : "Отклонить бонус?"))) return;
-    const outcome = await decision.send({ path, body: { status }, control });
-    report(host, outcome, isApproval ? "Бонус одобрен" : "Бонус отклонён");
-    // After a refusal too: a colleague has decided, or a corrected day has withdrawn the offer, and the buttons must go.
-    if (outcome.kind === "unanswered" || outcome.kind === "ignored") return;
-    await Promise.all([bonuses.reload(), isApproval && onApproved()]);
+    if (await decide(status, control)) await Promise.all([bonuses.reload(), status === "approved" && onApproved()]);
   }
 
   bindActions(host, elements.empAnBonuses, { click: { "bonus-decide": bonusDecide } });

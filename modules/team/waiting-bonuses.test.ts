@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { agreeTo, at, click, textOf } from "./team.fixture";
+
+test("a regional manager finds the bonuses of all their cities above the team, and decides them there", async () => {
+  const { server, toasts } = await mountScreen("team", "regional", { city: "primorsk" });
+  await expect.poll(() => textOf("#teamBonuses")).toContain("Северогорск · Рекорд точки за месяц");
+  // The owner is faster with the first.
+  await server.api("owner").post("/api/employee-bonuses/b3/decide", { status: "rejected" });
+  click('[data-id="b3"][data-bonus-decide=approved]');
+  await agreeTo("Одобрить бонус?");
+  await expect.poll(() => toasts).toEqual(["По этому бонусу уже есть решение"]);
+  await expect.poll(() => at("#teamBonuses")?.hidden).toBe(true);
+});

@@ -1,0 +1,71 @@
+// The bonuses that wait for this person's word, of all their cities: nobody looks for them person by person.
+import type { WaitingBonus } from "../../contracts/rating";
+import type { Visit } from "../../contracts/screen";
+import { dotted } from "../../lib/dom/dotted";
+import { findElements } from "../../lib/dom/elements";
+import { html, typed } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { canApproveBonus } from "../../lib/domain/approval-rights";
+import { cityFacts } from "../../lib/domain/city";
+import { formatAmount } from "../../lib/domain/money";
+import { asNumber, asRecords, asText } from "../../lib/parse";
+import { bindActions } from "../../lib/screen/actions";
+import { buttonHtml } from "../../lib/screen/look/controls";
+import { personHtml } from "../../lib/screen/look/person";
+import { createRead } from "../../lib/screen/read";
+import { createBonusDecision } from "./bonus-decision";
+import type { Team } from "./context";
+
+type Waiting = Pick<WaitingBonus, "id" | "city" | "employeeName" | "amount" | "reason" | "proposedByName">;
+
+export function createWaitingBonuses({ host }: Team) {
+  const { state } = host;
+  const { teamBonuses, teamBonusCount, teamBonusList } = findElements({
+    teamBonuses: "element",
+    teamBonusCount: "element",
+    teamBonusList: "element",
+  });
+  const decide = createBonusDecision(host);
+
+  function itemHtml({ id, city, employeeName, amount, reason, proposedByName }: Waiting) {
+    const { title, currency, locale } = cityFacts(state.cities, city);
+    const button = (label: string, status: string) =>
+      buttonHtml({ label, isSmall: true, marks: { "data-bonus-decide": status, "data-id": id } });
+    const note = dotted([typed(title), typed(reason), html`предложил: ${typed(proposedByName || "—")}`]);
+    return html`<li class="team-bonus" data-key="${id}">
+      ${personHtml({ name: employeeName, note })}
+      <b class="amount">${formatAmount(amount, currency, locale)}</b>
+      <span class="toolbar">${button("Одобрить", "approved")}${button("Отклонить", "rejected")}</span>
+    </li>`;
+  }
+
+  const waiting = createRead<Waiting[]>(host, {
+    url: () => (canApproveBonus(state.profile) ? "/api/employee-bonuses/waiting" : undefined),
+    parse: ({ items }) =>
+      asRecords(items).map((item) => ({
+        id: asText(item.id),
+        city: asText(item.city),
+        employeeName: asText(item.employeeName),
+        amount: asNumber(item.amount),
+        reason: asText(item.reason),
+        proposedByName: asText(item.proposedByName),
+      })),
+    paint(items = []) {
+      teamBonuses.hidden = !items.length;
+      patch(teamBonusCount, html`${items.length}`);
+      patch(teamBonusList, html`${items.map(itemHtml)}`);
+    },
+    failure: "Не удалось загрузить бонусы",
+  });
+
+  bindActions(host, teamBonuses, {
+    click: {
+      "bonus-decide": async (status, control) => (await decide(status, control)) && waiting.reload(),
+    },
+  });
+
+  return {
+    load: (visit: Visit) => waiting.reload(visit),
+    refresh: waiting.refresh,
+  };
+}
