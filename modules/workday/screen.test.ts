@@ -128,6 +128,7 @@ test("who comes back to the day finds its checks as they were left, and then wha
   held.off();
   await opened;
   await expect.poll(() => feed().textContent?.replace(/\s/g, "")).toContain("7777");
+  expect(textOf(".beta-checks-people")).toMatch(/Вера Зимина ?7.777.₽ ?1 чек/);
 });
 
 test("«Внести чек», pressed before the shifts have come, opens its form with them", async () => {

@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { ChecksReadState } from "../../../contracts/workday-view";
 import { closest } from "../../../lib/dom/dom";
 import { dotted } from "../../../lib/dom/dotted";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { pluralChecks } from "../../../lib/domain/checks";
@@ -67,13 +67,27 @@ function emptyNote(read: ChecksRead): string {
     : "Пока нет чеков за этот день. Блок останется на месте и обновится автоматически.";
 }
 
+/** Whoever has checks, also without a shift on this day. */
+function photographersHtml(): Html {
+  const photographers = state._dayChecksFuzzy ?? [];
+  const lines = photographers.map(
+    ({ name, amount, count }, place) =>
+      html`<li data-key="${place}"><b>${typed(name || "—")}</b><span class="amount">${globals.formatMoney(amount)}</span><span class="note">${count} ${pluralChecks(count)}</span></li>`,
+  );
+  return html`<details class="beta-checks-people">
+    <summary>По фотографам <span class="muted">${photographers.length}</span>${icon("chevron-down", "fold-mark")}</summary>
+    <ul>${lines}</ul>
+  </details>`;
+}
+
 function feedItems(read: ChecksRead): ListItem[] {
   const data = mayShow(read) ? state._dayChecksData : undefined;
   const lines = (data?.items ?? []).slice(0, listedLines).map((item) => ({
     key: `check ${item.id}`,
     content: betaCheckRowHtml(item, true),
   }));
-  if (!lines.length) lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
+  if (lines.length) lines.unshift({ key: "people", content: photographersHtml() });
+  else lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
   if (!data?.events.length) return lines;
   const events = data.events.map((event) => renderDayEventRow(event));
   return [
