@@ -30,10 +30,10 @@ function dateHtml({ date }: Day): Html {
   return html`${day} <span class="muted">${weekday}</span>`;
 }
 
-/** The bare figure where nothing but the row's own columns makes it up. */
+/** The bare figure where nothing but the row's own columns makes it up. The note leads, so that the amounts stay in line. */
 export function transferHtml(figures: Figures): HtmlValue {
   const note = penaltyNote(figures);
-  return note ? html`${formatNumber(figures.transfer)} <small class="note">${note}</small>` : figures.transfer;
+  return note ? html`<small class="note">${note}</small> ${formatNumber(figures.transfer)}` : figures.transfer;
 }
 
 export const SUMMARY_COLUMNS: readonly Column[] = [

@@ -25,7 +25,11 @@ function totalsOf({ totals }: Month, columns: readonly Column[], { targets }: Ce
       comment: targets.planHtml(number),
     }),
   );
-  const average = row(totals.average, { date: html`Среднее<small>в день</small>`, exits: undefined });
+  const average = row(totals.average, {
+    date: html`Среднее<small>в день</small>`,
+    exits: undefined,
+    transfer: totals.average.transfer,
+  });
   return [row(totals.total, { date: "Итого" }), ...decades, average];
 }
 
