@@ -88,13 +88,28 @@ test.each([
   await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: next, date });
 });
 
-test("an unpicked date is the running day through the night, and turns at eight", async () => {
-  const { server, reload } = await mountScreen("home", "manager");
+async function openHomeIn(login: string) {
+  const { server, reload } = await mountScreen("home", login);
   async function reloadAt(moment: string): Promise<void> {
     vi.setSystemTime(moment);
     server.switches.setClock(moment);
     await reload();
   }
+  return { server, reload, reloadAt };
+}
+
+test("in the morning a city further east is already a day ahead, and its card says so", async () => {
+  const { reloadAt } = await openHomeIn("owner");
+  await reloadAt("2026-07-17T07:30:00+03:00");
+  const cards = ["aksai", "severogorsk"].map((city) => textOf(`.homeb-card[data-homeb-city=${city}]`));
+  expect(cards).toEqual([
+    expect.stringMatching(/день не открыт за 17 июля$/),
+    expect.stringMatching(/9 вых.*день открыт$/),
+  ]);
+});
+
+test("an unpicked date is the running day through the night, and turns at eight", async () => {
+  const { server, reload, reloadAt } = await openHomeIn("manager");
   await reloadAt("2026-07-17T07:30:00+03:00");
   expect([textOf("#homeDateTitle"), textOf(".homeb-marks")]).toEqual([
     "Чт, 16 июля",

@@ -93,10 +93,11 @@ function expenseLinesHtml({ day, pack, confirmation }: Drawer): Html {
     <ul class="list">${lines.map(expenseLineHtml)}</ul>`;
 }
 
+/** With the commission the salaries make the row's «ЗП фото». */
 function footHtml(day: Day, shifts: readonly DayShift[]): Html {
   const [takings, salaries] = [sumOf(shifts, (shift) => shift.takings), sumOf(shifts, (shift) => shift.salary)];
   return html`<footer class="sumb-foot">
-    <b>${shiftsInWords(shifts.length)} · ${money(takings)} · ЗП ${money(salaries)}</b>
+    <b>${shiftsInWords(shifts.length)} · ${money(takings)} · ЗП ${money(salaries)}${day.addonSalary !== 0 && ` · с допродаж ${money(day.addonSalary)}`}</b>
     ${buttonHtml({ label: "Открыть этот день →", isSmall: true, marks: { "data-sumb-goto": day.date } })}
   </footer>`;
 }
