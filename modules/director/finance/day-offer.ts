@@ -4,7 +4,8 @@ type Field = Pick<HTMLInputElement, "value">;
 
 /**
  * The board stays open for days, and a form that offers the day on which it was opened books today's money into
- * yesterday, or into a month that is over. A chosen date stays, and so does that of an entry that somebody has begun.
+ * yesterday, or into a month that is over. A chosen date stays, one that is still half typed, too, and so does that of an entry that
+ * somebody has begun.
  */
 export function offerRunningDay(
   { city, signal }: Pick<Host, "city" | "signal">,
@@ -15,7 +16,8 @@ export function offerRunningDay(
   let offered = "";
 
   function offer(): void {
-    const isChosen = date.value !== "" && date.value !== offered;
+    // A half typed date has no value yet.
+    const isChosen = date.value !== offered;
     const isBegun = date.value !== "" && typed.some(({ value }) => value !== "");
     if (!isChosen && !isBegun) date.value = offered = city.businessDate();
   }

@@ -122,6 +122,10 @@ test("the entry form of a page that stayed open offers the new day, but keeps a 
   nextMorning();
   await type("#dirExpenseAmount", "700");
   expect([...days, date()]).toEqual(["2026-07-16", "2026-07-17", "2026-07-17", "2026-07-19"]);
+  // What is half typed, too: an older bill's money would be booked into today.
+  await type("#dirExpenseDate", "");
+  await type("#dirExpenseAmount", "");
+  expect(date()).toBe("");
 });
 
 test("a receipt that fails leaves the expense saved and is sent again, once, from its dialog", async () => {
