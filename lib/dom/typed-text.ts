@@ -16,13 +16,18 @@ function noteFirstKey({ target }: Event): void {
   isTyped = false;
 }
 
+/** Also called by a field that takes the keys out of the browser's hands, for which no `input` is heard. */
+export function noteTyped(target: EventTarget | null): void {
+  isTyped ||= target === field;
+}
+
 export function forgetTyped(target: EventTarget | null): void {
   if (target === field) field = undefined;
 }
 
 // A time field tells of a key only once it has taken it, and a phone's keyboard has no keys.
 for (const type of ["keydown", "beforeinput"]) addEventListener(type, noteFirstKey, true);
-addEventListener("input", ({ target }) => (isTyped ||= target === field), true);
+addEventListener("input", ({ target }) => noteTyped(target), true);
 addEventListener(
   "keydown",
   ({ key, target, isComposing }) => {

@@ -4,8 +4,7 @@ import { textBeforeTyping } from "../../lib/dom/typed-text";
 
 /** A signed sum has the keyboard of a text, for a phone's digits have no minus. */
 function isNumberField(target: EventTarget | null): target is HTMLInputElement {
-  // A date with a gap is still being typed.
-  if (!(target instanceof HTMLInputElement) || target.value.includes("_")) return false;
+  if (!(target instanceof HTMLInputElement)) return false;
   if (target.inputMode === "text") return !/\p{L}/u.test(target.value);
   return target.type === "number" || ["numeric", "decimal"].includes(target.inputMode);
 }

@@ -4,7 +4,7 @@ import { forgetTyped, textBeforeTyping } from "../../lib/dom/typed-text";
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** A search shows its results, and most text areas hold a message that waits to be sent. */
-const SAVES_ITSELF = "input:not([type=search], [inputmode=search], .rudate-edit), textarea[data-saves-itself]";
+const SAVES_ITSELF = "input:not([type=search], [inputmode=search]), textarea[data-saves-itself]";
 
 /** A form is saved by its button; in a dialog, Escape leaves it as a whole. */
 function savesItself(target: EventTarget | null): target is Field {

@@ -1,6 +1,7 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "./number-fields";
+import { ruDates } from "./ru-date-input";
 import "./take-back";
 
 afterEach(() => document.body.replaceChildren());
@@ -39,6 +40,22 @@ test.each([
     expect(field.value).toBe("71");
   },
 );
+
+test("whoever comes back to a half typed date types it anew; a click while typing marks nothing", async () => {
+  show('<input type="date" value="2026-07-14">');
+  ruDates.initRuDates();
+  const text = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(".rudate-edit"));
+  await userEvent.click(text);
+  await userEvent.keyboard("3.");
+  await userEvent.click(text);
+  await expect.poll(() => [text.value, text.selectionEnd === text.selectionStart]).toEqual(["03.__.____", true]);
+  await userEvent.tab();
+  await userEvent.click(text);
+  await userEvent.keyboard("5.12.2026");
+  expect(text.value).toBe("05.12.2026");
+  await userEvent.keyboard("{Escape}");
+  expect(text.value).toBe("03.__.____");
+});
 
 test.each([
   { in: "a sum that saves itself", markup: '<input inputmode="numeric" value="400">', ends: "400" },

@@ -1,3 +1,4 @@
+import { noteTyped } from "../../../lib/dom/typed-text";
 import { applyEdit, type Edit, maskText, readSlots, ruDateFormat, ruDateToIso, type Slots } from "./mask";
 import type { DateFieldParts } from "./parts";
 
@@ -107,6 +108,7 @@ export class DateField {
     this.slots = slots;
     text.value = maskText(slots);
     text.setSelectionRange(caret, caret);
+    noteTyped(text);
     this.markEdited();
   }
 
