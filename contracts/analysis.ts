@@ -255,6 +255,16 @@ export interface HiringSourceRow extends HiringCounters {
   sourceTitle: string;
 }
 
+export interface HiringRecruiterRow extends HiringCounters {
+  employeeId: string;
+  name: string;
+}
+
+export interface HiringCityRow extends HiringCounters {
+  city: string;
+  title: string;
+}
+
 /** In minor units. */
 export interface HiringSpend {
   sourceCode: string;
@@ -298,6 +308,14 @@ export interface HiringAttributionReport {
   sources: HiringSourceRow[];
   economics: { sources: HiringSpend[] };
   needsReview: UnlinkedInterview[];
+  /** Those who are named as recruiters, by their hires. */
+  recruiters: HiringRecruiterRow[];
+  /** The cities of the report. */
+  cities: HiringCityRow[];
+  /** By the Monday on which each begins; a candidate belongs to the week in which they turned up. */
+  weeks: { week: string; leads: number; interviews: number }[];
+  /** Of how many candidates the source is known. */
+  attributionCoverage: { total: number; attributed: number; unknown: number };
   availableCities: { city: string; title: string }[];
 }
 

@@ -8,6 +8,7 @@ import { type Issue, recordNameOf } from "./issue";
 export function openTaskAbout(issue: Issue, cities: readonly CityRecord[]): void {
   const { title, city, reason, recommendedAction, passport, businessDate } = issue;
   const record = recordNameOf(issue);
+  const subject = [title, record].filter(Boolean).join(": ");
   const lines = [
     ["Город", cityTitleByCode(cities, city)],
     ["Запись", [record, businessDate && dottedDate(businessDate), passport.location].filter(Boolean).join(" · ")],
@@ -18,7 +19,7 @@ export function openTaskAbout(issue: Issue, cities: readonly CityRecord[]): void
   const descr = lines.flatMap(([name, value]) => (value ? [`${name}: ${value}`] : [])).join("\n");
   if (!globals.openTaskDialogWith) throw new Error("Создание задач сейчас недоступно");
   globals.openTaskDialogWith({
-    title: `Проверить: ${record ? `${title}: ${record}` : title}`.slice(0, 200),
+    title: `Проверить: ${subject}`.slice(0, 200),
     descr: descr.slice(0, 2000),
   });
 }

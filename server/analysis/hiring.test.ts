@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { HiringAttributionReport } from "../../contracts/analysis";
+import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
 import { interviewsOf, leadsOf } from "../hiring/records";
 import { startInProcess } from "../in-process";
@@ -68,4 +69,19 @@ test.each([
 ])("%s asking for %s gets %i", async (login, city, status) => {
   const { api } = open(login);
   expect((await api.get(`/api/hiring/attribution?from=${FROM}&to=${TO}&city=${city}`)).status).toBe(status);
+});
+
+test("whoever split the candidates by recruiter, city or week finds all of them again", async () => {
+  const { report } = open();
+  const all = await report("from=2026-05-01&to=2026-07-31&city=all");
+  const { summary, recruiters, cities, weeks, attributionCoverage, sources } = all;
+  expect(cities.length).toBeGreaterThan(1);
+  expect(sumOf(cities, ({ hired }) => hired)).toBe(summary.hired);
+  expect(sumOf(weeks, ({ leads }) => leads)).toBe(summary.fromLeads);
+  expect(weeks.every(({ week }) => new Date(week).getUTCDay() === 1)).toBe(true);
+  const unknown = sources.find(({ sourceCode }) => sourceCode === "unknown")?.candidates ?? 0;
+  expect(attributionCoverage).toEqual({ total: summary.candidates, attributed: summary.candidates - unknown, unknown });
+  expect(recruiters.length).toBeGreaterThan(1);
+  expect(recruiters.map(({ hired }) => hired)).toEqual(recruiters.map(({ hired }) => hired).sort((a, b) => b - a));
+  expect(recruiters.every(({ name, employeeId }) => employeeId && name !== "Сотрудник")).toBe(true);
 });

@@ -5,11 +5,12 @@ import type {
   HiringCounters,
   HiringLinkReply,
   HiringRates,
+  HiringRecruiterRow,
   HiringSourceRow,
   HiringSpend,
   UnlinkedInterview,
 } from "../../contracts/analysis";
-import { addMonthsIso, type Period, payrollRange } from "../../lib/domain/calendar";
+import { addMonthsIso, mondayOf, type Period, payrollRange } from "../../lib/domain/calendar";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { waPhone } from "../../lib/domain/phone";
@@ -21,10 +22,11 @@ import { readDate } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isManagement, namedCity, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type City, calendarDateOf } from "../ground/world";
+import { type City, calendarDateOf, type World } from "../ground/world";
 import { type Candidate, type Interview, interviewsOf, type Lead, leadsOf, sourcesOf } from "../hiring/records";
 import { changeInterview } from "../hiring/workflow";
 import { personDays } from "../pay/people";
+import { cardOf } from "../team/cards";
 
 const UNKNOWN_SOURCE = "unknown";
 const DAYS_TO_RETAIN = 30;
@@ -38,6 +40,8 @@ interface Applicant {
   /** When they first turned up; their source is the one of that moment. */
   date: string;
   sourceCode: string;
+  /** Whoever was named first; empty where nobody was. */
+  recruiterId: string;
   leads: Lead[];
   interviews: Interview[];
   /** The dates on which they have gone out since they were hired. */
@@ -82,13 +86,15 @@ function applicantsOf(city: City): Applicant[] {
     })),
   ];
   return [...groupedBy(cards, ({ key }) => key).values()].map((own): Applicant => {
-    const [first] = own.toSorted((a, b) => a.date.localeCompare(b.date) || a.card.createdAt - b.card.createdAt);
+    const byAge = own.toSorted((a, b) => a.date.localeCompare(b.date) || a.card.createdAt - b.card.createdAt);
+    const [first] = byAge;
     const interviews = own.flatMap((each) => ("interview" in each ? each.interview : []));
     const hire = interviews.find(({ employeeId }) => employeeId);
     return {
       city,
       date: first?.date ?? "",
       sourceCode: first?.card.attribution.sourceCode || UNKNOWN_SOURCE,
+      recruiterId: byAge.map(({ card }) => card.attribution.recruiterEmployeeId).find(Boolean) ?? "",
       leads: own.flatMap((each) => ("lead" in each ? each.lead : [])),
       interviews,
       exits: hire ? (exits.get(hire.employeeId) ?? []).filter((date) => date >= hire.scheduledDate) : [],
@@ -247,6 +253,26 @@ function unlinkedIn(city: City, interviews: readonly Interview[]): UnlinkedInter
   });
 }
 
+function recruitersIn(world: World, applicants: readonly Applicant[]): HiringRecruiterRow[] {
+  return [...groupedBy(applicants, ({ recruiterId }) => recruiterId)]
+    .filter(([employeeId]) => employeeId)
+    .map(([employeeId, own]) => ({
+      employeeId,
+      name: cardOf(world, employeeId)?.employee.fullName ?? "Сотрудник",
+      ...countersOf(own),
+    }))
+    .sort((a, b) => b.hired - a.hired || b.interviews - a.interviews || b.candidates - a.candidates);
+}
+
+function weeksOf(applicants: readonly Applicant[]): HiringAttributionReport["weeks"] {
+  return [...groupedBy(applicants, ({ date }) => mondayOf(date))]
+    .map(([week, own]) => {
+      const { fromLeads, interviews } = countersOf(own);
+      return { week, leads: fromLeads, interviews };
+    })
+    .sort((a, b) => a.week.localeCompare(b.week));
+}
+
 /** A month is set against the one before, as far as it has come; any other period against as many days before it. */
 function periodBefore({ from, to }: Period, today: string): Period {
   const month = from.slice(0, 7);
@@ -284,6 +310,7 @@ function attributionReport(call: RequestCall): HiringAttributionReport {
       return { sourceCode, sourceTitle, ...countersOf(bySource.get(sourceCode) ?? []) };
     })
     .sort((a, b) => b.candidates - a.candidates);
+  const unattributed = bySource.get(UNKNOWN_SOURCE)?.length ?? 0;
   const perCity = (count: number) => Math.round((count * 10) / (visible.length || 1)) / 10;
   const { showPct, hirePct } = ratesOf(network);
   return {
@@ -306,6 +333,17 @@ function attributionReport(call: RequestCall): HiringAttributionReport {
     sources,
     economics: { sources: sources.map((row) => economicsOf(row, spend.get(row.sourceCode) ?? [])) },
     needsReview: applicants.flatMap(({ city, interviews }) => unlinkedIn(city, interviews)),
+    recruiters: recruitersIn(world, applicants),
+    cities: cities.map((city) => ({
+      ...{ city: city.code, title: city.title },
+      ...countersOf(applicants.filter((applicant) => applicant.city === city)),
+    })),
+    weeks: weeksOf(applicants),
+    attributionCoverage: {
+      total: summary.candidates,
+      attributed: summary.candidates - unattributed,
+      unknown: unattributed,
+    },
     availableCities: visible.map(({ code: city, title }) => ({ city, title })),
   };
 }

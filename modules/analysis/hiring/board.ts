@@ -10,6 +10,7 @@ import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { type Fact, factsHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { toneClass } from "../../../lib/screen/look/tone";
+import { peopleHtml } from "./people";
 import { type Counters, type HiringReport, hasMarks } from "./report";
 import { reviewHtml } from "./review";
 import { sourcesHtml } from "./sources";
@@ -140,5 +141,6 @@ export function boardHtml(report: HiringReport, mayLink: boolean): Html {
     ${networkHtml(report.network)}
     ${panelGridHtml([flowHtml(report), funnelHtml(report)])}
     ${sourcesHtml(report)}
+    ${peopleHtml(report)}
     ${reviewHtml(report.needsReview, mayLink)}`;
 }

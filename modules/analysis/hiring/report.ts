@@ -1,7 +1,9 @@
 import type {
   HiringAttributionReport,
+  HiringCityRow,
   HiringCounters,
   HiringRates,
+  HiringRecruiterRow,
   HiringSourceRow,
   HiringSpend,
   UnlinkedInterview,
@@ -15,6 +17,8 @@ import { asFigure, asNumber, asRecord, asRecords, asText, isCount } from "../../
 type Loose<Record> = { readonly [Field in keyof Record]?: unknown };
 export type Counters = Loose<HiringCounters>;
 export type SourceRow = Loose<HiringSourceRow>;
+export type RecruiterRow = Loose<HiringRecruiterRow>;
+export type CityRow = Loose<HiringCityRow>;
 
 export interface HiringReport {
   summary: Counters;
@@ -27,6 +31,10 @@ export interface HiringReport {
   sources: readonly SourceRow[];
   spending: readonly Loose<HiringSpend>[];
   needsReview: readonly UnlinkedInterview[];
+  recruiters: readonly RecruiterRow[];
+  byCity: readonly CityRow[];
+  weeks: readonly Loose<HiringAttributionReport["weeks"][number]>[];
+  coverage: Loose<HiringAttributionReport["attributionCoverage"]>;
   cities: readonly CityChoice[];
 }
 
@@ -74,6 +82,10 @@ export function parseReport(reply: Reply): HiringReport {
     sources: asRecords(reply.sources),
     spending: asRecords(asRecord(reply.economics).sources),
     needsReview: asRecords(reply.needsReview).map(unlinkedOf),
+    recruiters: asRecords(reply.recruiters),
+    byCity: asRecords(reply.cities),
+    weeks: asRecords(reply.weeks),
+    coverage: asRecord(reply.attributionCoverage),
     cities: citiesOf(reply),
   };
 }
