@@ -3,6 +3,14 @@ import { waitAtMost } from "./async";
 /** A browser whose storage has got stuck never answers. Whoever waits for it must hear that, or nothing would go on. */
 export const OPEN_LIMIT_MS = 10_000;
 
+/** The only thing that may be awaited inside a transaction: it ends at the first other wait. */
+export function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
 /** One connection to a database of this device, opened at the first use and again after it was lost. */
 export function deviceDatabase(name: string, createStores: (database: IDBDatabase) => void, onBlocked?: () => void) {
   let connection: Promise<IDBDatabase> | undefined;

@@ -4,6 +4,16 @@ import { readStoredJson, writeStoredJson } from "./storage";
 
 export const PREFS_KEY = "tk:prefs";
 
+/** Whose mirrored keys the device holds. */
+export const PREFS_OWNER = "tarkel:prefs-owner";
+/** Behind the owner while the device lacks their whole copy, for want of an answer or of room: the rest must never replace that. */
+export const HALF_COPY = ":half";
+/** What the owner's account may not have heard of yet, by key. */
+export const UNSENT_PREFS = "tarkel:prefs-unsent";
+
+/** Layout, choices and notes, which the account keeps too. */
+export const isMirrored = (key: string) => /^(tq:|tk:blocks:|tk:prefs$)/.test(key);
+
 export function readPrefs(): AppearancePrefs {
   return asRecord(readStoredJson(PREFS_KEY));
 }

@@ -53,9 +53,9 @@ test("a restarted browser opens the saved day without a server, resumes work, an
     .poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller)), { timeout: 40_000 })
     .toBe(true);
   // Without its draft, the day can only come from the saved read.
-  await page.goto("/login");
+  await page.goto("/manifest.webmanifest");
   await page.evaluate(() => {
-    localStorage.clear();
+    for (const key of Object.keys(localStorage)) if (key.includes("tarkel-operations")) localStorage.removeItem(key);
     return new Promise((resolve) =>
       indexedDB.deleteDatabase("tarkel-durable-records-v1").addEventListener("success", resolve),
     );

@@ -2,15 +2,22 @@
 import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
+import { actingProfile } from "../../lib/acting-profile";
+import { waitAtMost } from "../../lib/async";
+import { canonicalJson } from "../../lib/canonical-json";
+import { forgetCopies, forgetCopiesOfOthers } from "../../lib/device-copies";
 import { closest } from "../../lib/dom/dom";
 import { MODAL_DIALOG } from "../../lib/dom/modal-dialog";
 import { paint, paintText } from "../../lib/dom/paint";
+import { actorOf } from "../../lib/domain/offline-actor";
 import { othersHaveStopped, stopOtherTabs, stopWriting } from "../../lib/net/account-change";
 import { exchange } from "../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../lib/parse";
 import { accountsHtml, PORTAL_POPOVER, PROFILE_SECTION } from "./markup";
 
 const ACTION_LIMIT_MS = 15_000;
+/** A stuck storage must not keep anybody here. */
+const WIPE_PATIENCE_MS = 2000;
 const UNREADABLE = "Ответ сервера не подтверждён. Обновите страницу для проверки аккаунта.";
 const UNANSWERED = "Ответ не подтверждён. Обновите страницу для проверки текущего аккаунта.";
 
@@ -22,6 +29,15 @@ function containers(): HTMLElement[] {
 
 function isAccount(item: Record<string, unknown>): item is Record<string, unknown> & AccountSwitchItem {
   return asText(item.key) !== "";
+}
+
+/** What the ids of this person's rows in the device's store are told by. */
+function ownMarks(): string[] {
+  const [device, resources] = [globalThis.TarkelPWA, globalThis.TarkelOfflineResources];
+  const [actorRef, scope] = [device?.pwaActorRef(), resources?.scope() ?? ""];
+  const actor = actorOf(actingProfile() ?? {});
+  const files = [canonicalJson(actor), JSON.stringify(Object.values(actor))];
+  return [actorRef ? `${actorRef}|` : "", scope, encodeURIComponent(scope), device?.pwaOwnScope() ?? "", ...files];
 }
 
 /** Nothing of the old account may leave once this has run. Its last change of the layout goes out just before. */
@@ -137,6 +153,11 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
     if (!(await confirm(question.filter(Boolean).join(" "))) || busy) return;
     await act("Убираем аккаунт…", "Не удалось убрать аккаунт", async () => {
       const { nextKey } = await (isOwn ? changeAccount : postAction)("forget", key);
+      const wipe = isOwn ? forgetCopies() : forgetCopiesOfOthers(ownMarks());
+      await waitAtMost(
+        wipe.catch(() => undefined),
+        WIPE_PATIENCE_MS,
+      );
       if (!nextKey) return navigateOnce("/login");
       if (isOwn) return navigateOnce("/");
       await loadAccounts();

@@ -1,6 +1,7 @@
 // Choices that the account's copy may not hold yet. They outlive the start that would replace them with that copy: what was
 // noted down without a network must not vanish.
 import { asRecord, asText } from "../../lib/parse";
+import { UNSENT_PREFS } from "../../lib/prefs";
 import { readStored, readStoredJson, writeStored, writeStoredJson } from "../../lib/storage";
 import { isJoinable, joinPref } from "./joined-pref";
 
@@ -9,15 +10,14 @@ export type Prefs = Readonly<Record<string, string | null>>;
 /** By key, whatever of this device's own the account may hold of it by now. Any other value is a newer choice made elsewhere. */
 type Unsent = Record<string, (string | null)[]>;
 
-const UNSENT_KEY = "tarkel:prefs-unsent";
 const LEFT_PREFIX = "tarkel:prefs-left:";
 /** A day without a network must not fill the device with everything that was tried. */
 const MOST_SENT = 5;
 
-const readUnsent = () => asRecord(readStoredJson(UNSENT_KEY)) as Unsent;
+const readUnsent = () => asRecord(readStoredJson(UNSENT_PREFS)) as Unsent;
 
 function keep(entries: [string, (string | null)[]][]): void {
-  writeStored(UNSENT_KEY, entries.length ? JSON.stringify(Object.fromEntries(entries)) : null);
+  writeStored(UNSENT_PREFS, entries.length ? JSON.stringify(Object.fromEntries(entries)) : null);
 }
 
 export function hasUnsent(): boolean {
@@ -103,5 +103,5 @@ export function bringUnsentBack(owner: string): void {
   // First, for the same reason.
   writeStored(LEFT_PREFIX + owner, null);
   for (const [key, text] of Object.entries(asRecord(texts))) writeStored(key, text === null ? null : asText(text));
-  writeStoredJson(UNSENT_KEY, unsent);
+  writeStoredJson(UNSENT_PREFS, unsent);
 }

@@ -6,7 +6,7 @@ import { globals } from "../../lib/globals";
 import { isAccountChanging } from "../../lib/net/account-change";
 import { withinLimit } from "../../lib/net/request";
 import { asRecord, isRecord, parseJson } from "../../lib/parse";
-import { PREFS_KEY } from "../../lib/prefs";
+import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER } from "../../lib/prefs";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
 import {
@@ -24,11 +24,6 @@ import {
 
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 
-const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
-/** Whose keys the device holds. */
-const OWNER_KEY = "tarkel:prefs-owner";
-/** Behind the owner while the device lacks their whole copy, for want of an answer or of room: the rest must never replace that. */
-const HALF = ":half";
 const QUIET_MS = 800;
 const SAVE_LIMIT_MS = 20_000;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
@@ -51,12 +46,12 @@ function watchStorage(): void {
   for (const operation of ["setItem", "removeItem"] as const) {
     const original = Storage.prototype[operation];
     Storage.prototype[operation] = function (key: string, ...value: string[]) {
-      const isMirrored = PREFS_RE.test(key) && this === localStorage;
+      const isOurs = isMirrored(key) && this === localStorage;
       // The keys are the next person's by now, and their page would send whatever lies there as theirs.
-      if (isMirrored && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
-      const before = isMirrored ? this.getItem(key) : null;
+      if (isOurs && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
+      const before = isOurs ? this.getItem(key) : null;
       Reflect.apply(original, this, [key, ...value]);
-      if (!isMirrored || before === (value[0] ?? null) || !notingEnabled || isObserving()) return;
+      if (!isOurs || before === (value[0] ?? null) || !notingEnabled || isObserving()) return;
       noteChange(key, before);
       if (!PLACE_RE.test(key)) scheduleUserPrefsSave();
     };
@@ -78,7 +73,7 @@ function maySave(): boolean {
 }
 
 function mirroredKeys(): string[] {
-  return Object.keys(localStorage).filter((key) => PREFS_RE.test(key));
+  return Object.keys(localStorage).filter(isMirrored);
 }
 
 function scheduleUserPrefsSave(): void {
@@ -136,15 +131,15 @@ function announceHydrated(): void {
 }
 
 const presentOwner = () => principalOf(globals.state.profile ?? {});
-const lastOwner = () => readStored(OWNER_KEY)?.replace(HALF, "");
+const lastOwner = () => readStored(PREFS_OWNER)?.replace(HALF_COPY, "");
 
 /** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
 function changeHands(last: string, owner: string): void {
   const left = takeUnsent();
   // Before their keys are gone: should they be back first, what is left must not pass for their copy.
-  writeStored(OWNER_KEY, null);
+  writeStored(PREFS_OWNER, null);
   for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
-  writeStored(OWNER_KEY, owner + HALF);
+  writeStored(PREFS_OWNER, owner + HALF_COPY);
   setUnsentAside(last, left);
   bringUnsentBack(owner);
   announceHydrated();
@@ -161,11 +156,11 @@ async function loadUserPrefs(): Promise<void> {
   const [owner, last] = [presentOwner(), lastOwner()];
   let kept: Prefs = {};
   savingEnabled = notingEnabled = false;
-  let holdsOwnCopy = readStored(OWNER_KEY) === owner;
+  let holdsOwnCopy = readStored(PREFS_OWNER) === owner;
   try {
     // What lies here is the next person's by now, and their own page sees to it.
     if (isAccountChanging()) return;
-    if (last === undefined) writeStored(OWNER_KEY, owner + HALF);
+    if (last === undefined) writeStored(PREFS_OWNER, owner + HALF_COPY);
     else if (last !== owner) changeHands(last, owner);
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
@@ -176,12 +171,12 @@ async function loadUserPrefs(): Promise<void> {
     // Half a copy, where the device's storage is full, must not replace the whole one. What only the device has is written first.
     holdsOwnCopy = false;
     for (const key of mirroredKeys()) localStorage.removeItem(key);
-    writeStored(OWNER_KEY, owner + HALF);
+    writeStored(PREFS_OWNER, owner + HALF_COPY);
     for (const [key, text] of Object.entries({ ...kept, ...prefs, ...kept })) {
-      if (PREFS_RE.test(key) && typeof text === "string") localStorage.setItem(key, text);
+      if (isMirrored(key) && typeof text === "string") localStorage.setItem(key, text);
     }
     holdsOwnCopy = true;
-    writeStored(OWNER_KEY, owner);
+    writeStored(PREFS_OWNER, owner);
     announceHydrated();
   } catch {
     // Without a connection the device's own choices stay.

@@ -2,11 +2,13 @@
 // What waits on the device leaves only under the account that entered it, so this page says that it waits. Whoever can no
 // longer sign in must hear that their manager has to enter their checks, or they are never paid. Anybody may hold the
 // phone, so the sums show only when asked for.
+import { openOutbox } from "../../lib/device-copies";
+import { resultOf } from "../../lib/device-database";
 import { html } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
 import { checksText } from "../../lib/domain/counts";
 import { formatAmount } from "../../lib/domain/money";
-import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
+import { OUTBOX_STORE } from "../../lib/domain/outbox-place";
 import { unsentDays } from "../../lib/domain/workday-drafts";
 import { addsAccount } from "../../lib/net/account-change";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
@@ -14,18 +16,11 @@ import { KNOWN_CITIES } from "../../lib/settings";
 
 type Row = Record<string, unknown>;
 
-function readOutbox(take: (rows: Row[]) => void): void {
-  const request = indexedDB.open(OUTBOX_DATABASE);
-  // Only the app may make an outbox.
-  request.onupgradeneeded = () => request.transaction?.abort();
-  request.onerror = () => take([]);
-  request.onsuccess = () => {
-    const database = request.result;
-    const reading = database.transaction(OUTBOX_STORE).objectStore(OUTBOX_STORE).getAll();
-    reading.onsuccess = () => take(asRecords(reading.result));
-    // Once it has been read.
-    database.close();
-  };
+async function readOutbox(): Promise<Row[]> {
+  const database = await openOutbox();
+  const rows = database && (await resultOf(database.transaction(OUTBOX_STORE).objectStore(OUTBOX_STORE).getAll()));
+  database?.close();
+  return asRecords(rows);
 }
 
 function saleText({ body, meta, createdAt }: Row): string {
@@ -67,6 +62,6 @@ function show(rows: Row[]): void {
 }
 
 /** After the drafts that hold nothing unsent are gone. */
-export function tellUnsent(): void {
-  if (!addsAccount()) readOutbox(show);
+export async function tellUnsent(): Promise<void> {
+  if (!addsAccount()) show(await readOutbox());
 }

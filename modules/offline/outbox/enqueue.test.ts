@@ -146,17 +146,20 @@ test("while something waits, only copies that have run out are swept", async () 
   await queueCommand("command-1");
   await flush();
   await pwa.pwaHiringSnapshot("operation-read|day", { expiresAt: Date.now() + DAY_MS });
+  // Names no end of its own.
+  await pwa.pwaHiringSnapshot("a:1|/api/leads?city=kzn", { savedAt: Date.now() });
   await pwa.pwaHiringDraftSave("tasks", "kzn", { title: "Купить бумагу" }, "draft-0001");
   vi.setSystemTime(Date.now() + 2 * DAY_MS + 1);
   async function keptBySweep(): Promise<boolean[]> {
     await sweepSpentRows();
-    const rows = [(await pwa.pwaActionsSnapshot()).confirmed[0], await pwa.pwaHiringSnapshot("operation-read|day")];
+    const copies = ["operation-read|day", "a:1|/api/leads?city=kzn"].map((id) => pwa.pwaHiringSnapshot(id));
+    const rows = [(await pwa.pwaActionsSnapshot()).confirmed[0], ...(await Promise.all(copies))];
     return [...rows, await pwa.pwaHiringDraftRead("tasks", "kzn")].map(Boolean);
   }
   await queueComment("comment-1");
-  expect(await keptBySweep()).toEqual([true, false, true]);
+  expect(await keptBySweep()).toEqual([true, false, false, true]);
   await flush();
-  expect(await keptBySweep()).toEqual([false, false, true]);
+  expect(await keptBySweep()).toEqual([false, false, false, true]);
 });
 
 test("a draft belongs to its author, is cut to size, and survives the submission of older values", async () => {

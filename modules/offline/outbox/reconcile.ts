@@ -1,5 +1,6 @@
 import type { ScopedConfirmation } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
+import { isCopy } from "../../../lib/device-copies";
 import { addDaysIso, isCalendarDate } from "../../../lib/domain/dates";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { slotOf } from "./bodies";
@@ -7,6 +8,7 @@ import { readConfirmations } from "./confirmations";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { isText } from "./domain-rules";
 import { pwaFence } from "./fence";
+import { HIRING_OFFLINE_LEASE_MS } from "./identity-record";
 import { pwaResourceWrite, pwaShiftWrite } from "./kinds";
 import { PWA } from "./state";
 
@@ -72,16 +74,22 @@ export async function pwaScopedReconcile(path: string, reply: Reply, listedIds: 
 
 const CONFIRMATION_KEPT_MS = 48 * 3_600_000;
 
-function isSpent(row: Partial<ScopedConfirmation> & { expiresAt?: unknown }, now: number): boolean {
-  if (row.type !== "scoped-confirmation") return typeof row.expiresAt === "number" && row.expiresAt < now;
-  return pwaResourceWrite(row) && now - (row.savedAt ?? 0) > CONFIRMATION_KEPT_MS;
+type StoredRow = Partial<ScopedConfirmation> & {
+  id: string;
+  expiresAt?: number;
+  newest?: number;
+  requestVersion?: number;
+};
+
+function isSpent({ expiresAt, savedAt, newest, ...row }: StoredRow, now: number): boolean {
+  if (row.type === "scoped-confirmation") return pwaResourceWrite(row) && now - (savedAt ?? 0) > CONFIRMATION_KEPT_MS;
+  // A copy that names no end is answered for a day. `newest` is the moment of its last read.
+  const end = expiresAt ?? (isCopy(row.id) ? (savedAt ?? newest ?? now) + HIRING_OFFLINE_LEASE_MS : now);
+  return end < now;
 }
 
-/** What screens have read. No waiting write stands on one that has run out, and together they can fill a phone. */
-const isCopy = (id: IDBValidKey) => /^(operation|resource)-read\|/.test(String(id));
-
 /**
- * While anybody's write waits, only the copies go: an entry may still need its predecessor's confirmation or its key. One that
+ * While anybody's write waits, only the copies go, which no write stands on: an entry may still need its predecessor's confirmation or its key. One that
  * was refused, or whose owner has left, can stay for months.
  */
 export function sweepSpentRows(): Promise<void> {
@@ -89,7 +97,13 @@ export function sweepSpentRows(): Promise<void> {
     const isAwaited = (await read(store(PWA.STORE).count())) > 0;
     const request = store(PWA.SNAPSHOTS).openCursor();
     for (let cursor = await read(request); cursor; cursor = await read(request)) {
-      if (isSpent(cursor.value, Date.now()) && (!isAwaited || isCopy(cursor.key))) cursor.delete();
+      const row: StoredRow = cursor.value;
+      const { id, requestVersion } = row;
+      if (isSpent(row, Date.now()) && (!isAwaited || isCopy(id))) {
+        // A read that is on its way will ask for its number.
+        if (requestVersion === undefined) cursor.delete();
+        else cursor.update({ id, requestVersion });
+      }
       cursor.continue();
     }
   });

@@ -1,6 +1,6 @@
 import type { OutboxBridge } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
-import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../../lib/domain/outbox-place";
+import { OUTBOX_DATABASE, OUTBOX_STORE, SNAPSHOT_STORE } from "../../../lib/domain/outbox-place";
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -33,7 +33,7 @@ export const PWA: OfflineState = {
   DB_NAME: OUTBOX_DATABASE,
   DB_VERSION: 1,
   STORE: OUTBOX_STORE,
-  SNAPSHOTS: "snapshots",
+  SNAPSHOTS: SNAPSHOT_STORE,
   QUEUEABLE: new Set(["/api/my/check", "/api/my/addon-sales"]),
   paused: false,
   identityEpoch: 0,

@@ -1,4 +1,4 @@
-import { deviceDatabase } from "../../../lib/device-database";
+import { deviceDatabase, resultOf } from "../../../lib/device-database";
 import { SAVED_READS } from "../../../lib/saved-reads-revoke";
 import type { MetaRecords, SavedRead } from "./records";
 
@@ -10,13 +10,6 @@ export interface LedgerLine {
 }
 
 export type Stores = ReturnType<typeof storesOf>;
-
-function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-}
 
 function storesOf(transaction: IDBTransaction) {
   const rows = transaction.objectStore("scopedReads");

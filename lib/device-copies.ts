@@ -1,0 +1,71 @@
+/**
+ * The device's copies of what the server holds: whole lists with names, phones and sums. They go with the person who read
+ * them. What somebody has made here and not handed in yet is no copy: it stays, and leaves under their account alone.
+ */
+import { resultOf } from "./device-database";
+import { OUTBOX_DATABASE, OUTBOX_STORE, SNAPSHOT_STORE } from "./domain/outbox-place";
+import { asRecord } from "./parse";
+import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER, UNSENT_PREFS } from "./prefs";
+import { renewRevokeStamp, SAVED_READS } from "./saved-reads-revoke";
+import { readStored, readStoredJson, writeStored } from "./storage";
+
+/** Typed drafts, and what unseals a waiting password. */
+const OWN_WORK = /^(draft|own-draft|operation-draft|resource-draft|task-draft-files|security-\w+)\|/;
+/** What the server has proven of somebody's writes: the next one may name it. */
+const PROOF = /^(.+)\|(scoped|hiring)-confirmation\|/;
+
+/** Of a row in the snapshot store. What is not known here is a copy, so that a new kind of row cannot stay behind. */
+export const isCopy = (id: string) => !OWN_WORK.test(id) && !PROOF.test(id);
+
+/** Nothing where the app has made none: only it may. */
+export function openOutbox(): Promise<IDBDatabase | undefined> {
+  return new Promise((resolve) => {
+    const request = indexedDB.open(OUTBOX_DATABASE);
+    request.onupgradeneeded = () => request.transaction?.abort();
+    request.onerror = () => resolve(undefined);
+    request.onsuccess = () => resolve(request.result);
+  });
+}
+
+/** A proof stays as long as a write of its person waits. */
+async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
+  const database = await openOutbox();
+  if (!database) return;
+  const transaction = database.transaction([OUTBOX_STORE, SNAPSHOT_STORE], "readwrite");
+  const snapshots = transaction.objectStore(SNAPSHOT_STORE);
+  const waiting = await resultOf(transaction.objectStore(OUTBOX_STORE).getAll());
+  const authors = new Set(waiting.map((entry) => asRecord(entry).actorRef));
+  for (const id of (await resultOf(snapshots.getAllKeys())).map(String)) {
+    const author = PROOF.exec(id)?.[1];
+    if (!isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author))) snapshots.delete(id);
+  }
+  // Once all this is done.
+  database.close();
+}
+
+/** Their account has them too, except for what it has not heard of yet. */
+function forgetNotes(): void {
+  const owner = readStored(PREFS_OWNER);
+  if (owner === null) return;
+  const unsent = asRecord(readStoredJson(UNSENT_PREFS));
+  // First: what is left must not pass for the whole, or it would replace the account's.
+  if (!owner.endsWith(HALF_COPY)) writeStored(PREFS_OWNER, owner + HALF_COPY);
+  for (const key of Object.keys(localStorage)) {
+    if (isMirrored(key) && key !== PREFS_KEY && !Object.hasOwn(unsent, key)) writeStored(key, null);
+  }
+}
+
+/** Nobody is signed in here any more, or somebody else is. */
+export async function forgetCopies(): Promise<void> {
+  // At once, and for good even where the device's storage does not answer.
+  renewRevokeStamp();
+  indexedDB.deleteDatabase(SAVED_READS);
+  forgetNotes();
+  await forgetRows(() => false);
+}
+
+/** An account has left a device where this page's person goes on working. Their own rows have one of the marks in their ids. */
+export function forgetCopiesOfOthers(ownMarks: readonly string[]): Promise<void> {
+  const marks = ownMarks.filter(Boolean);
+  return forgetRows((id) => !id.includes("|") || marks.some((mark) => id.includes(mark)));
+}
