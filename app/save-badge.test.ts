@@ -40,6 +40,16 @@ test.each<[(WorkdaySaveStatus | number)[], string, string]>([
   expect(badgeAfter(steps)).toEqual([text, classes]);
 });
 
+test("while a save has failed, the day does not pass for saved", () => {
+  const day = Object.assign(document.createElement("span"), { id: "dayStatus" });
+  document.body.append(day);
+  badgeAfter(["error", "read-loaded"]);
+  expect(day.className).toBe("is-outdated");
+  badgeAfter(["saved"]);
+  expect(day.className).toBe("");
+  day.remove();
+});
+
 test("a read does not hide a row that is only on the device", () => {
   state.rows = [{ ...blankRow("a", ""), _unsynced: true }];
   expect(badgeAfter(["draft-saved", "read-loaded"])).toEqual(["Черновик сохранён", "on-device"]);

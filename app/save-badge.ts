@@ -50,6 +50,8 @@ function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   const trouble = status === "error" || status === "stale" || status === "saved-copy";
   if (!trouble || status === "saved-copy") badge.classList.toggle("dirty", status === "saving");
   badge.classList.toggle("save-error", status === "error");
+  // «Сохранена», which the last read has left there, is no longer true.
+  document.getElementById("dayStatus")?.classList.toggle("is-outdated", status === "error");
   saveNote()?.classList.toggle("is-trouble", trouble);
   badge.classList.toggle("stale", trouble && status !== "error");
   badge.classList.toggle("on-device", status === "draft-saved" || status === "pending");

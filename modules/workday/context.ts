@@ -55,7 +55,7 @@ export interface WorkdayBridge
   updateDayStatusBadge(status: string | null | undefined, storedShifts: number): void;
   /** Pending while drafts that a killed browser lost are being brought back. */
   draftsRestoring(): Promise<unknown> | undefined;
-  /** Ends when the drafts written so far would survive a killed browser. */
+  /** Ends when the drafts written so far would survive a killed browser: with true if the last one is on the disk. */
   draftsKept(): Promise<unknown>;
   /** The start-up holds the first frame for this day, whose answer is all but here. */
   isDayNear(): boolean;

@@ -180,6 +180,17 @@ test.each([403, 503])(
   },
 );
 
+test("a check that a full device cannot keep blames the device, not the network", async () => {
+  const { server } = await openChecks();
+  server.switches.cut(CHECK);
+  const full = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await punch("800");
+  full.mockRestore();
+  expect(textOf("#betaCheckError")).toContain("Память устройства заполнена. Новые данные не сохранены");
+});
+
 test("a check left over from the city before a move is given up after a question, and the next one goes", async () => {
   const { server } = await openChecks();
   const actor = `emp:${server.account("photographer").employeeId}`;

@@ -73,10 +73,12 @@ export function earlierDayOf(host: Host, { source_event_at }: { source_event_at:
   return date === dateAt(serverNow()) ? undefined : date;
 }
 
-/** Hands the write to the outbox. False when that does not take it. */
-export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promise<boolean> {
+const NO_OUTBOX = new Error("Аккаунт изменился");
+
+/** Hands the write to the outbox. Answers why that does not take it. */
+async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite): Promise<Error | undefined> {
   const outbox = globalThis.TarkelPWA;
-  if (!outbox || !isStillOwner(envelope)) return false;
+  if (!outbox || !isStillOwner(envelope)) return NO_OUTBOX;
   const owner = {
     actorRef: envelope.expected_actor,
     expectedEmployeeId: envelope.expected_employee_id,
@@ -86,11 +88,16 @@ export async function enqueueWrite({ path, envelope, meta }: QueuedWrite): Promi
   try {
     await outbox.pwaEnqueue(path, envelope, { ...meta, ...owner });
     void outbox.pwaFlushQueue();
-    return true;
-  } catch {
-    return false;
+    return undefined;
+  } catch (error) {
+    return error instanceof Error ? error : NO_OUTBOX;
   }
 }
+
+export const enqueueWrite = async (write: QueuedWrite) => !(await refusalOfOutbox(write));
+
+/** Of the device's storage, which no better line would mend. */
+const isStorageFailure = ({ name }: Error) => ["QuotaExceededError", "OfflineStorageError"].includes(name);
 
 /** With a customer waiting, a line that has just failed is not tried again for each of them. */
 async function isLineDown(): Promise<boolean> {
@@ -104,7 +111,9 @@ async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   const direct = await portalWriteJson(host, write);
   if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isRepeat };
   if (direct.kind !== "unknown") return direct;
-  return (await enqueueWrite(write)) ? { kind: "queued", isRepeat } : { kind: "unsettled", message: direct.message };
+  const refusal = await refusalOfOutbox(write);
+  if (!refusal) return { kind: "queued", isRepeat };
+  return { kind: "unsettled", message: isStorageFailure(refusal) ? refusal.message : direct.message };
 }
 
 /** A form's writes, one at a time. */

@@ -85,14 +85,18 @@ export function createDraftStore(context: WorkdayContext) {
     }
     if (isStored) refused.delete(key);
     else refused.set(key, text);
-    if (!isStored && !warned) {
-      warned = true;
-      bridge.showToast(
-        "Память устройства заполнена: черновик не сохраняется. Не закрывай страницу, пока правки не уйдут на сервер.",
-        "warn",
-      );
-    }
+    if (!isStored) void warnUnlessKept();
     return isStored;
+  }
+
+  /** What local storage has no room for is in the device's database all the same, and comes back from there. */
+  async function warnUnlessKept(): Promise<void> {
+    if ((await bridge.draftsKept()) === true || warned) return;
+    warned = true;
+    bridge.showToast(
+      "Память устройства заполнена: черновик не сохраняется. Не закрывай страницу, пока правки не уйдут на сервер.",
+      "warn",
+    );
   }
 
   return { read, writeDraft, tryWrite, storedScopes, prune };

@@ -197,6 +197,16 @@ test("a full storage warns once and stops no save", async () => {
   expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 5000 }]);
 });
 
+test("a draft that the device's database has taken is not called lost", async () => {
+  const { open, clock } = startEvening();
+  const page = await open();
+  page.device.refuses = () => true;
+  page.context.bridge.draftsKept = async () => true;
+  await page.addShift(KIRILL, "5000");
+  await clock.pass(300);
+  expect(page.seen.toasts).toEqual([]);
+});
+
 test("only wholly confirmed drafts older than 14 days are pruned", async () => {
   const device = createDevice();
   const daysAgo = (days: number) => TEST_NOW - days * 24 * 60 * 60 * 1000;
