@@ -24,6 +24,7 @@ import { addOcrAssets } from "./build/ocr-assets";
 import { emit } from "./build/output";
 import { PAGE_PACK } from "./build/packs";
 import { assembleMarkup } from "./build/page";
+import { contentPolicy } from "./build/policy";
 import { addReleaseRecords } from "./build/releases";
 import { addScripts } from "./build/scripts";
 import { createSite } from "./build/site";
@@ -116,7 +117,8 @@ await site.bundle("/sw.js", {
 });
 // The Android app answers this address itself. The worker has an answer of its own and need not keep it.
 files.set("/native-shell.js", "");
-files.set("/build.json", JSON.stringify({ build, immutableAssets: manifest.RAISES_WEB_VERSION }));
+const policy = contentPolicy(manifest.PAGES.map((page) => String(files.get(`/${page}`))));
+files.set("/build.json", JSON.stringify({ build, immutableAssets: manifest.RAISES_WEB_VERSION, policy }));
 addReleaseRecords(site);
 const listed = built.map((entry) => ({
   id: entry.id,

@@ -37,7 +37,8 @@ async function deviceWithReader(app: App) {
     async signInAgain() {
       // An app that is still there would go to the sign-in by itself, in the middle of this navigation.
       await page.goto("about:blank");
-      await page.goto(`${site}/logout`);
+      await page.request.post(`${site}/logout`);
+      await page.goto(`${site}/login`);
       await page.locator("#passkeySignIn").click();
     },
   };

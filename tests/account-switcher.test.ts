@@ -89,6 +89,22 @@ test("whoever signs out right after typing takings is told that they are not sen
   await expect.poll(() => storedShift(app, VERA).fields.revenue).toBe(6000);
 });
 
+test("a foreign page's link to the way out asks first, and signs nobody out", async ({ app }) => {
+  const page = await app.open("manager", { route: "home" });
+  await page.route("https://foreign.example/", (route) =>
+    route.fulfill({ contentType: "text/html", body: `<a href="${app.url}/logout">Приз</a>` }),
+  );
+  await page.goto("https://foreign.example/");
+  await page.getByRole("link").click();
+  const question = page.locator("#confirmDialog");
+  await expect(question).toContainText("Выйти из всех аккаунтов на этом устройстве?");
+  await question.getByRole("button", { name: "Отмена" }).click();
+  await page.reload();
+  await app.booted(page);
+  await expect(question).toBeHidden();
+  expect((await page.request.get("/api/me")).status()).toBe(200);
+});
+
 /** The first one's page, with the others signed in on the device too and the profile menu open. */
 async function openBeside(app: App, own: string, ...others: string[]): Promise<Page> {
   const page = await app.device(own);

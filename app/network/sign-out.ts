@@ -2,8 +2,10 @@ import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
+import { ASK_TO_LEAVE } from "../../lib/net/account-change";
 import { endPushes } from "../../lib/net/browser-push";
 import { PROFILE_PATH } from "../../lib/net/early-reads";
+import { latePage } from "../../lib/net/late-page";
 import { isGatewayFailure, withinLimit } from "../../lib/net/request";
 import { forgetSavedAccess } from "./session-guard";
 
@@ -46,37 +48,52 @@ async function untilAllIsSent(): Promise<void> {
 }
 
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
-async function mayLeaveWork(state: SignOutState): Promise<boolean> {
+async function mayLeaveWork(state: SignOutState, isOwnWish: boolean): Promise<boolean> {
   const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits(state));
-  if (!count) return true;
+  if (!count)
+    return isOwnWish || globals.askConfirm("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
   return globals.askConfirm(question, { okLabel: "Всё равно выйти" });
 }
 
-async function maySignOut(state: SignOutState): Promise<boolean> {
+async function maySignOut(state: SignOutState, isOwnWish: boolean): Promise<boolean> {
   const notice = setTimeout(() => globals.showToast("Проверяю, всё ли отправлено…"), SILENCE_MS);
   const isThere = await isServerThere();
   if (isThere) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
   clearTimeout(notice);
-  if (isThere) return mayLeaveWork(state);
+  if (isThere) return mayLeaveWork(state, isOwnWish);
   globals.showToast(NO_SERVER, "warn");
   return false;
+}
+
+/** Once: a reload asks no more. */
+function isAskedFromElsewhere(): boolean {
+  const address = new URL(location.href);
+  const isAsked = address.searchParams.has(ASK_TO_LEAVE);
+  address.searchParams.delete(ASK_TO_LEAVE);
+  if (isAsked) history.replaceState(history.state, "", address);
+  return isAsked;
 }
 
 /** Whoever takes the device next must not be able to open this person's figures without a network. */
 export function forgetOnSignOut(state: SignOutState): void {
   let isAsking = false;
-  document.addEventListener("click", async (event) => {
-    const link = closest<HTMLAnchorElement>(event, 'a[href="/logout"]');
-    if (!link || event.defaultPrevented) return;
-    event.preventDefault();
+
+  async function leave(isOwnWish: boolean): Promise<void> {
     if (isAsking) return;
     isAsking = true;
-    const isAllowed = await maySignOut(state);
+    const isAllowed = await maySignOut(state, isOwnWish);
     isAsking = false;
     if (!isAllowed) return;
     state.bootHalted = true;
     await waitAtMost(Promise.allSettled([forgetSavedAccess(), endPushes()]), WIPE_PATIENCE_MS);
-    location.assign(link.href);
+    location.assign("/logout");
+  }
+
+  document.addEventListener("click", (event) => {
+    if (!closest(event, 'a[href="/logout"]') || event.defaultPrevented) return;
+    event.preventDefault();
+    void leave(true);
   });
+  if (isAskedFromElsewhere()) void latePage.then(() => leave(false));
 }

@@ -5,6 +5,8 @@ import { newClientKey } from "./client-key";
 import { withinLimit } from "./request";
 
 export const ACCOUNT_CHANGING = "tarkel:account-changing";
+/** In the address: a link from elsewhere would sign the person out, and the page asks them first. */
+export const ASK_TO_LEAVE = "leave";
 
 /** The first script that asks notes it before the page's first request. */
 globalThis.TarkelAccountStamp ??= readStored(ACCOUNT_CHANGING) ?? "";

@@ -12,19 +12,36 @@ import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
 import { write } from "../ground/route";
 import { replaceToken, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
+import { asOneGuess } from "./guesses";
 
 export function findAccount(world: World, login: string): Account | undefined {
   return world.accounts.find((account) => account.login === login.trim().toLowerCase());
 }
 
 /** Comparing takes a while. A password that was replaced meanwhile opens nothing, or its thief would stay in. */
-export async function isPasswordOf(account: Account, password: unknown): Promise<boolean> {
+async function isPasswordOf(account: Account, password: unknown): Promise<boolean> {
   const stored = account.password;
   return (await passwordMatches(asText(password), stored)) && account.password === stored;
 }
 
-export async function confirmCurrentPassword(account: Account, password: unknown): Promise<void> {
-  if (await isPasswordOf(account, password)) return;
+/** Somebody unknown takes as long to refuse as a wrong password does, or the time would tell who has an account. */
+export async function accountWith(world: World, login: string, password: unknown): Promise<Account> {
+  const account = findAccount(world, login);
+  const compare = async () => {
+    if (account) return isPasswordOf(account, password);
+    await hashPassword(asText(password));
+    return false;
+  };
+  const isRight = await asOneGuess(world, login.trim().toLowerCase(), compare);
+  if (account && isRight) return account;
+  throw new Refusal(400, "Неверный логин или пароль");
+}
+
+export async function confirmCurrentPassword(
+  { world, account }: Pick<Call, "world" | "account">,
+  password: unknown,
+): Promise<void> {
+  if (await asOneGuess(world, account.login, () => isPasswordOf(account, password))) return;
   throw new Refusal(400, "Текущий пароль указан неверно", { code: "WRONG_PASSWORD" });
 }
 
@@ -91,7 +108,7 @@ export const credentialRoutes = [
     personal: true,
     find: noCity,
     offline: { ...ownCredential, name: "security.password" },
-    prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
+    prepare: (call) => confirmCurrentPassword(call, call.body.currentPassword),
     apply({ world, account, body, http }) {
       setOwnPassword(http, asText(body.password), asText(body.passwordRepeat));
       return { ok: true, user: profileOf(world, account) };
@@ -113,7 +130,7 @@ export const credentialRoutes = [
     personal: true,
     find: noCity,
     offline: { ...ownCredential, name: "security.login" },
-    prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
+    prepare: (call) => confirmCurrentPassword(call, call.body.currentPassword),
     apply({ world, account, body, http }) {
       const login = readLogin(body.login);
       const holder = findAccount(world, login);

@@ -32,13 +32,15 @@ export function siteFiles(folder: string): SiteFiles {
     return file.startsWith(root + sep) ? readFile(file).catch(() => undefined) : undefined;
   }
 
+  const readBuild = async () => asRecord(parseJson(String(await read("/build.json"))));
+
   async function serve(path: string, request: Request): Promise<Response | undefined> {
     const twin = /\bbr\b/.test(request.headers.get("Accept-Encoding") ?? "") ? await read(`${path}.br`) : undefined;
     const content = twin ?? (await read(path));
     const type = CONTENT_TYPES[extname(path)];
     if (!content || !type) return undefined;
 
-    const build = asRecord(parseJson(String(await read("/build.json"))));
+    const build = await readBuild();
     const immutable = build.immutableAssets === true && new URL(request.url).searchParams.has("v");
     const tag = `W/"${createHash("sha256").update(content).digest("base64url").slice(0, 20)}"`;
     const headers = {
@@ -59,5 +61,9 @@ export function siteFiles(folder: string): SiteFiles {
     });
   }
 
-  return { serve, text: (path) => readFile(join(root, path), "utf8") };
+  return {
+    serve,
+    text: (path) => readFile(join(root, path), "utf8"),
+    policy: async () => asText((await readBuild()).policy),
+  };
 }

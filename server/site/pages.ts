@@ -1,16 +1,19 @@
 import { Hono } from "hono";
 import { escapeHtml } from "../../lib/dom/html";
 import { LAUNCH_KEYS } from "../../lib/launch-link";
+import { ASK_TO_LEAVE } from "../../lib/net/account-change";
 import { asText } from "../../lib/parse";
-import { confirmCurrentPassword, findAccount, isPasswordOf, setOwnPassword } from "../account/credentials";
+import { accountWith, confirmCurrentPassword, setOwnPassword } from "../account/credentials";
 import { type Http, Refusal, type Router, readForm, type Scope } from "../ground/http";
-import { ACCESS_CLOSED, admitSession, signIn, signOut } from "../ground/sessions";
+import { admitSession, signIn, signOut } from "../ground/sessions";
 
 /** The built client. */
 export interface SiteFiles {
   text(path: string): Promise<string>;
   /** Undefined when the build has no such file. */
   serve(path: string, request: Request): Promise<Response | undefined>;
+  /** The content security policy of its pages. */
+  policy?(): Promise<string>;
 }
 
 /** What a widget wanted from the page stays in the address, where the sign-in page takes it up. */
@@ -25,12 +28,29 @@ function demandSamePerson({ var: { account } }: Http, login: unknown): void {
   throw new Refusal(409, "На этом устройстве вошёл другой человек. Проверь логин и повтори");
 }
 
+/** Any page or message can hold a link that ends somebody's work. Where the browser does not say whose it is, the referrer does. */
+function isOwnLink({ req }: Http): boolean {
+  const site = req.header("Sec-Fetch-Site");
+  return site ? site === "same-origin" : asText(req.header("Referer")).startsWith(`${new URL(req.url).origin}/`);
+}
+
+function refusalText(error: unknown): string {
+  if (error instanceof Refusal) return error.message;
+  throw error;
+}
+
 export function siteRoutes(files: SiteFiles): Router {
+  async function guarded(page: Response | Promise<Response>): Promise<Response> {
+    const [response, policy] = await Promise.all([page, files.policy?.()]);
+    if (policy) response.headers.set("Content-Security-Policy", policy);
+    return response;
+  }
+
   async function formPage(http: Http, path: string, values: { LOGIN: string; MESSAGE?: string }): Promise<Response> {
     const page = (await files.text(path)).replace(/\{\{(MESSAGE|LOGIN)\}\}/g, (_mark, name: keyof typeof values) =>
       escapeHtml(values[name]),
     );
-    return http.html(page, values.MESSAGE ? 400 : 200, { "Cache-Control": "no-store" });
+    return guarded(http.html(page, values.MESSAGE ? 400 : 200, { "Cache-Control": "no-store" }));
   }
 
   async function builtFile(http: Http, path: string): Promise<Response> {
@@ -39,19 +59,22 @@ export function siteRoutes(files: SiteFiles): Router {
 
   return (
     new Hono<Scope>()
-      .get("/", (http) => (admitSession(http) ? builtFile(http, "/index.html") : http.redirect(signInAddress(http))))
+      .get("/", (http) =>
+        admitSession(http) ? guarded(builtFile(http, "/index.html")) : http.redirect(signInAddress(http)),
+      )
       .get("/login", (http) => formPage(http, "/login.html", { LOGIN: "" }))
       .post("/login", async (http) => {
-        const { world } = http.var;
         const form = await readForm(http);
-        const account = findAccount(world, asText(form.login));
-        if (!account || !(await isPasswordOf(account, form.password))) {
-          return formPage(http, "/login.html", { LOGIN: asText(form.login), MESSAGE: "Неверный логин или пароль" });
+        const login = asText(form.login);
+        try {
+          const account = await accountWith(http.var.world, login, form.password);
+          return http.redirect(signIn(http, account, { isAdded: http.req.query("add") === "1" }), 303);
+        } catch (error) {
+          return formPage(http, "/login.html", { LOGIN: login, MESSAGE: refusalText(error) });
         }
-        if (account.isClosed) return formPage(http, "/login.html", { LOGIN: account.login, MESSAGE: ACCESS_CLOSED });
-        return http.redirect(signIn(http, account, { isAdded: http.req.query("add") === "1" }), 303);
       })
       .on(["GET", "POST"], "/logout", (http) => {
+        if (http.req.method === "GET" && !isOwnLink(http)) return http.redirect(`/?${ASK_TO_LEAVE}`);
         signOut(http);
         return http.redirect("/login", 303);
       })
@@ -63,12 +86,11 @@ export function siteRoutes(files: SiteFiles): Router {
         const form = await readForm(http);
         try {
           demandSamePerson(http, form.login);
-          await confirmCurrentPassword(http.var.account, form.currentPassword);
+          await confirmCurrentPassword(http.var, form.currentPassword);
           setOwnPassword(http, asText(form.newPassword), asText(form.repeatPassword));
           return http.redirect("/", 303);
         } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          return formPage(http, "/password.html", { LOGIN: http.var.account.login, MESSAGE: error.message });
+          return formPage(http, "/password.html", { LOGIN: http.var.account.login, MESSAGE: refusalText(error) });
         }
       })
       // The Android app answers this address itself. The script blocks the page, so a browser may keep the empty one.

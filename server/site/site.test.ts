@@ -64,7 +64,14 @@ test("the page needs a session, which signing in opens and signing out ends", as
   expect(await (await laptop.request("/")).text()).toBe("the app");
 
   const copy = browser(laptop.cookie());
-  await laptop.request("/logout");
+  // A link on another page, in a message or typed by hand.
+  for (const site of ["cross-site", "none", ""]) {
+    expect((await laptop.request("/logout", { headers: { "Sec-Fetch-Site": site } })).headers.get("Location")).toBe(
+      "/?leave",
+    );
+  }
+  expect(await copy.signedIn()).toBe(true);
+  await laptop.request("/logout", { headers: { "Sec-Fetch-Site": "same-origin" } });
   expect(await copy.signedIn()).toBe(false);
 });
 
@@ -108,7 +115,7 @@ test("a device keeps several accounts apart, and its keys open nothing on anothe
   await ask(phone, "switch", "manager");
   copies.push(browser(phone.cookie()));
   expect(await Promise.all(copies.map((copy) => copy.signedIn()))).toEqual([true, true]);
-  await phone.request("/logout");
+  await phone.request("/logout", { method: "POST" });
   expect(await Promise.all(copies.map((copy) => copy.signedIn()))).toEqual([false, false]);
 
   await submit("manager");
@@ -141,6 +148,26 @@ test("a new password keeps this device and the colleagues signed in, and nobody 
   expect((await phone.submit("/login", { login: "manager", password: form.newPassword })).status).toBe(303);
   expect((await browser().submit("/login", { login: "admin", password: "demo" })).status).toBe(303);
 });
+
+test.each(["manager", "nobody"])(
+  "after ten wrong passwords in a minute «%s» waits, whatever comes next",
+  async (login) => {
+    const { crm, browser } = await startSite();
+    const signIn = async (name: string, password: string) => {
+      const reply = await browser().submit("/login", { login: name, password });
+      return reply.status === 303 ? "in" : (await reply.text()).split("|")[0];
+    };
+    const guesses = await Promise.all(Array.from({ length: 12 }, (_, guess) => signIn(login, `guess ${guess}`)));
+    const [wrong, wait] = [
+      "Неверный логин или пароль",
+      "Слишком много неверных паролей. Подожди минуту и попробуй снова",
+    ];
+    expect(guesses.sort()).toEqual([...Array(10).fill(wrong), wait, wait]);
+    expect([await signIn(` ${login.toUpperCase()}`, "demo"), await signIn("admin", "demo")]).toEqual([wait, "in"]);
+    crm.switches.setClock(crm.world.now() + 60_000);
+    expect(await signIn(login, "demo")).toBe(login === "manager" ? "in" : wrong);
+  },
+);
 
 test("a sign-in with the old password does not slip through while the password changes", async () => {
   const { crm, browser } = await startSite();
