@@ -232,3 +232,16 @@ test("the preloaded profile serves a quick start, but not one whose scripts came
   await app.booted(page);
   expect(await page.evaluate("state.profile.accountId")).toBe(await manager.evaluate("state.profile.accountId"));
 });
+
+test("markup that was smuggled into a page runs nothing, which fails any test that does not expect it", async ({
+  app,
+}) => {
+  const page = await app.open("manager");
+  const reported = page.waitForEvent("console", (message) => message.type() === "error");
+  app.expectError(/violates the following Content Security Policy/);
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML("beforeend", '<img src="data:," onerror="document.title = `run`">');
+  });
+  expect((await reported).text()).toContain("Content Security Policy");
+  expect(await page.title()).not.toBe("run");
+});
