@@ -90,7 +90,7 @@ async function liveIn(server: Server, city: City, date: string): Promise<void> {
   }
   if (date === "2026-07-30") await spend(date, 1500);
   if (date === "2026-07-31") await spend(date, -700);
-  if (date === "2026-08-01") await payDecade("2026-07-21", "3");
+  if (date === "2026-08-01") for (const decade of ["1", "2", "3"]) await payDecade("2026-07-01", decade);
   if (date === "2026-08-03") {
     await close(CLOSED_LATE);
     await spend(date, 900, "ad");

@@ -153,7 +153,7 @@ const PAY_OF_MONTHS: typeof PAY = {
 describe.each(CITIES)("a person's pay in %s", (code) => {
   test.each([
     { month: "2026-07", part: "3", overpaid: true },
-    { month: "2026-07", part: "month", overpaid: false },
+    { month: "2026-07", part: "month", overpaid: true },
     { month: "2026-08", part: "1", overpaid: false },
     { month: "2026-08", part: "month", overpaid: false },
   ])("for $month, part $part", async ({ month, part, overpaid }) => {
@@ -170,7 +170,7 @@ describe.each(CITIES)("a person's pay in %s", (code) => {
       expect(await inFile(asked, "Переплата")).toBe(surplus);
       if (isMonth) expect(await ownSlip(asked)).toMatchObject({ left: leftToPay(row, true), overpaid: surplus });
     }
-    // The decade was corrected downwards after it had been paid. Over the whole month that is made up for.
+    // One day of July was corrected downwards after the month had been paid.
     expect(surpluses.some(Boolean)).toBe(overpaid);
   });
 
