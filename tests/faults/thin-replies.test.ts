@@ -416,6 +416,15 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     ...{ reads: "/api/my/week-stats", screen: "checks", login: "photographer", look: "#todayWeek h3" },
     mount: openDashboard,
   },
+  {
+    ...{ reads: "/api/my/payslip", screen: "checks", login: "photographer", look: "#monthEarnChip b" },
+    mount: (server) => mountCabinet("checks", "photographer", { server }),
+  },
+  {
+    ...{ reads: "/api/reg-summary", screen: "regional", login: "regional" },
+    look: "[data-reg-summary-date] [data-col=oborot] b",
+    open: () => press("[data-reg-view=summary]"),
+  },
   { reads: "/api/galleries/active", screen: "galleries", login: "owner", look: ".gm-card h3" },
   { reads: "/api/team-chat/rooms", screen: "chats", login: "manager", look: ".tq-room b" },
   { reads: "/api/documents/browse", screen: "documents", login: "owner", look: ".docb-title" },
