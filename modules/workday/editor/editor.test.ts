@@ -74,8 +74,20 @@ describe("the photographer", () => {
     await page.flush();
     const kirill = page.context.bridge.findEmployeeByIdentity("Кирилл Беляев");
     expect(await shiftsOf("Кирилл Беляев")).toMatchObject([
-      { id: row.savedId, employee_id: kirill?.id, phone: kirill?.phone },
+      { id: row.savedId, employee_id: kirill?.id, phone: kirill?.phone, level_code: kirill?.level_code },
     ]);
+  });
+
+  test.each([
+    ["the former's level goes with them", "СШ", "ПРО"],
+    ["a level that was chosen for the shift stays", "ИФ", "ИФ"],
+  ])("%s when the shift is another's", async (_, level, expected) => {
+    const page = await startEvening().open();
+    const row = page.row("Тимур Садыков");
+    expect(row.status).toBe("СШ");
+    await page.type(row.id, "status", level);
+    await page.type(row.id, "employee", ANNA, ["input", "change"]);
+    expect([row.employee, row.status]).toEqual([ANNA, expected]);
   });
 
   test("a name that nobody has is saved as typed on a new card, with one warning for change and focusout together", async () => {
@@ -140,11 +152,11 @@ describe("the photographer", () => {
     expect([row.employee, row.employee_id, row._identityEditPending]).toEqual(["Егор", "", "Егор"]);
   });
 
-  test("the roster's level fills only a first-day row", async () => {
+  test("the roster's level fills a first-day row", async () => {
     const page = await startEvening().open();
-    const rows = [page.row(FIRST_DAY), page.row(ANNA)];
-    for (const { id } of rows) await page.type(id, "employee", "Тимур Садыков");
-    expect(rows.map((row) => row.status)).toEqual(["СШ", "ПРО"]);
+    const row = page.row(FIRST_DAY);
+    await page.type(row.id, "employee", "Тимур Садыков");
+    expect(row.status).toBe("СШ");
   });
 });
 

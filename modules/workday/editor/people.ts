@@ -12,10 +12,9 @@ const NEWER_ROSTER_MS = 3000;
 
 type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status";
 
-/** A shift that has a person or checks would lose them with a name that names nobody: their phone shows no shift then. */
 function rememberPerson(row: WorkdayRow): void {
   delete row._unknownName;
-  if (row.savedId === null || (!row.employee_id && row._checkCount === 0)) return;
+  if (!row.employee_id && row._checkCount === 0) return;
   const { employee, employee_id, phone, telegram } = row;
   row._personBefore ??= { employee, employee_id, phone, telegram };
 }
@@ -25,14 +24,18 @@ function write(card: HTMLElement | null, row: WorkdayRow, field: IdentityField, 
   showInCard(card, field, value);
 }
 
-/** The name's field goes on showing what was typed. */
-export function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): void {
+/**
+ * A saved shift that has a person or checks would lose them with a name that names nobody: their phone shows no shift then.
+ * The name's field goes on showing what was typed. Answers whether the shift has stayed theirs.
+ */
+export function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): boolean {
   const person = row._personBefore;
-  if (!person) return;
+  if (!person || row.savedId === null) return false;
   if (typed !== person.employee) row._unknownName = typed;
   row.employee = person.employee;
   for (const field of ["employee_id", "phone", "telegram"] as const) write(card, row, field, person[field]);
   delete row._personBefore;
+  return true;
 }
 
 /** A typed name is no proof that the previous photographer is still meant. */
@@ -42,6 +45,12 @@ function unbind(card: HTMLElement, row: WorkdayRow): void {
 
 /** The photographer and the trainee: typed freely, then resolved against the city's roster. */
 export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
+  /** Left on the shift, it would decide the pay of whoever has it now. */
+  function hasFormersLevel({ _personBefore, status }: WorkdayRow, employee: EmployeeRosterEntry): boolean {
+    const former = context.bridge.findEmployeeById(_personBefore?.employee_id);
+    return former !== null && former.id !== employee.id && CODE_TO_LEVEL[former.level_code] === status;
+  }
+
   /** Contacts and a level that the operator entered are never replaced. Answers whether the row changed. */
   function autofillFromEmployee(
     card: HTMLElement | null,
@@ -51,7 +60,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
   ): boolean {
     const employee = given ?? context.bridge.findEmployeeByIdentity(row.employee);
     if (!employee) return false;
-    const takesLevel = fillLevel && (!row.status || row.status === FIRST_DAY_LEVEL);
+    const takesLevel = fillLevel && (!row.status || row.status === FIRST_DAY_LEVEL || hasFormersLevel(row, employee));
     const filled: [IdentityField, string][] = [
       ["employee", employee.full_name || row.employee],
       ["employee_id", employee.id],
@@ -108,9 +117,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const employee = bridge.findEmployeeByIdentity(name);
     steps.checkpoint();
     delete row._identityEditPending;
-    if (!employee && row._personBefore) {
-      keepPerson(card, row, name);
-    } else {
+    if (employee || !keepPerson(card, row, name)) {
       write(card, row, "employee", name);
       unbind(card, row);
       if (employee) autofillFromEmployee(card, row, employee);

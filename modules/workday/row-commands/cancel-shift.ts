@@ -73,13 +73,15 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
 
   /** Nothing when the operator stepped back or the row is no longer the one they meant. */
   async function askAndCancel(question: DangerOptions, asTest: boolean) {
-    // A check that arrives meanwhile must not be voided unseen. What the operator has typed may arrive, too, and is no news.
-    const seen = { expected_revenue: row._dirtyMoney?.revenue ? undefined : row._serverRevenue };
+    const [typed, stored] = [row._dirtyMoney?.revenue && parseMoney(row.revenue), row._serverRevenue];
     const decision = await bridge.askDangerAction(question);
     if (!decision) return undefined;
     return queue.withSavesHeld(row, async () => {
       if (!isCurrent()) return undefined;
       context.writeRuntime("deleteRow");
+      // A check that has arrived meanwhile must not be voided unseen. What the operator had typed may have, too, and is no news.
+      const hasTypedArrived = typed !== undefined && typed !== false && !row._dirtyMoney?.revenue;
+      const seen = { expected_revenue: hasTypedArrived ? typed : stored };
       const shift = `/api/work-day/shift/${encodeURIComponent(row.savedId ?? "")}`;
       const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
       const { response, data } = asTest

@@ -9,7 +9,14 @@ import { mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { keepPerson } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
-import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
+import { shownVersion } from "../merge/shown-version";
+import {
+  isSameAmount,
+  moneyClaims,
+  referralFingerprint,
+  rowFingerprint,
+  rowIdentityFingerprint,
+} from "../row-codec/compare";
 import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
 import { amountText, contentOf } from "../row-codec/read-row";
 import {
@@ -271,6 +278,10 @@ export function createRowSaver(context: WorkdayContext) {
     const referral = referralFingerprint(row);
     const levelChoices = attempt.levelChoices();
     if (row.savedId !== null && payload.revenue !== undefined && payload.revenue < (row._serverRevenue ?? 0)) {
+      // Only who has been shown the newer sum is asked why it goes down.
+      const shown = shownVersion(row);
+      const isNews = shown && !isSameAmount(shown.revenue, row._serverRevenue ?? 0);
+      if (isNews && !attempt.isBeingTyped()) return meetConflict(attempt, row._revision ?? "", isCurrent);
       const decision = await confirmReduction(attempt, payload.revenue, isCurrent);
       if (decision === "held") return decision;
       if (!decision) return isCurrent() ? "again" : "stopped";

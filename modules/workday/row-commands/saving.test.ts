@@ -135,6 +135,21 @@ describe("lowering confirmed takings", () => {
     expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);
   });
 
+  test("comes after the choice when somebody else has raised them meanwhile", async () => {
+    const { open, clock, server, shiftsOf } = startEvening();
+    const page = await open();
+    await page.type(ANNA, "revenue", "3000");
+    server.switches.deliverCheck({ employee: ANNA, amount: 600 });
+    await page.merge();
+    await clock.pass(5000);
+    const { id, _serverConflict: theirs } = page.row(ANNA);
+    expect([page.askDangerAction.mock.calls, theirs?.revenue]).toEqual([[], "12000"]);
+    page.context.owners.settlement.chooseTakings(id, "own", String(theirs?._revision));
+    await clock.pass(5000);
+    expect(page.askDangerAction).toHaveBeenCalledOnce();
+    expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);
+  });
+
   test("asks again once the server has refused what was given", async () => {
     const page = await startEvening().open();
     page.line.nextWrite({ status: 400, body: { ok: false, error: "Файл не читается" } });
@@ -315,15 +330,24 @@ describe("a deletion", () => {
     expect([await remove(), await shiftsOf(VERA)]).toEqual([true, []]);
   });
 
-  test("goes through with takings of one's own that arrive meanwhile", async () => {
-    const { open, clock, shiftsOf } = startEvening();
+  test("goes through with takings of one's own that arrive meanwhile, but not over a check", async () => {
+    const { open, clock, server, shiftsOf } = startEvening();
     const page = await open();
+    const remove = () => clock.until(page.screen.deleteRow(page.row(VERA).id));
     await page.type(VERA, "revenue", "900");
+    page.askDangerAction.mockImplementationOnce(async () => {
+      await clock.sleep(5000);
+      server.switches.deliverCheck({ employee: VERA, amount: 600 });
+      return REASON;
+    });
+    expect([await remove(), await shiftsOf(VERA)]).toMatchObject([false, [{ revenue: 1500 }]]);
+    await page.merge();
+    await page.type(VERA, "revenue", "2000");
     page.askDangerAction.mockImplementationOnce(async () => {
       await clock.sleep(5000);
       return REASON;
     });
-    expect([await clock.until(page.screen.deleteRow(page.row(VERA).id)), await shiftsOf(VERA)]).toEqual([true, []]);
-    expect(page.line.writes()).toMatchObject([{ revenue: 900 }, REASON]);
+    expect([await remove(), await shiftsOf(VERA)]).toEqual([true, []]);
+    expect(page.line.writes()).toMatchObject([{ revenue: 900 }, REASON, { revenue: 2000 }, REASON]);
   });
 });
