@@ -36,6 +36,25 @@ test("news waits until nobody types and for a message that came meanwhile, which
   vi.useRealTimers();
 });
 
+test("a celebration covers no other message, and all of it can be read", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  const toast = document.querySelector("div") ?? undefined;
+  elements.toast = toast;
+  showToast("Чек сохранён");
+  showToast("Новый уровень 4!", "cheer");
+  showToast("Пробил 5к!", "cheer");
+  const seen = [toast?.textContent];
+  vi.advanceTimersByTime(2300);
+  seen.push(toast?.textContent);
+  showToast("Нет сети", "error");
+  seen.push(toast?.textContent);
+  vi.advanceTimersByTime(5100);
+  seen.push(toast?.textContent);
+  expect(seen).toEqual(["Чек сохранён", "Новый уровень 4!", "Нет сети", "Пробил 5к!"]);
+  vi.useRealTimers();
+});
+
 test("news is not held up until the old time has come when the device's clock was set back after a key", () => {
   vi.useFakeTimers();
   document.body.innerHTML = `<div id="toast" popover="manual"></div>`;

@@ -4,7 +4,14 @@ import { globals } from "../lib/globals";
 import { elements, state } from "./state";
 import { placeToast } from "./toast-place";
 
-const SHOWN_MS: Record<ToastKind, number> = { info: 2200, news: 2200, success: 2200, warn: 3500, error: 5000 };
+const SHOWN_MS: Record<ToastKind, number> = {
+  info: 2200,
+  news: 2200,
+  cheer: 2200,
+  success: 2200,
+  warn: 3500,
+  error: 5000,
+};
 
 /** Nobody reads news in the middle of a sum, and a message that opens there holds up the next key. */
 const TYPING_PAUSE_MS = 700;
@@ -12,13 +19,19 @@ const TYPING_PAUSE_MS = 700;
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
 let newsTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
+const waitingCheers: string[] = [];
 let lastMessage = "";
 
 function isPhotographersHome(): boolean {
   return state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled() === true;
 }
 
-function tellWaitingNews(): void {
+function tellNext(): void {
+  const cheer = elements.toast?.matches(".visible") ? undefined : waitingCheers.shift();
+  if (cheer) {
+    showToast(cheer, "cheer");
+    return;
+  }
   const news = waitingNews;
   waitingNews = undefined;
   if (news) showToast(news, "news");
@@ -28,7 +41,7 @@ function hideToast(): void {
   clearTimeout(hideTimer);
   elements.toast?.classList.remove("visible");
   elements.toast?.togglePopover?.(false);
-  tellWaitingNews();
+  tellNext();
 }
 
 /** Takes back a message that is no longer true. Any other stays. */
@@ -62,6 +75,10 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   const { toast } = elements;
   if (!toast) return;
   const kind = requested in SHOWN_MS ? requested : "info";
+  if (kind === "cheer" && toast.matches(".visible")) {
+    waitingCheers.push(message);
+    return;
+  }
   if (kind === "news" && toast.matches(".visible:is(.toast--warn, .toast--error)")) {
     waitingNews = message;
     return;
@@ -69,15 +86,16 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   clearTimeout(newsTimer);
   if (kind === "news" && !isPauseOver(globals.lastLiveEditAt + TYPING_PAUSE_MS, TYPING_PAUSE_MS)) {
     waitingNews = message;
-    newsTimer = setTimeout(tellWaitingNews, TYPING_PAUSE_MS);
+    newsTimer = setTimeout(tellNext, TYPING_PAUSE_MS);
     return;
   }
   const onHome = isPhotographersHome();
   if (onHome && kind !== "error" && kind !== "warn" && toast.matches(".visible.toast--error")) return;
 
   lastMessage = message;
+  const look = kind === "cheer" ? "success" : kind;
   toast.textContent = message;
-  for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === kind);
+  for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === look);
   toast.classList.add("visible");
   // Few browsers from before 2025 tell that a dialog has opened. News comes too often to be raised each time.
   if (kind === "news") show(toast);

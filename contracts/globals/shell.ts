@@ -2,8 +2,11 @@ import type { SignedInProfile } from "../profile";
 import type { Reply } from "../reply";
 import type { AppState } from "../state";
 
-/** "news" tells of somebody else's action: it looks like "info", and waits for a warning or an error to end. */
-export type ToastKind = "info" | "news" | "success" | "warn" | "error";
+/**
+ * "news" tells of somebody else's action: it looks like "info", and waits for a warning or an error to end. "cheer" is a
+ * celebration's: it covers no other message, and each can be read before the next comes.
+ */
+export type ToastKind = "info" | "news" | "cheer" | "success" | "warn" | "error";
 
 /** True while the answer of a read may still be shown. */
 export type StillCurrent = () => boolean;

@@ -1,9 +1,11 @@
 import type { CityRecord } from "../../contracts/city";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
+import { cityFacts } from "../../lib/domain/city";
 import { GAMIF_PERIOD_LABEL } from "../../lib/domain/game-periods";
 import { buttonHtml, segmentsHtml } from "../../lib/screen/look/controls";
 import { emptyHtml } from "../../lib/screen/look/panels";
+import { currencySign } from "../../lib/screen/money-field";
 import { LBB_METRICS, type Metric } from "./ranking";
 
 export interface Filter {
@@ -25,6 +27,20 @@ export function filtersHtml({ period, city }: Filter, cities: readonly CityRecor
   return html`${segmentsHtml({ label: "Период", mark: "data-lbb-period", chosen: period, choices: PERIODS })}
     ${metric && segmentsHtml({ label: "Метрика рейтинга", mark: "data-lbb-metric", chosen: metric, choices: METRICS })}
     <select id="lbCity" class="input" aria-label="Город рейтинга" data-lbb-city>${options}</select>`;
+}
+
+/** «Все города» adds up one currency. Every other city has a board of its own, a press away. */
+export function apartHtml(cities: readonly CityRecord[], { city }: Filter, currencyCode: string): Html | false {
+  const apart = cities.filter(({ code }) => cityFacts(cities, code).currency !== (currencyCode || "RUB"));
+  if (city || !apart.length) return false;
+  const links = apart.map(({ code, title }) =>
+    buttonHtml({
+      label: title || code,
+      isSmall: true,
+      marks: { "data-key": code, "data-lbb-apart": code, "data-i18n-skip": true },
+    }),
+  );
+  return html`<span>${`Здесь города, где считают в ${currencySign(currencyCode || "RUB")}. Отдельный рейтинг:`}</span>${links}`;
 }
 
 export function nobodyHtml(): Html {

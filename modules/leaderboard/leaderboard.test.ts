@@ -47,7 +47,11 @@ test("«Сбор всего» is the takings of the month's closed workdays; a r
 });
 
 test("Аксай counts in tenge on the board, in the card, the table and the rail", async () => {
-  await mountBoard("aksai");
+  await mountBoard("");
+  // «Все города» leaves it out, and says so.
+  await expect.poll(() => textOf("#lbApart")).toMatch(/₽.*Аксай$/);
+  await press("Аксай");
+  await expect.poll(() => textOf("#lbbPodium")).toContain("₸");
   const signsIn = (selector: string) => [...new Set(textOf(selector).match(/[₽₸]/g))];
   all("#lbbPodium [data-lb-emp]")[0]?.click();
   await expect.poll(() => signsIn("#gamifDrawerBody")).toEqual(["₸"]);

@@ -16,7 +16,7 @@ import { createRead } from "../../lib/screen/read";
 import { createBoard } from "./board";
 import { createClassic } from "./classic";
 import { createDrawer } from "./drawer";
-import { type Filter, filtersHtml, NO_FILTER, nobodyHtml } from "./filters";
+import { apartHtml, type Filter, filtersHtml, NO_FILTER, nobodyHtml } from "./filters";
 import { createManagers } from "./managers";
 import { lbCityTitle, moneyIn } from "./pieces";
 import { LEADERBOARD_BLOCKS, type RailView } from "./rail";
@@ -36,6 +36,7 @@ export default defineScreen({
       lbEditor: "element",
       lbSwitch: "element",
       lbNotice: "element",
+      lbApart: "element",
       lbEmpty: "element",
       lbBetaBoard: "element",
       lbbManagers: "element",
@@ -102,6 +103,9 @@ export default defineScreen({
       const [view, isBoard] = [currentView(), presentation.isBoard()];
       const hasRows = Boolean(view?.reply.rows.length);
       paintBar();
+      const apart = view ? apartHtml(host.state.cities, filter(), view.reply.currencyCode) : false;
+      elements.lbApart.toggleAttribute("hidden", !apart);
+      patch(elements.lbApart, html`${apart}`);
       elements.lbEmpty.toggleAttribute("hidden", !view || hasRows);
       elements.lbBetaBoard.toggleAttribute("hidden", !hasRows || !isBoard);
       elements.lbClassic.toggleAttribute("hidden", !hasRows || isBoard);
@@ -158,6 +162,7 @@ export default defineScreen({
         "lbb-metric": chooseMetric,
         "lbb-refresh": loadLeaderboard,
         "lbb-reset": () => narrow(NO_FILTER),
+        "lbb-apart": (city) => narrow({ city }),
         "lbb-toggle": lbbToggleRow,
         "lb-emp": (id, { dataset }) => drawer.openGamifDrawer(id, dataset.lbCity ?? ""),
       },

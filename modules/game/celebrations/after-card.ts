@@ -23,7 +23,7 @@ export function gamifCelebrations(
   if (host.state.portalAs || quietBeta()) return;
   const { date, xpEarnedToday } = quests;
   if (xpEarnedToday > 0 && date && isNews(QUEST_XP_KEY, `${date}:${xpEarnedToday}`)) {
-    host.toast(`+${xpEarnedToday} XP за квесты!`, "success");
+    host.toast(`+${xpEarnedToday} XP за квесты!`, "cheer");
     confettiBurst(box.querySelector("[data-game-quests]") ?? box);
   }
   const isFirstSight = readStored(LEVEL_KEY) === null;

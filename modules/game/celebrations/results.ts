@@ -68,13 +68,15 @@ function harmless<Args extends unknown[]>(celebrate: (...args: Args) => void) {
 export function createCelebrations({ state, city, toast }: Pick<Host, "state" | "city" | "toast">) {
   const seenEggs = new Set<string>();
 
+  const cheer = (message: string) => toast(message, "cheer");
+
   function sayInToasts({ emotion, xpGained, levelUp, level, newBadges, recordBeat, egg }: ParsedResult): void {
-    if (emotion) toast(emotion);
-    if (xpGained > 0) toast(`+${xpText(xpGained)}`);
-    if (levelUp) toast(`Новый уровень ${level}! 🎉`, "success");
-    for (const { emoji, label } of newBadges) toast(`Значок получен: ${emoji || "🏅"} ${label}`, "success");
-    if (recordBeat) toast("Личный рекорд смены! 🏆", "success");
-    if (egg) toast(`${egg.emoji || "✨"} ${egg.text || "Красивое число"}`);
+    if (emotion) cheer(emotion);
+    if (xpGained > 0) cheer(`+${xpText(xpGained)}`);
+    if (levelUp) cheer(`Новый уровень ${level}! 🎉`);
+    for (const { emoji, label } of newBadges) cheer(`Значок получен: ${emoji || "🏅"} ${label}`);
+    if (recordBeat) cheer("Личный рекорд смены! 🏆");
+    if (egg) cheer(`${egg.emoji || "✨"} ${egg.text || "Красивое число"}`);
   }
 
   function celebrateCheck(amount: number, result: unknown, { sound = true } = {}): void {
@@ -102,10 +104,10 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
     if (quietBeta()) return void betaProgressFeedback(game);
     const { egg, newBadges } = game;
     if (egg && isFirstSight([city.code(), state.date, identity, egg.text || "egg"].join("|"))) {
-      toast(`${egg.emoji || "✨"} ${egg.text || "Красивый сбор"}`, "success");
+      cheer(`${egg.emoji || "✨"} ${egg.text || "Красивый сбор"}`);
       effects.spawnEasterEgg(egg);
     }
-    for (const { emoji, label } of newBadges) toast(`Достижение фотографа: ${emoji || "🏅"} ${label}`, "success");
+    for (const { emoji, label } of newBadges) cheer(`Достижение фотографа: ${emoji || "🏅"} ${label}`);
     if (!newBadges.length || gamifReduceMotion()) return;
     playGamifSound("badge");
     effects.showBadgeCards(newBadges);
@@ -116,7 +118,7 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
     if (quietBeta()) return;
     const milestone = asNumber(value);
     const label = milestone >= 1000 ? `${Math.round(milestone / 1000)}к` : milestone;
-    if (milestone) toast(`Пробил ${label}! 🚀`);
+    if (milestone) cheer(`Пробил ${label}! 🚀`);
     effects.rainConfetti();
   }
 

@@ -337,7 +337,8 @@ test("a screen that fails after the receipt sends nothing again", async () => {
   vi.stubGlobal("celebrateCheck", () => JSON.parse("{"));
   await punch("450");
   vi.unstubAllGlobals();
-  expect(toasts).toEqual(["Чек сохранён. Обновление экрана не удалось — обнови список чеков."]);
+  const failed = "Чек сохранён. Обновление экрана не удалось — обнови список чеков.";
+  expect(toasts).toEqual(["Чек сохранён", failed]);
   expect([server.switches.requests(CHECK).length, durableKeys(INTENT_PREFIX)]).toEqual([1, []]);
 });
 

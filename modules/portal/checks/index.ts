@@ -43,6 +43,9 @@ export function createChecks(host: Host) {
   function present(receipt: Reply, key: string): void {
     day.applyReceipt(receipt, key, isLively());
     void announceShiftMoney();
+  }
+
+  function celebrate(receipt: Reply): void {
     if (receipt.dedup) return;
     const game = asRecord(receipt.game);
     globals.celebrateCheck(asNumber(asRecord(receipt.check).amount), game, { sound: false });
@@ -78,7 +81,7 @@ export function createChecks(host: Host) {
   }
 
   const isListed = (key: string) => day.held()?.checks.some(({ client_key }) => client_key === key) === true;
-  const newCheck = createNewCheck(host, { dialog, waiting, restored, isListed, present });
+  const newCheck = createNewCheck(host, { dialog, waiting, restored, isListed, present, celebrate });
   const { openEditCheck } = createCorrection(host, { dialog, day, moneyChanged: announceShiftMoney });
 
   const tab: PortalTab = {

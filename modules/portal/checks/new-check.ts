@@ -39,9 +39,11 @@ interface NewCheckParts {
   isListed(key: string): boolean;
   /** Shows a proven receipt. It may throw; the check is stored all the same. */
   present(receipt: Reply, key: string): void;
+  /** Only once the person knows that the check is saved. */
+  celebrate(receipt: Reply): void;
 }
 
-export function createNewCheck(host: Host, { dialog, waiting, restored, isListed, present }: NewCheckParts) {
+export function createNewCheck(host: Host, { dialog, waiting, restored, isListed, present, celebrate }: NewCheckParts) {
   let opening: DialogUse | undefined;
   /** What a quick button has asked for. An unconfirmed check may stand in the field instead. */
   let wanted = 0;
@@ -160,6 +162,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     try {
       present(receipt, key);
       say();
+      celebrate(receipt);
     } catch (error) {
       console.error("[portal] a saved check was not shown", error);
       host.toast("Чек сохранён. Обновление экрана не удалось — обнови список чеков.", "warn");
