@@ -2,6 +2,7 @@ import type { Html } from "../../contracts/html";
 import type { BlockRailPrefs } from "../../contracts/layout";
 import { closest } from "../dom/dom";
 import { html } from "../dom/html";
+import { icon } from "../dom/icon";
 import { asRecord, parseJson } from "../parse";
 import { readStored } from "../storage";
 
@@ -15,6 +16,7 @@ interface NamedBlock {
   note?: string;
 }
 
+const KEY_STEPS: Readonly<Record<string, -1 | 1>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 export const DRAGGED = "block-dragging";
 
 function keysIn(list: unknown): string[] {
@@ -44,6 +46,13 @@ export function withBlockShown<Prefs extends { hidden: string[] }>(prefs: Prefs,
   return { ...prefs, hidden: shown ? others : [...others, key] };
 }
 
+/** For whoever has no mouse: a finger scrolls the list, and keys cannot drag. */
+function moveButtonsHtml(title: string): Html {
+  const button = (label: string, name: string, step: -1 | 1) =>
+    html`<button class="btn btn-quiet btn-sm btn-icon" type="button" title="${label}" aria-label="${label}: ${title}" data-block-move="${step}">${icon(name)}</button>`;
+  return html`${button("Выше", "chevron-up", -1)}${button("Ниже", "chevron-down", 1)}`;
+}
+
 export function blockListHtml(
   blocks: readonly NamedBlock[],
   hidden: readonly string[],
@@ -56,6 +65,7 @@ export function blockListHtml(
         <input class="check" type="checkbox" data-rblock-key="${key}" ${!hidden.includes(key) && "checked"}>
         <span><b>${title}</b>${note && html`<small class="note">${note}</small>`}</span>
       </label>
+      ${moveButtonsHtml(title)}
     </li>`,
   );
   return html`<p class="note">${hint}</p><ul class="blocks-list">${items}</ul>`;
@@ -68,7 +78,8 @@ function pointsPast(event: DragEvent, target: Element, dragged: Element): boolea
 }
 
 /**
- * Lets the draggable items that carry `attribute` change places, and reports that attribute's values in the new order.
+ * Lets the draggable items that carry `attribute` change places, and reports that attribute's values in the new order:
+ * by dragging, by the buttons of `blockListHtml`, and by the arrow keys where the item itself can have the focus.
  * With `onCancel`, which must put the items back, a drag that ends outside the list reports nothing.
  */
 export function sortByDragging(
@@ -79,6 +90,31 @@ export function sortByDragging(
 ): void {
   const selector = `[${attribute}][draggable="true"]`;
   let dragged: HTMLElement | null = null;
+  const keysInPlace = () => [...host.querySelectorAll(selector)].map((item) => item.getAttribute(attribute) ?? "");
+
+  function move(item: HTMLElement, step: number, focused: string): void {
+    const shown = [...host.querySelectorAll<HTMLElement>(selector)].filter(({ hidden }) => !hidden);
+    const neighbour = shown[shown.indexOf(item) + step];
+    if (!neighbour) return;
+    if (step > 0) neighbour.after(item);
+    else neighbour.before(item);
+    const key = CSS.escape(item.getAttribute(attribute) ?? "");
+    onOrder(keysInPlace());
+    // The next press moves the same block on.
+    host.querySelector<HTMLElement>(`[${attribute}="${key}"]${focused}`)?.focus();
+  }
+
+  host.addEventListener("click", (event) => {
+    const step = closest(event, "[data-block-move]")?.dataset.blockMove;
+    const item = step && closest(event, selector);
+    if (item) move(item, Number(step), ` [data-block-move="${step}"]`);
+  });
+  host.addEventListener("keydown", (event) => {
+    const step = KEY_STEPS[event.key];
+    if (!step || !(event.target instanceof HTMLElement) || !event.target.matches(selector)) return;
+    event.preventDefault();
+    move(event.target, step, "");
+  });
 
   function finish(event: DragEvent): void {
     if (!dragged) return;
@@ -86,7 +122,7 @@ export function sortByDragging(
     dragged.classList.remove(DRAGGED);
     dragged = null;
     if (onCancel && event.type === "dragend") onCancel();
-    else onOrder([...host.querySelectorAll(selector)].map((item) => item.getAttribute(attribute) ?? ""));
+    else onOrder(keysInPlace());
   }
 
   host.addEventListener("dragstart", (event) => {

@@ -1,9 +1,11 @@
 // «Дни»: what the month has brought, day by day.
 import type { Html } from "../../../contracts/html";
+import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
-import { type ListItem, patchList } from "../../../lib/dom/patch";
+import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
 import { forTheSame } from "../../../lib/once";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
@@ -20,6 +22,7 @@ import { DAY_MODES, type DayMode, type DaysFilter, NO_FILTER, selectDays } from 
 import { fullSheetHtml, journalHtml } from "./journal";
 import { nameOfScope, peopleHtml } from "./people";
 import { decadesHtml, pulseHtml } from "./pulse";
+import { registerAnalysisRail } from "./rail";
 import { bindScrub } from "./scrub";
 import { signalsHtml, signalsOf } from "./signals";
 import { heroHtml, stripOfMonthHtml } from "./summary";
@@ -59,6 +62,14 @@ export function createDays(analysis: Analysis): Tab {
   let unfolded = new Set<string>();
   let showsAllSignals = false;
   let ownPlace: HTMLElement | undefined;
+  // The rail's engine writes into its own elements, so they are never painted over.
+  const { analysisDayBoard: board, analysisDayTable: table } = findElements({
+    analysisDayBoard: "element",
+    analysisDayTable: "element",
+  });
+  const parts = Object.assign(document.createElement("div"), { className: "stack" });
+  let swept: MonthSheet | undefined;
+  registerAnalysisRail(analysis.sheet);
 
   // The screen repaints with every read that begins or ends; the month's fifteen hundred exits are counted once.
   const selectionOf = forTheSame((sheet: MonthSheet, filter: DaysFilter, currency: string) => {
@@ -108,8 +119,16 @@ export function createDays(analysis: Analysis): Tab {
       people: people(view),
       signals: signalsHtml(signalsIn(sheet.pointShifts, analysis.previousSheet()?.pointShifts), showsAllSignals),
       sheet: fullSheet(view),
-      journal: journal(view),
     };
+  }
+
+  /** The journal with the blocks beside it. */
+  function paintDayBoard(sheet: MonthSheet | undefined): void {
+    const view = sheet && viewOf(selectionOf(sheet, filter, host.city.currency()), openDay, unfolded);
+    board.hidden = !view?.days.length;
+    patch(table, view?.days.length ? journal(view) : html``);
+    if (sheet && sheet !== swept) globals.layoutSweep("analysis");
+    swept = sheet;
   }
 
   function choose(change: Partial<DaysFilter>): void {
@@ -195,12 +214,14 @@ export function createDays(analysis: Analysis): Tab {
     },
     paint(place) {
       ownPlace = place;
+      if (!parts.isConnected) place.append(parts, board);
       const sheet = analysis.sheet();
-      const parts = Object.entries(sheet ? partsOf(sheet) : {});
+      const contents = Object.entries(sheet ? partsOf(sheet) : {});
       patchList(
-        place,
-        parts.flatMap(([key, content]): ListItem[] => (content ? [{ key, content }] : [])),
+        parts,
+        contents.flatMap(([key, content]): ListItem[] => (content ? [{ key, content }] : [])),
       );
+      paintDayBoard(sheet);
     },
   };
 }

@@ -88,6 +88,9 @@ it("the owner hides a tile, drags another and widens the panel, and a reload kee
   expect(kpiKeys()).toEqual(["percent", "plan", "exits", "total", "avg", "per"]);
   await userEvent.click(find("[data-hblocks-reset]"));
   expect(kpiKeys()).toEqual(["total", "plan", "percent", "exits", "avg", "per"]);
+  find("[data-hblock='kpi.total']").focus();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}");
+  expect(kpiKeys()).toEqual(["plan", "percent", "total", "exits", "avg", "per"]);
   await userEvent.click(find("#tnHealth"));
   expect([isShown("#homeBlocksPop"), findAll("#tnBoard [draggable=true]")]).toEqual([false, []]);
 });

@@ -42,7 +42,7 @@ export function createLiveBoard({ host, liveBoard: read }: Home): Part {
     if (place.querySelector(`.${DRAGGED}`)) return;
     const tiles = arrangeHomeTiles(editor.prefs(), row, blocks).map(
       ({ key, content }) =>
-        html`<div class="${className}" data-key="${key}" data-hblock="${key}" draggable="${String(editor.isEditing())}">${content}</div>`,
+        html`<div class="${className}" data-key="${key}" data-hblock="${key}" draggable="${String(editor.isEditing())}"${editor.isEditing() && html` tabindex="0"`}>${content}</div>`,
     );
     place.toggleAttribute("hidden", !tiles.length);
     patch(place, html`${tiles}`);

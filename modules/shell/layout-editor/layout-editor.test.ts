@@ -69,6 +69,11 @@ describe("a rail", () => {
       order: ["note", "sum", "blank", "broken", "extra"],
     });
 
+    find('[data-bk="sum"] [data-block-move="-1"]').focus();
+    await userEvent.keyboard("{Enter}");
+    expect(readStoredJson(KEY)).toMatchObject({ order: ["sum", "note", "blank", "broken", "extra"] });
+    await userEvent.click(find('[data-bk="note"] [data-block-move="-1"]'));
+
     await userEvent.fill(find("[data-blocks-search]"), " СУМ");
     expect([...document.querySelectorAll("[data-bk]:not([hidden]) b")].map((b) => b.textContent)).toEqual(["Сумма"]);
     await userEvent.click(find("[data-rblocks-showall]"));
@@ -125,6 +130,15 @@ describe("a divider", () => {
     await userEvent.dragAndDrop(find("#split"), find("h1"), target);
     await userEvent.hover(find("#split"));
     expect(localStorage.getItem("tq:railw:test")).toBe(stored);
+  });
+
+  test("goes on from the width that is seen when none was ever chosen", async () => {
+    find("#board").style.cssText = "width:900px;display:grid;grid-template-columns:1fr 12px 300px";
+    find("#split").before(document.createElement("div"));
+    sweep();
+    find("#split").focus();
+    await userEvent.keyboard("{ArrowLeft}");
+    expect(localStorage.getItem("tq:railw:test")).toBe("324");
   });
 
   test("answers the arrow keys once, however often it was swept", async () => {

@@ -14,6 +14,12 @@ export function makeSplitResizer(config: SplitResizerConfig): SplitPane {
     document.querySelector(config.handleSel)?.setAttribute("aria-valuenow", String(width));
   }
 
+  /** Until somebody sets it, the sheet decides: the first step goes on from what is seen. */
+  function widthOf(host: HTMLElement, divider: HTMLElement): number {
+    const chosen = Number.parseFloat(getComputedStyle(host).getPropertyValue(config.cssVar));
+    return chosen || host.getBoundingClientRect().right - divider.getBoundingClientRect().right || config.min;
+  }
+
   /** On a wide board the rail may pass `max`, as long as the table keeps its least width. */
   function show(host: HTMLElement, wanted: number): number {
     const room = Math.round(host.getBoundingClientRect().width - DIVIDER_WIDTH - (config.tableMin ?? 360));
@@ -57,9 +63,7 @@ export function makeSplitResizer(config: SplitResizerConfig): SplitPane {
       const step = KEY_STEPS[event.key];
       if (!step) return;
       event.preventDefault();
-      resize(
-        (host) => (Number.parseFloat(getComputedStyle(host).getPropertyValue(config.cssVar)) || config.min) + step,
-      );
+      resize((host) => widthOf(host, divider) + step);
     });
   }
 

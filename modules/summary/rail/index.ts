@@ -99,7 +99,13 @@ export function createRail(summary: Summary, { targets }: { targets: Targets }):
     const month = summary.data();
     if (drillKey && !layout.isVisible(drillKey)) drillKey = undefined;
     const blocks = layout.arrange(month ? blocksOf(month) : []).map(({ key, content, marks }) => {
-      const own = { "data-key": key, "data-block": key, draggable: editor.mayDrag() && "true", hidden: !content };
+      const own = {
+        "data-key": key,
+        "data-block": key,
+        draggable: editor.mayDrag() && "true",
+        tabindex: editor.mayDrag() && "0",
+        hidden: !content,
+      };
       return html`<section class="card dash-block"${marksHtml({ ...own, ...marks })}>${content}</section>`;
     });
     patch(rail, html`${blocks}`);
