@@ -13,6 +13,7 @@
 import type { Host } from "../../contracts/host";
 import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
+import { type FollowedWrite, followWrite } from "./follow";
 import {
   clearProblem,
   demandFinished,
@@ -81,8 +82,6 @@ export interface Form {
   meet(present: Present): string;
   /** The same with the words of that refusal, also where the record is gone. */
   refuse(message: string, found?: Present | "gone"): void;
-  /** For a form that stays open: the server has taken the queued write, and no colleague's value stands against it. */
-  arrived(): void;
 }
 
 /** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
@@ -101,9 +100,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
       field.dispatchEvent(new Event("change", { bubbles: true }));
   };
   const shared = createSharedFields(element, signal, { parts, restored });
-  let turn = { sending: false };
-  /** What has left into the queue. */
-  let queued: Texts | undefined;
+  const newTurn = () => ({ sending: false, ended: new AbortController() });
+  let turn = newTurn();
   let clean = "";
   /** The fields are told of their texts, and nobody types: what is said of the form stays. */
   let isMeeting = false;
@@ -157,6 +155,12 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     if (own !== turn || !isRendered(element)) host.toast(message, "error");
   }
 
+  /** Of a form that stays open: once the server has taken the write, no colleague's value stands against it. */
+  function awaitArrival(key: string, left: Texts): void {
+    const hear = ({ state }: FollowedWrite) => state === "confirmed" && shared.settle(left, "accepted");
+    followWrite(host, key, hear, AbortSignal.any([turn.ended.signal, signal]));
+  }
+
   async function submit(): Promise<boolean> {
     const own = turn;
     if (own.sending) return false;
@@ -181,7 +185,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
 
     const submission = { values, isLate: own !== turn };
     if (own === turn) shared.settle(texts, outcome.kind);
-    if (own === turn && outcome.kind === "queued") queued = texts;
+    if (own === turn && outcome.kind === "queued") awaitArrival(outcome.key, texts);
     if (isFailed(outcome)) {
       let [message, place]: [string, string?] = [outcome.message];
       try {
@@ -200,15 +204,11 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   }
 
   function begin(): void {
-    turn = { sending: false };
+    turn.ended.abort();
+    turn = newTurn();
     setSending(false);
     clearProblem(element);
     markClean();
-  }
-
-  function arrived(): void {
-    if (queued) shared.settle(queued, "accepted");
-    queued = undefined;
   }
 
   function refuse(message: string, found?: Present | "gone"): void {
@@ -232,7 +232,6 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     markClean,
     showProblem: (message, fieldName) => showProblem(element, message, fieldName),
     meet,
-    arrived,
     refuse,
   };
 }

@@ -36,16 +36,40 @@ export function seenTexts(root: HTMLElement, signal: AbortSignal): (field: Field
   };
 }
 
-/** The server compares `before` and answers a conflict with `current`. Nothing when the person took the colleague's. */
-export async function saveField(
+interface Versions<Values> {
+  mine: Values;
+  seen: Values;
+}
+
+type Send = (body: object) => Promise<Outcome>;
+
+/**
+ * For a row of several fields with one button. The server compares `before` and answers a conflict with `current`. What
+ * the person has not touched follows that. Nothing when they took the colleague's.
+ */
+export async function saveRow<Values extends object>(
   host: Pick<Host, "confirm">,
-  name: string,
-  { mine, seen }: { mine: string; seen: string },
-  send: (body: object) => Promise<Outcome>,
+  { mine, seen }: Versions<Values>,
+  say: (values: Values) => string,
+  send: Send,
 ): Promise<Outcome | undefined> {
-  const outcome = await send({ [name]: mine, before: { [name]: seen } });
+  const outcome = await send({ ...mine, before: seen });
   if (outcome.kind !== "conflict" || outcome.reply.current === undefined) return outcome;
-  const theirs = asText(asRecord(outcome.reply.current)[name]);
-  const isMine = await wantsMine(host, mine, theirs, changeIn(outcome.reply));
-  return isMine ? saveField(host, name, { mine, seen: theirs }, send) : undefined;
+  const theirs: Values = { ...mine };
+  const next: Values = { ...mine };
+  let isDisputed = false;
+  for (const name of Object.keys(mine) as (keyof Values)[]) {
+    theirs[name] = asRecord(outcome.reply.current)[name as string] as Values[typeof name];
+    const isTyped = mine[name] !== seen[name];
+    if (!isTyped) next[name] = theirs[name];
+    isDisputed ||= isTyped && theirs[name] !== seen[name];
+  }
+  if (isDisputed && !(await wantsMine(host, say(next), say(theirs), changeIn(outcome.reply)))) return undefined;
+  return saveRow(host, { mine: next, seen: theirs }, say, send);
+}
+
+/** The same for one text. */
+export function saveField(host: Pick<Host, "confirm">, name: string, { mine, seen }: Versions<string>, send: Send) {
+  const versions = { mine: { [name]: mine }, seen: { [name]: seen } };
+  return saveRow(host, versions, (values) => asText(values[name]), send);
 }

@@ -50,12 +50,17 @@ it.each([
   ["admin", "", { admin_pct: 0 }, ["Админ 0%"]],
   ["regional", "20 %", { regional_pct: 0.2 }, ["Регионал 20%"]],
   ["director", "7", { regional_director_pct: 0.07 }, ["Рег дир 7%"]],
-  ["regionalName", "@@anna ", { regional_tg: "anna", before: "" }, ["Регионал города: @anna ✓", "success"]],
-  ["regionalName", "", { regional_tg: "", before: "" }, ["Регионал снят с города", "info"]],
+  [
+    "regionalName",
+    "@@anna ",
+    { regional_tg: "anna", before: { regional_tg: "" } },
+    ["Регионал города: @anna ✓", "success"],
+  ],
+  ["regionalName", "", { regional_tg: "", before: { regional_tg: "" } }, ["Регионал снят с города", "info"]],
   [
     "directorName",
     "boris",
-    { regional_director_tg: "boris", before: "" },
+    { regional_director_tg: "boris", before: { regional_director_tg: "" } },
     ["@boris сохранён, но ещё не входил в CRM", "info"],
   ],
 ] as const)("%s typed as %j", async (field, typed, change, toast) => {

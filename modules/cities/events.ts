@@ -155,9 +155,9 @@ export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: Abo
   }
 
   async function changeUsername(input: HTMLInputElement, holder: Shareholder): Promise<void> {
-    const username = usernameIn(input.value);
+    const [name, username] = [`${holder.key}_tg`, usernameIn(input.value)];
     const before = seenNames.get(input) ?? usernameIn(input.defaultValue);
-    const reply = await save(input, { [`${holder.key}_tg`]: username, before });
+    const reply = await save(input, { [name]: username, before: { [name]: before } });
     // After a refusal the field shows what the server has.
     if (reply) seenNames.set(input, username);
     else seenNames.delete(input);

@@ -10,7 +10,7 @@ import { globals } from "../../lib/globals";
 import { asFigure, asNumber, asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { followWrites } from "../../lib/screen/follow";
-import { wantsMine } from "../../lib/screen/mine-or-theirs";
+import { saveRow, wantsMine } from "../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
 const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
@@ -26,6 +26,12 @@ function shareIn(baseline: unknown, key: string): number | undefined {
   const { shares } = asRecord(asRecord(baseline).city);
   return asFigure(asRecord(shares)[SHARES[key]?.name ?? ""]) ?? undefined;
 }
+
+/** Who gets a share. */
+const holderText = (names: object) =>
+  Object.values(names)
+    .map((name) => name && `@${name}`)
+    .join();
 
 const percentOf = (share: unknown) => `${Math.round(asNumber(share) * 1000) / 10}%`;
 
@@ -126,7 +132,14 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
 
   /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
-    const outcome = await send(city, wanted);
+    const { before, ...mine } = asRecord(wanted.body);
+    const outcome = before
+      ? await saveRow(host, { mine, seen: asRecord(before) }, holderText, (body) => send(city, { ...wanted, body }))
+      : await send(city, wanted);
+    if (!outcome) {
+      refused(city.id);
+      return void ended();
+    }
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
     if (outcome.kind !== "accepted") {

@@ -67,7 +67,6 @@ export function createSlotEditor(board: Board) {
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
     confirmed({ id, baseline, body }) {
       stored = body;
-      dialog.arrived();
       if (id) adopt({ id, baseline });
     },
     async refused(change) {

@@ -58,7 +58,6 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
 
   const receipt = createFormReceipt(host, elements.shiftTemplateReceipt, {
     confirmed({ id, baseline }) {
-      dialog.arrived();
       adopt({ id, baseline });
     },
     async refused(change) {

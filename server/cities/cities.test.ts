@@ -120,7 +120,7 @@ test("whoever gets a city's share is not replaced by somebody who has not seen t
   const { server, owner, rowOf } = setUp();
   const { id, regional_tg } = await rowOf("primorsk");
   const name = (wanted: string, before: string) =>
-    owner.send("PATCH", `/api/cities/${id}`, { regional_tg: wanted, before });
+    owner.send("PATCH", `/api/cities/${id}`, { regional_tg: wanted, before: { regional_tg: before } });
   expect((await name("anna", regional_tg)).status).toBe(200);
   expect((await name("anna", regional_tg)).status).toBe(200);
   expect((await name("boris", regional_tg)).status).toBe(409);
@@ -232,7 +232,9 @@ test("the regional share of days that were closed while nobody held a city finds
     return groups.some(({ displayName, cities }) => displayName === "Ольга Громова" && cities[0]?.title === "Приморск");
   };
   expect([(await owner.send("PATCH", "/api/cities/2", { title: "Порт" })).status, await held()]).toEqual([409, false]);
-  expect((await owner.send("PATCH", "/api/cities/2", { regional_tg: "manager", before: "" })).status).toBe(200);
+  expect(
+    (await owner.send("PATCH", "/api/cities/2", { regional_tg: "manager", before: { regional_tg: "" } })).status,
+  ).toBe(200);
   expect([(await rowOf("primorsk")).title, await held()]).toEqual(["Приморск", true]);
 });
 

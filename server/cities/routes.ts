@@ -8,7 +8,7 @@ import { cancelDuelsOf } from "../arena/course";
 import { listedExpenses } from "../expenses/records";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { decimalOf, readText } from "../ground/fields";
+import { decimalOf, demandUnmoved, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import type { Entity } from "../ground/offline/operation";
@@ -104,18 +104,12 @@ function readUsername(value: unknown, current: string): string {
   return username;
 }
 
-/** `before` is the name that the field showed. Nobody takes a share from somebody whom they have not seen named. */
-function demandKnownHolder({ before, regional_tg, regional_director_tg }: Body, city: City): void {
-  if (before === undefined) return;
-  const [wanted, present] =
-    regional_tg === undefined
-      ? [regional_director_tg, city.regionalDirectorTelegram]
-      : [regional_tg, city.regionalTelegram];
-  if ([before, wanted].includes(present)) return;
-  throw new Refusal(
-    409,
-    `Получателя доли уже сменили: ${present ? `@${present}` : "никто не назначен"}. Проверь и введи снова`,
-  );
+/** `before` holds the name that the field showed. Nobody takes a share from somebody whom they have not seen named. */
+function demandKnownHolder({ world, input }: Call, city: City): void {
+  const holders: Body = { regional_tg: city.regionalTelegram, regional_director_tg: city.regionalDirectorTelegram };
+  const only = (values: Body) =>
+    Object.fromEntries(Object.keys(asRecord(input.before)).map((key) => [key, values[key]]));
+  demandUnmoved(input, only(holders), only(input), only(holders), cityTrail.lastChange(world, city.id));
 }
 
 function readPlace(body: Body, city: City) {
@@ -253,7 +247,7 @@ export const routes = [
     who: isAdministrator,
     find: findCity,
     settlesDebts: true,
-    guard: ({ input }, { city }) => demandKnownHolder(input, city),
+    guard: (call, { city }) => demandKnownHolder(call, city),
     apply(call, { city }) {
       demandChangeable(call.input, city);
       const wanted = readSettings(call.input, city);

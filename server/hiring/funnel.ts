@@ -4,7 +4,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { HIRING_RULE_STAGES } from "../../lib/domain/hiring-fields";
 import { countedSource, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { auditTrail } from "../ground/audit";
-import { readChoice, readWhole } from "../ground/fields";
+import { demandUnmoved, readChoice, readWhole } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { isManagement, isStaff, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -91,8 +91,12 @@ export const funnelRoutes = [
       const stage = readChoice(call.input.stage, "Этап", HIRING_RULE_STAGES);
       const next = { days: readWhole(call.input.days, "Дни", 1, 90), enabled: call.input.enabled === true };
       const record = rulesOf(city).find((rule) => rule.stage === stage);
-      if (record)
+      if (record) {
+        const { days, enabled } = record;
+        const lastChange = ruleTrail.lastChange(call.world, `${city.code}:${stage}`);
+        demandUnmoved(call.input, { days, enabled }, next, record, lastChange);
         ruleTrail.changed(call, { city, record }, { action: "hiring.rule" }, () => Object.assign(record, next));
+      }
       return { ok: true, rules: rulesOf(city) };
     },
   }),

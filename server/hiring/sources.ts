@@ -2,7 +2,7 @@
 import type { HiringSource } from "../../contracts/hiring";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
-import { readText } from "../ground/fields";
+import { demandUnmoved, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isAdministrator, namedCity } from "../ground/rights";
@@ -59,6 +59,8 @@ export const sourceRoutes = [
       const { enabled } = call.input;
       if (!record.editable) throw new Refusal(422, "Системный источник нельзя изменить");
       const next = { label: readLabel(call.input), enabled: typeof enabled === "boolean" ? enabled : record.enabled };
+      const present = { label: record.label, enabled: record.enabled };
+      demandUnmoved(call.input, present, next, present, trail.lastChange(call.world, record.id));
       trail.changed(call, found, { action: "hiring.source.update" }, () => Object.assign(record, next));
       return { ok: true, source: record };
     },

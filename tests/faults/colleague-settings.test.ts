@@ -1,6 +1,8 @@
 // What the settings, the shift planning and the onboarding hold for several managers at once.
 import type { AdminCitiesReply } from "../../contracts/cities";
 import type { ExpenseCategoriesReply } from "../../contracts/expense-files";
+import type { HiringSource } from "../../contracts/hiring";
+import type { HiringRule } from "../../contracts/hiring-funnel";
 import type { OnboardingChecklist } from "../../contracts/onboarding";
 import type { CityChatsReply } from "../../contracts/rates";
 import type { ShiftTemplate, ShiftTemplatesReply } from "../../contracts/shifts";
@@ -8,7 +10,7 @@ import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { agree, press, ready } from "./hands";
+import { agree, press, ready, tap } from "./hands";
 
 const colleague = (server: InProcessServer) => server.api("admin");
 
@@ -48,6 +50,29 @@ const changeChats = (chats: object) => (server: InProcessServer) =>
 
 const rename = (id: string, name: string) => (server: InProcessServer) =>
   server.api("owner").send("PATCH", `/api/expense-categories/${id}`, { name });
+
+const CITY = "severogorsk";
+const SOURCES = "/api/hiring/sources";
+
+async function sourceIn(server: InProcessServer) {
+  const { sources } = (
+    await colleague(server).get<{ sources: HiringSource[] }>(`${SOURCES}?city=${CITY}&includeDisabled=1`)
+  ).body;
+  return sources.find(({ code }) => code === "school");
+}
+
+const changeSource = (fields: object) => async (server: InProcessServer) => {
+  const { id, label } = (await sourceIn(server)) ?? {};
+  return colleague(server).send("PATCH", `${SOURCES}/${id}`, { city: CITY, label, ...fields });
+};
+
+async function ruleIn(server: InProcessServer) {
+  const { rules } = (await colleague(server).get<{ rules: HiringRule[] }>(`/api/hiring/rules?city=${CITY}`)).body;
+  return rules.find(({ stage }) => stage === "new");
+}
+
+const changeRule = (fields: object) => async (server: InProcessServer) =>
+  colleague(server).post("/api/hiring/rules", { city: CITY, ...(await ruleIn(server)), ...fields });
 
 const ONBOARDING = "/api/employees/101/onboarding";
 const STEP = "1";
@@ -146,6 +171,44 @@ const FORMS: SharedForms = {
     same: { change: rename("c1", "Закупки"), held: "Закупки", shown: "Астахов: «Закупки»" },
     other: { change: rename("c2", "Аренда точки"), held: "Аренда точки" },
     gone: "a category is only switched off",
+  },
+  "a source of candidates": {
+    async open(server) {
+      await colleague(server).post(SOURCES, { city: CITY, code: "school", label: "Школа" });
+      const mounted = await mountScreen("settings", "owner", { server });
+      await press("#hiringSourcesTabBtn");
+      return mounted;
+    },
+    field: "[data-hire-source-row=school] [name=label]",
+    mine: { text: "Фотошкола", held: "Фотошкола" },
+    save: () => press("[data-hire-source-row=school] [data-hire-source-save]"),
+    insist: agree,
+    async held(server) {
+      const source = await sourceIn(server);
+      return [source?.label, source?.enabled];
+    },
+    same: { change: changeSource({ label: "Курсы" }), held: "Курсы", shown: "Селезнёва: «Курсы · Включён»" },
+    other: { change: changeSource({ enabled: false }), held: false },
+    gone: "a source is only switched off",
+  },
+  "the days after which a lead is stuck": {
+    async open(server) {
+      const mounted = await mountScreen("leads", "owner", { server });
+      await tap("#leadsModes [data-presentation=classic]");
+      await tap("[data-lead-mode=funnel]");
+      return mounted;
+    },
+    field: "[data-rule-stage=new] [type=number]",
+    mine: { text: "9", held: 9 },
+    save: () => press("[data-rule-save=new]"),
+    insist: agree,
+    async held(server) {
+      const rule = await ruleIn(server);
+      return [rule?.days, rule?.enabled];
+    },
+    same: { change: changeRule({ days: 5 }), held: 5, shown: "Селезнёва: «5 дн · выключено»" },
+    other: { change: changeRule({ enabled: true }), held: true },
+    gone: "every stage has its rule",
   },
   "an onboarding note": {
     open: openOnboarding,

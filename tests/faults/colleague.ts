@@ -71,6 +71,8 @@ async function meetsSameField(form: SharedForm): Promise<void> {
   await holds(same.held, other);
   await (form.insist ?? save)();
   await holds(mine.held, other);
+  // What is decided asks no more.
+  await expect.poll(() => at("[data-take-theirs]"), PATIENTLY).toBeNull();
 }
 
 async function meetsOtherField(form: SharedForm): Promise<void> {

@@ -180,8 +180,8 @@ test("last month's pay-in with a receipt lowers the carry-over, and can be corre
   expect([lastToast(), figure("owner", "Отдано")]).toEqual(["Выплата отменена", paid]);
 });
 
-test("a pay-in that a colleague has corrected is not voided by what an older dialog shows", async () => {
-  const { world, server, lastToast } = await openFinance();
+test("a pay-in that a colleague has corrected shows its new sum before it is voided", async () => {
+  const { world, server } = await openFinance();
   const api = server.api("director");
   await api.post("/api/dir-settlement", { partner: "owner", month: "2026-07", paid: 5000, mode: "add" });
   await showMonth("prev", "Июнь");
@@ -192,9 +192,13 @@ test("a pay-in that a colleague has corrected is not voided by what an older dia
   await type("#dirFinanceVoidDialog textarea", "наличными");
   await api.post("/api/dir-settlement/edit", { id: payIn?.id, amount: 7000, comment: "" });
   await press("#dirFinanceVoidSubmit");
-  await until(() => textOf(`${row} > .amount`)).toBe("+7 000 ₽");
-  expect([lastToast(), at("dialog[open]")]).toEqual(["Запись тем временем исправили. Сверь её и повтори.", null]);
-  expect(payIn?.voided).toBeUndefined();
+  await until(() => textOf("#dirFinanceVoidRecord .figure")).toBe("7 000 ₽");
+  expect([textOf("#dirFinanceVoidError"), payIn?.voided]).toEqual([
+    "Запись тем временем исправили. Сверь её и повтори.",
+    undefined,
+  ]);
+  await press("#dirFinanceVoidSubmit");
+  await until(() => payIn?.voided?.reason).toBe("наличными");
 });
 
 test("a pay-in that is recorded during a live read and a view switch is finished, and its button stays held", async () => {

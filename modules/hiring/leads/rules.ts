@@ -14,6 +14,7 @@ import { asNumber, asRecord, asRecords, asText, mapValues } from "../../../lib/p
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { canWriteIn } from "../rights";
@@ -40,6 +41,8 @@ function ruleHtml(stage: string, rule: HiringRule | undefined, disabled: boolean
   </div>`;
 }
 
+const ruleText = ({ days, enabled }: Omit<HiringRule, "stage">) => `${days} дн · ${enabled ? "включено" : "выключено"}`;
+
 export function createRules(host: Host, saved: () => unknown) {
   const { hiringRules } = findElements({ hiringRules: "element" });
   const command = createCommand(host, { failure: "Ошибка" });
@@ -65,16 +68,16 @@ export function createRules(host: Host, saved: () => unknown) {
     failure: "Ошибка",
   });
 
-  async function save(stage: string, button: HTMLElement): Promise<void> {
+  async function save(stage: string, button: HTMLElement): Promise<unknown> {
     const [tick, typedDays] = button.closest(".hiring-rule")?.querySelectorAll("input") ?? [];
     const city = host.city.code();
-    const body = {
-      city,
-      stage,
-      days: Number.parseInt(typedDays?.value ?? "", 10) || USUAL_DAYS,
-      enabled: tick?.checked,
-    };
-    const outcome = await command.send({ path: "/api/hiring/rules", body, about: stage });
+    const drawn = read.data?.findLast((rule) => rule.stage === stage);
+    const mine = { days: Number.parseInt(typedDays?.value ?? "", 10) || USUAL_DAYS, enabled: tick?.checked === true };
+    const seen = { days: drawn?.days || USUAL_DAYS, enabled: drawn?.enabled === true };
+    const outcome = await saveRow(host, { mine, seen }, ruleText, (rule) =>
+      command.send({ path: "/api/hiring/rules", body: { city, stage, ...rule }, about: stage }),
+    );
+    if (!outcome) return read.reload();
     report(host, outcome, "Правило сохранено");
     if (outcome.kind !== "accepted" || city !== host.city.code()) return;
     read.amend(() => parseRules(outcome.reply));

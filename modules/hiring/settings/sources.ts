@@ -6,11 +6,13 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { patch, patchList } from "../../../lib/dom/patch";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { newClientKey } from "../../../lib/net/client-key";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { report } from "../../../lib/screen/outcome";
 import { publishHiringChange } from "../reads/changes";
 import { type CityCatalog, createCatalog } from "../sources/catalog";
@@ -24,6 +26,10 @@ const SOURCE_ICONS: Readonly<Record<string, { icon: string }>> = {
   other: { icon: "shapes" },
   unspecified: { icon: "circle-help" },
 };
+
+type Values = Pick<HiringSource, "label" | "enabled">;
+
+const sourceText = ({ label, enabled }: Values) => `${label} · ${enabled ? "Включён" : "Выключен"}`;
 
 function rowHtml(source: HiringSource, { canEdit, city }: CityCatalog): Html {
   const { id, code, label, builtin, enabled } = source;
@@ -65,6 +71,8 @@ export function createSourcesSection(host: Host) {
     hiringSourceCreate: "form",
   });
   const catalog = createCatalog(host);
+  /** By id, the sources as they stood when the person began to change them: a colleague may have, too, since. */
+  const begun = new Map<string, Values>();
   const add = createCommand(host, { failure: "Не удалось добавить" });
   const save = createCommand(host, { failure: "Не удалось сохранить" });
   let loads = 0;
@@ -99,20 +107,27 @@ export function createSourcesSection(host: Host) {
     return load({ force: true });
   }
 
+  function noteBeginning({ target }: Event): void {
+    const row = target instanceof Element && target.closest<HTMLElement>("[data-hire-source-row]");
+    const source = row && catalog.held()?.sources.find(({ id }) => id === row.dataset.hireSourceId);
+    if (source && !begun.has(source.id)) begun.set(source.id, { label: source.label, enabled: source.enabled });
+  }
+
   async function saveCustomSource(id: string, control: HTMLElement): Promise<void> {
     const row = control.closest<HTMLElement>("[data-hire-source-row]");
     const label = row?.querySelector<HTMLInputElement>("[name=label]")?.value.trim();
     if (!row || !label) return host.toast("Название источника не может быть пустым", "error");
     const { city = "" } = row.dataset;
-    const body = { city, scope: "city", title: label, label, enabled: row.querySelector(":checked") !== null };
-    const outcome = await save.send({
-      path: `/api/hiring/sources/${encodeURIComponent(id)}`,
-      method: "PATCH",
-      body,
-      control,
-    });
-    if (outcome.kind === "accepted") await changed(city);
-    report(host, outcome, "Источник обновлён");
+    const mine = { label, enabled: row.querySelector(":checked") !== null };
+    const path = `/api/hiring/sources/${encodeURIComponent(id)}`;
+    const outcome = await saveRow(host, { mine, seen: begun.get(id) ?? mine }, sourceText, (values) =>
+      save.send({ path, method: "PATCH", body: { city, scope: "city", title: label, ...values }, control }),
+    );
+    if (!outcome || outcome.kind === "accepted") begun.delete(id);
+    // Then the fields follow the catalogue.
+    if (!outcome) for (const field of row.querySelectorAll("input")) showDrawnValue(field);
+    if (!outcome || outcome.kind === "accepted") await changed(city);
+    if (outcome) report(host, outcome, "Источник обновлён");
   }
 
   const form = createForm(host, elements.hiringSourceCreate, {
@@ -136,6 +151,7 @@ export function createSourcesSection(host: Host) {
     },
   });
 
+  elements.hiringSourcesList.addEventListener("input", noteBeginning, { signal: host.signal });
   bindActions(host, elements.hiringSourcesSettings, {
     click: { "hire-sources-refresh": () => load({ force: true }), "hire-source-save": saveCustomSource },
   });

@@ -27,9 +27,8 @@ test("the owner names a city's leader and who holds its region; a colleague's ch
 
   city.regionalTelegram = "regional";
   await appoint("regional_tg", "Никто не назначен");
-  await expect.poll(() => toasts[1]).toContain("Получателя доли уже сменили: @regional");
-  await expect.poll(() => find<HTMLSelectElement>('[data-key="regional_tg"] select').value).toBe("regional");
-  await appoint("regional_tg", "Никто не назначен");
-  await expect.poll(() => toasts[2]).toBe("Назначение сохранено");
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Коллега: «regional»");
+  find("#confirmOkBtn").click();
+  await expect.poll(() => toasts[1]).toBe("Назначение сохранено");
   expect(city.regionalTelegram).toBe("");
 });

@@ -14,6 +14,7 @@ import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { cityTitle } from "./markup";
@@ -125,7 +126,8 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     const city = host.state.cities.find(({ code }) => code === shownCity);
     const post = posts().find((each) => each.name === postName);
     const value = button.closest(".city-post")?.querySelector("select")?.value ?? "";
-    const person = post?.candidates.find((each) => each.value === value)?.name;
+    const nameOf = (holder: unknown) => post?.candidates.find((each) => each.value === holder)?.name ?? asText(holder);
+    const person = nameOf(value);
     if (!city || !post) return;
     if (value === post.holder) return host.toast(value ? "Этот человек уже назначен" : "Выбери человека из списка");
     const title = city.title || city.code;
@@ -134,15 +136,18 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
       ? `Назначить ${person} руководителем города? Chat-роли и региональные назначения не изменятся.`
       : `${title} · ${post.label}: ${person || "никто"}. Закрытые дни останутся за тем, кто был назначен тогда.`;
     if (!(await host.confirm(question))) return;
-    const write: Write = isLeader
-      ? { path: "/api/director/city-leader", body: { city: city.code, tgId: value } }
-      : {
-          path: `/api/cities/${encodeURIComponent(String(city.id))}`,
-          method: "PATCH",
-          body: { [post.name]: value, before: post.holder },
-        };
-    const outcome = await appoint.send({ ...write, about: `${city.code} ${post.name}`, control: button });
-    report(host, outcome, "Назначение сохранено");
+    const send = (write: Write) => appoint.send({ ...write, about: `${city.code} ${post.name}`, control: button });
+    const path = `/api/cities/${encodeURIComponent(String(city.id))}`;
+    const versions = { mine: { [post.name]: value }, seen: { [post.name]: post.holder } };
+    const outcome = isLeader
+      ? await send({ path: "/api/director/city-leader", body: { city: city.code, tgId: value } })
+      : await saveRow(
+          host,
+          versions,
+          (holders) => nameOf(holders[post.name]),
+          (body) => send({ path, method: "PATCH", body }),
+        );
+    if (outcome) report(host, outcome, "Назначение сохранено");
     await Promise.all([read.reload(), globals.refreshCities()]);
     render();
   }

@@ -207,7 +207,6 @@ export function createEmployeeDialog(host: Host) {
     // Once: a colleague may have changed the card since, and the next save stands on that.
     if (receipt?.state === "confirmed" && receipt.key !== opening.adoptedReceipt) {
       opening.adoptedReceipt = receipt.key;
-      dialog.arrived();
       adopt(opening, receipt.id, receipt.baseline);
     }
     // The toast that it waits would otherwise outlast the receipt.

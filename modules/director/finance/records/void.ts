@@ -4,6 +4,7 @@ import { findElements } from "../../../../lib/dom/elements";
 import { html, typed } from "../../../../lib/dom/html";
 import { paint, paintText } from "../../../../lib/dom/paint";
 import { formatDayShort } from "../../../../lib/domain/dates";
+import { asNumber, isRecord } from "../../../../lib/parse";
 import { createCommand, type Write } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
 import { roubles } from "../../format";
@@ -70,7 +71,7 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
   function stalenessOf({ kind, id, record, isSameMonth }: Subject): string {
     if (!isSameMonth() || isReadOnly(kind)) return "Аккаунт или месяц изменился. Откройте запись заново.";
     const now = dirFinanceVoidItem(kind, id) ?? record;
-    const hasChanged = now.isVoided || now.blocked || now.amount !== record.amount;
+    const hasChanged = now.isVoided || now.blocked;
     return hasChanged ? "Запись изменилась. Обновите данные и откройте её заново." : "";
   }
 
@@ -107,10 +108,11 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
       if (!(await finance.reread()) && subject.isSameMonth())
         host.toast("Отмена подтверждена, но данные не обновились. Обновите экран.", "error");
     },
-    failed(failure, { isLate }) {
-      // The decision was about another sum.
-      if (failure.kind === "conflict" && !isLate) dialog.close();
-      finance.rereadAfter(failure);
+    failed: finance.rereadAfter,
+    /** The decision was about another sum. */
+    present({ reply: { current } }, subject) {
+      if (!isRecord(current)) return undefined;
+      return { subject: { ...subject, record: { ...subject.record, amount: asNumber(current.amount) } } };
     },
   });
 
