@@ -40,10 +40,10 @@ test.each<[(WorkdaySaveStatus | number)[], string, string]>([
   expect(badgeAfter(steps)).toEqual([text, classes]);
 });
 
-test("while a save has failed, the day does not pass for saved", () => {
+test.each(["error", "draft-saved"] as const)("after %s the day does not pass for saved", (status) => {
   const day = Object.assign(document.createElement("span"), { id: "dayStatus" });
   document.body.append(day);
-  badgeAfter(["error", "read-loaded"]);
+  badgeAfter([status]);
   expect(day.className).toBe("is-outdated");
   badgeAfter(["saved"]);
   expect(day.className).toBe("");

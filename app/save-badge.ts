@@ -38,11 +38,18 @@ function showText(badge: HTMLElement, status: WorkdaySaveStatus): void {
   paintText(saveNote(), text);
 }
 
+/** «Сохранена», which the last read has left there, is not true of a day whose edits are only on the device, or nowhere. */
+function markDayStatus(badge: HTMLElement): void {
+  const isUnsaved = badge.matches(".save-error, .on-device");
+  document.getElementById("dayStatus")?.classList.toggle("is-outdated", isUnsaved);
+}
+
 /** A read never hides a write that is still open. */
 function showReadState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   if (badge.dataset.workdayReadState !== status) badge.dataset.workdayReadState = status;
   if (badge.matches(".dirty, .save-error") || state.rows.some((row) => row._unsynced || row._pendingSave)) return;
   badge.classList.toggle("on-device", false);
+  markDayStatus(badge);
   showText(badge, status);
 }
 
@@ -50,11 +57,10 @@ function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   const trouble = status === "error" || status === "stale" || status === "saved-copy";
   if (!trouble || status === "saved-copy") badge.classList.toggle("dirty", status === "saving");
   badge.classList.toggle("save-error", status === "error");
-  // «Сохранена», which the last read has left there, is no longer true.
-  document.getElementById("dayStatus")?.classList.toggle("is-outdated", status === "error");
   saveNote()?.classList.toggle("is-trouble", trouble);
   badge.classList.toggle("stale", trouble && status !== "error");
   badge.classList.toggle("on-device", status === "draft-saved" || status === "pending");
+  if (status !== "saving") markDayStatus(badge);
   showText(badge, status);
   if (status === "saved" || status === "draft-saved") {
     globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(badge));

@@ -3,10 +3,10 @@
 import { createHash } from "node:crypto";
 import { HOSTS, MAPS } from "../../lib/settings";
 
-/** The map's provider brings its tiles and styles from neighbours of the host that its script comes from. */
-const MAP_HOSTS = `https://*.${new URL(MAPS.keyedScript).hostname.split(".").slice(-2).join(".")}`;
-/** The page asks them whether they are there, and may itself come from any of them. */
-const OWN_HOSTS = [HOSTS.primaryOrigin, `https://${HOSTS.mediaCdnHost}`, `https://${HOSTS.gatewayHost}`];
+/** The map's provider may bring more from neighbours of the host that its script comes from. */
+const MAP_HOSTS = MAPS.keyedScript
+  ? [`https://*.${new URL(MAPS.keyedScript).hostname.split(".").slice(-2).join(".")}`]
+  : [];
 
 function hashesOf(page: string): string[] {
   const scripts = [...page.matchAll(/<script>([\s\S]*?)<\/script>/g)];
@@ -16,13 +16,14 @@ function hashesOf(page: string): string[] {
 export function contentPolicy(pages: readonly string[]): string {
   const directives: Record<string, readonly string[]> = {
     "default-src": ["'self'"],
-    "script-src": ["'self'", "'wasm-unsafe-eval'", MAP_HOSTS, ...new Set(pages.flatMap(hashesOf))],
+    "script-src": ["'self'", "'wasm-unsafe-eval'", ...MAP_HOSTS, ...new Set(pages.flatMap(hashesOf))],
     "worker-src": ["'self'", "blob:"],
-    "style-src": ["'self'", "'unsafe-inline'"],
+    "style-src": ["'self'", "'unsafe-inline'", ...MAP_HOSTS],
     "img-src": ["'self'", "data:", "blob:", "https:"],
-    "media-src": ["'self'", "blob:", "data:", ...OWN_HOSTS],
-    "font-src": ["'self'", "data:"],
-    "connect-src": ["'self'", "data:", "blob:", MAP_HOSTS, ...OWN_HOSTS],
+    "media-src": ["'self'", "blob:", "data:", `https://${HOSTS.mediaCdnHost}`],
+    "font-src": ["'self'", "data:", ...MAP_HOSTS],
+    // A lesson may name a public file anywhere, which the device saves for reading without a network.
+    "connect-src": ["'self'", "data:", "blob:", "https:"],
     "frame-src": ["'self'", "blob:", "https:"],
     // Chromium shows a PDF in a frame by an object of its own, which a stricter rule would stop with it.
     "object-src": ["'self'", "blob:"],
