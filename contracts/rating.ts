@@ -137,6 +137,7 @@ export interface EmployeeBonusProposal {
 /** An item of GET `/api/employee-bonuses/waiting`: what the caller may decide, in all their cities. */
 export interface WaitingBonus extends EmployeeBonusProposal {
   city: string;
+  employeeId: string;
   employeeName: string;
 }
 

@@ -19,7 +19,7 @@ const NOTICES: Readonly<Record<string, readonly [entityId: string, target: Revea
   shift_started: [["d1-2026-07-15-1", { kind: "shift", id: "d1-2026-07-15-1" }]],
   shift_finished: [["d1-2026-07-15-1", { kind: "shift", id: "d1-2026-07-15-1" }]],
   check: [["d1-2026-07-15-1", { kind: "check", id: "d1-2026-07-15-1" }]],
-  bonus: [["12", { kind: "employee", id: "12" }]],
+  bonus: [["12", { kind: "bonus", id: "12" }]],
   goal: [["", { kind: "goal" }]],
   hr: [["hr:birthday:12:2026-07-16", { kind: "employee", id: "12" }]],
   hiring_sms_problem: [["", { kind: "hiring_sms_problem" }]],

@@ -22,7 +22,6 @@ const ENTITIES: readonly [kind: string, form: RegExp][] = [
 
 /** Without a prefix the notification's own kind says it. */
 const KINDS: Readonly<Record<string, string>> = {
-  bonus: "employee",
   check: "check",
   check_alert: "check",
   expense_decided: "expense",

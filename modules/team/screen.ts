@@ -91,8 +91,8 @@ export default defineScreen({
     }
 
     /** In the directory, on whichever page the person stands once nothing hides them. */
-    function reveal({ kind, id }: RevealTarget): boolean {
-      if (kind !== "employee" || !team.employees().some((known) => known.id === String(id))) return false;
+    function revealEmployee(id: RevealTarget["id"]): boolean {
+      if (!team.employees().some((known) => known.id === String(id))) return false;
       if (state.teamViewMode === "rank") state.teamViewMode = "dir";
       resetFilters();
       const card = () => page.querySelector(`[data-emp-id="${CSS.escape(String(id))}"]`);
@@ -102,6 +102,11 @@ export default defineScreen({
       }
       revealRow(card());
       return card() !== null;
+    }
+
+    async function reveal({ kind, id }: RevealTarget): Promise<boolean> {
+      if (kind === "bonus" && (await bonuses.reveal(String(id)))) return true;
+      return (kind === "employee" || kind === "bonus") && revealEmployee(id);
     }
 
     function analyse(id: string, _card: HTMLElement, event: Event): void {

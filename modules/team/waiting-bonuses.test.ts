@@ -3,8 +3,11 @@ import { mountScreen } from "../../tests/support/mount-screen";
 import { agreeTo, at, click, textOf } from "./team.fixture";
 
 test("a regional manager finds the bonuses of all their cities above the team, and decides them there", async () => {
-  const { server, toasts } = await mountScreen("team", "regional", { city: "primorsk" });
+  const { server, toasts, host } = await mountScreen("team", "regional", { city: "primorsk" });
   await expect.poll(() => textOf("#teamBonuses")).toContain("Северогорск · Рекорд точки за месяц");
+  // Where its notice leads: the person may be another city's.
+  expect(await host.reveal("team", { kind: "bonus", id: at("[data-bonus-of]")?.dataset.bonusOf ?? "" })).toBe(true);
+  expect(at("[data-bonus-of]")?.className).toContain("is-revealed");
   // The owner is faster with the first.
   await server.api("owner").post("/api/employee-bonuses/b3/decide", { status: "rejected" });
   click('[data-id="b3"][data-bonus-decide=approved]');

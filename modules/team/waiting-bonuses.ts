@@ -13,10 +13,14 @@ import { bindActions } from "../../lib/screen/actions";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { createRead } from "../../lib/screen/read";
+import { revealRow } from "../../lib/screen/reveal";
 import { createBonusDecision } from "./bonus-decision";
 import type { Team } from "./context";
 
-type Waiting = Pick<WaitingBonus, "id" | "city" | "employeeName" | "amount" | "reason" | "proposedByName">;
+type Waiting = Pick<
+  WaitingBonus,
+  "id" | "city" | "employeeId" | "employeeName" | "amount" | "reason" | "proposedByName"
+>;
 
 export function createWaitingBonuses({ host }: Team) {
   const { state } = host;
@@ -27,12 +31,12 @@ export function createWaitingBonuses({ host }: Team) {
   });
   const decide = createBonusDecision(host);
 
-  function itemHtml({ id, city, employeeName, amount, reason, proposedByName }: Waiting) {
+  function itemHtml({ id, city, employeeId, employeeName, amount, reason, proposedByName }: Waiting) {
     const { title, currency, locale } = cityFacts(state.cities, city);
     const button = (label: string, status: string) =>
       buttonHtml({ label, isSmall: true, marks: { "data-bonus-decide": status, "data-id": id } });
     const note = dotted([typed(title), typed(reason), html`предложил: ${typed(proposedByName || "—")}`]);
-    return html`<li class="team-bonus" data-key="${id}">
+    return html`<li class="team-bonus" data-key="${id}" data-bonus-of="${employeeId}">
       ${personHtml({ name: employeeName, note })}
       <b class="amount">${formatAmount(amount, currency, locale)}</b>
       <span class="toolbar">${button("Одобрить", "approved")}${button("Отклонить", "rejected")}</span>
@@ -45,6 +49,7 @@ export function createWaitingBonuses({ host }: Team) {
       asRecords(items).map((item) => ({
         id: asText(item.id),
         city: asText(item.city),
+        employeeId: asText(item.employeeId),
         employeeName: asText(item.employeeName),
         amount: asNumber(item.amount),
         reason: asText(item.reason),
@@ -67,5 +72,12 @@ export function createWaitingBonuses({ host }: Team) {
   return {
     load: (visit: Visit) => waiting.reload(visit),
     refresh: waiting.refresh,
+    /** False when nothing of this person waits any more. */
+    async reveal(employeeId: string): Promise<boolean> {
+      await waiting.load();
+      const item = teamBonusList.querySelector(`[data-bonus-of="${CSS.escape(employeeId)}"]`);
+      revealRow(item);
+      return item !== null;
+    },
   };
 }

@@ -34,7 +34,12 @@ function waitingFor(call: Call): WaitingBonus[] {
   return visibleCities(world, account).flatMap((city) =>
     bonusesOf(city)
       .filter(({ decision, proposedBy }) => !decision && proposedBy.id !== account.id)
-      .map((bonus) => ({ ...proposalOf(bonus), city: city.code, employeeName: rewardedName(city, bonus) })),
+      .map((bonus) => ({
+        ...proposalOf(bonus),
+        city: city.code,
+        employeeId: bonus.employeeId,
+        employeeName: rewardedName(city, bonus),
+      })),
   );
 }
 

@@ -55,7 +55,8 @@ function holderPosts(city: CityRecord, accounts: readonly AccountAccess[]): Post
   const mayHold = accounts.filter(
     ({ role, allCities, cities }) => HOLDER_ROLES.includes(role) && (allCities || cities.includes(city.code)),
   );
-  return HOLDERS.map(([name, label]) => {
+  // A list that does not say who holds the city must not pass for one that nobody holds.
+  return HOLDERS.filter(([name]) => city[name] !== undefined).map(([name, label]) => {
     const holder = city[name] ?? "";
     const isHolder = (login: string) => login.toLowerCase() === holder.toLowerCase();
     const candidates = mayHold.map(({ login, full_name }) => ({

@@ -23,7 +23,7 @@ const ACCOUNTS = "/api/admin/staff-credentials";
 let host: Host;
 let accounts: Read<Roster>;
 let dialog: ReturnType<typeof createAccessDialog> | undefined;
-/** Only for whoever manages users. */
+/** Only for whoever manages users and may read the payroll. */
 let appointments: ReturnType<typeof createAppointments> | undefined;
 
 function bind(next: Host): void {
@@ -85,7 +85,8 @@ function setupUsersAdmin(): void {
   signIns?.toggleAttribute("hidden", profile?.can_manage_users !== true);
   if (dialog || !administersAccess(profile)) return;
   dialog = createAccessDialog(host, freshRoster);
-  if (profile?.can_manage_users) appointments = createAppointments(host, () => accounts.data?.accounts ?? []);
+  if (profile?.can_manage_users && profile.can_approve)
+    appointments = createAppointments(host, () => accounts.data?.accounts ?? []);
   accessList?.addEventListener("click", editAccount);
   accessSearch?.addEventListener("input", render);
   accessCityFilter?.addEventListener("change", render);
