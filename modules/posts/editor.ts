@@ -8,6 +8,7 @@ import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog";
 import { photosOf } from "../../lib/screen/give-way";
+import { changeIn } from "../../lib/screen/theirs";
 import { postStatusChip } from "./board";
 import { createPostPhotos } from "./photos";
 import type { PostWrites, UnsavedPost } from "./writes";
@@ -143,7 +144,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     const begun = { ...post, ...textsOf(asRecord(unsaved.body.before)) };
     if (!dialog.open({ ...subject, post: begun })) return;
     for (const [name, text] of Object.entries(textsOf(unsaved.body))) fields[name as keyof Values].value = text;
-    dialog.meet({ subject });
+    dialog.meet({ subject, ...changeIn(asRecord(unsaved.entry.conflict)) });
   }
 
   async function save(isSubmitted: boolean): Promise<void> {

@@ -163,6 +163,7 @@ const upserts: Operation<Upserted>[] = [
     when: ({ id }) => id !== undefined,
     entityKey: ({ record }) => record?.id ?? "",
     baseline: ({ record }) => record && postBaseline(record),
+    lastChange: ({ record }, { world }) => postTrail.lastChange(world, record?.id ?? ""),
   },
   { ...upsert, entityKey: () => /^posts:/, baseline: null, created: ({ post }) => asRecord(post)._offlineCurrent },
 ];

@@ -13,6 +13,8 @@ import { at, PATIENTLY, press, tap, textOf } from "./hands";
 const STAND = "Оформить стенд у фонтана";
 const PLAN = "Схема точек";
 const colleague = (server: InProcessServer) => server.api("owner");
+/** With who and when. */
+const theirs = (value: string) => new RegExp(`Виктор Астахов, [^:]*\\d:\\d\\d: ${value}`);
 
 async function taskIn(server: InProcessServer) {
   const { tasks } = (await colleague(server).get<TaskListReply>("/api/tasks")).body;
@@ -80,7 +82,7 @@ const FORMS: SharedForms = {
       const document = documentIn(server);
       return [document?.title, document?.expiresAt];
     },
-    same: { change: changeDocument("", { title: "Точки осени" }), held: "Точки осени", shown: "Коллега: Точки осени" },
+    same: { change: changeDocument("", { title: "Точки осени" }), held: "Точки осени", shown: theirs("Точки осени") },
     other: { change: changeDocument("/expiry", { date: "2026-12-31" }), held: "2026-12-31" },
     gone: {
       change: (server) => colleague(server).send("DELETE", `/api/documents/${documentIn(server)?.id}`),
@@ -104,7 +106,7 @@ const FORMS: SharedForms = {
     same: {
       change: changePost({ body: "Снимаем до девяти" }),
       held: "Снимаем до девяти",
-      shown: "Коллега: Снимаем до девяти",
+      shown: theirs("Снимаем до девяти"),
     },
     other: { change: changePost({ title: "Причал" }), held: "Причал" },
     gone: {
@@ -154,7 +156,7 @@ const FORMS: SharedForms = {
     same: {
       change: changeRule({ title: "Название коллеги" }),
       held: "Название коллеги",
-      shown: "Коллега: Название коллеги",
+      shown: theirs("Название коллеги"),
     },
     other: { change: changeRule({ schedule_kind: "weekly", schedule_days: [2, 6] }), held: [2, 6] },
     gone: {

@@ -2,7 +2,9 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
+import { asRecord } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { changeIn } from "../../../lib/screen/theirs";
 import type { Drive, Part } from "../context";
 import type { Listing } from "../listing";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
@@ -33,11 +35,14 @@ export function createMetadata(drive: Drive, road: Road): Part {
   });
   const receipt = createReceipt(host, road, {
     line: elements.docsMetadataStatus,
-    async refused({ message }) {
+    async refused({ message, entry }) {
       const { subject } = dialog;
       const present = await subject?.again?.();
       if (!subject || dialog.subject !== subject) return host.toast(message, "error");
-      const found = present && present !== "gone" ? { subject: { ...subject, ...present } } : present;
+      const found =
+        present && present !== "gone"
+          ? { subject: { ...subject, ...present }, ...changeIn(asRecord(entry.conflict)) }
+          : present;
       dialog.refuse(message, found);
     },
   });

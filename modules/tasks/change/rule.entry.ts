@@ -166,11 +166,11 @@ export default defineEntry({
           host.toast(rule ? "Правило обновлено" : "Правило создано 🔁", "success");
           if (isShown()) dialog.close();
         },
-        async refused(message) {
+        async refused(message, by) {
           const found = isShown() ? await present(opening) : undefined;
           if (!isShown()) return host.toast(message, "error");
           hold(false);
-          dialog.refuse(message, found);
+          dialog.refuse(message, found && found !== "gone" ? { ...found, ...by } : found);
           isRefused = true;
         },
       });

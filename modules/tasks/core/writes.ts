@@ -9,6 +9,7 @@ import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { followWrite } from "../../../lib/screen/follow";
 import { type Accepted, isFailed, type Outcome, type Queued, refusal } from "../../../lib/screen/outcome";
+import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { parseTask } from "./parse";
 import { taskIdOf } from "./waiting";
 
@@ -50,7 +51,7 @@ export interface Proposal {
   /** Once the server has confirmed it, also after the screen was left. */
   confirmed?(reply: Reply): unknown;
   /** Instead of the toast with the server's words. */
-  refused?(message: string): unknown;
+  refused?(message: string, by: Change): unknown;
 }
 
 interface Parts {
@@ -178,7 +179,9 @@ export function createWrites({ host, applied }: Parts) {
     followWrite(host, outcome.key, (write) => {
       if (write.state === "confirmed") return confirmed?.(write.reply);
       if (write.state !== "refused" || !write.isNews) return undefined;
-      return refused ? refused(write.message) : host.toast(write.message, "error");
+      return refused
+        ? refused(write.message, changeIn(asRecord(write.entry.conflict)))
+        : host.toast(write.message, "error");
     });
     return outcome;
   }
