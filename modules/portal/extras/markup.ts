@@ -19,9 +19,17 @@ function progressHtml(text: string, percent: number, tone?: Tone, showsPercent =
   return html`<p class="portal-line"><span>${text}</span>${showsPercent && html`<b>${clampPercent(percent)}%</b>`}</p>${barHtml(percent, tone)}`;
 }
 
-export function rateLine({ rate }: PortalEarningsLive): string {
+/** What the day's earnings are made of. */
+export function rateLine({ rate, pay }: PortalEarningsLive): string {
   if (rate.trainee > 0) return `стажировщику с твоего сбора · ${fmtRub(rate.trainee)}`;
-  return rate.salary > 0 ? `ЗП ${fmtRub(rate.salary)}` : "";
+  const { total = rate.salary, addon = 0 } = pay ?? {};
+  const other = total - addon - rate.salary;
+  const parts = [
+    rate.salary > 0 && `ЗП ${fmtRub(rate.salary)}`,
+    addon !== 0 && `допродажи ${fmtRub(addon)}`,
+    other !== 0 && `бонусы и прочее ${fmtRub(other)}`,
+  ];
+  return parts.filter(Boolean).join(" · ");
 }
 
 export function holdsRecord({ progress, shiftRevenue }: PortalEarningsLive): boolean {

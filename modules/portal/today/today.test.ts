@@ -115,6 +115,7 @@ test("in a city that counts in tenge no tab shows a rouble", async () => {
 test("a block under the checks hides when its read fails, and comes back, without touching the others", async () => {
   const { server, toasts } = await mountCabinet("checks");
   await shown("#earnLiveAmount").toBe("6 090 ₽");
+  expect(textOf("#earnLiveRate")).toBe("ЗП 5 700 ₽ · допродажи 200 ₽ · бонусы и прочее 190 ₽");
   const hidden = () =>
     ["earnLiveCard", "leaderMeCard", "challengesWrap", "arenaWrap", "monthEarnChip"].filter(
       (id) => document.getElementById(id)?.hidden,
