@@ -22,6 +22,8 @@ export interface RegionalFinance {
   exits: number;
   photoSalary: number;
   traineeSalary: number;
+  /** Lowers the net, as the salaries and the bonus do. */
+  referralBonus: number;
   bonus: number;
   expense: number;
   adExpense: number;

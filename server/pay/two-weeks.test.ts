@@ -92,7 +92,7 @@ describe.each(CITIES)("a day in %s", (code) => {
     { workday: "sum", summary: "baseSum", region: "baseOborot" },
     { workday: "photoSalary", summary: "photoSalary", file: "ЗП фото", region: "photoSalary", home: "photoSalary" },
     { workday: "traineeSalary", summary: "traineeSalary", file: "ЗП стаж", region: "traineeSalary", home: "traineeSalary" },
-    { workday: "referralBonus", summary: "referralBonus", file: "Агронабор", home: "referralBonus" },
+    { workday: "referralBonus", summary: "referralBonus", file: "Агронабор", region: "referralBonus", home: "referralBonus" },
     { workday: "bonus", summary: "bonus", file: "Бонус", region: "bonus", home: "bonus" },
     { workday: "expense", summary: "expense", file: "Расход", region: "expense", home: "expense" },
     { workday: "adExpense", summary: "adExpense", file: "Расход Ад", region: "adExpense", home: "adExpense" },

@@ -46,10 +46,10 @@ export function earnedElsewhere({ world }: { world: World }, { subject, cities }
 
 function financeIn(figures: MoneyFigures): RegionalFinance {
   const { sum, baseSum, addonSales, exits, photoSalary, traineeSalary, bonus, expense, adExpense } = figures;
-  const { net, adminShare, regionalShare, regionalDirectorShare, penalty, transfer } = figures;
+  const { referralBonus, net, adminShare, regionalShare, regionalDirectorShare, penalty, transfer } = figures;
   return {
     ...{ oborot: sum, baseOborot: baseSum, addonSales, exits, photoSalary, traineeSalary, bonus, expense, adExpense },
-    ...{ net, adminShare, regionalShare, regionalDirectorShare, penalty, transfer },
+    ...{ referralBonus, net, adminShare, regionalShare, regionalDirectorShare, penalty, transfer },
   };
 }
 

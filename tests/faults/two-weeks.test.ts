@@ -41,6 +41,7 @@ interface Place {
 const PLACES: Place[] = [
   { screen: "summary", look: `#summaryTable [data-date="${CHARGED}"] [data-col=transfer]`, says: /штраф 500/ },
   { screen: "regional", login: "regional", open: () => press("[data-reg-view=summary]"), look: `[data-reg-summary-date="${CHARGED}"] [data-col=transfer]`, says: /штраф 500/ },
+  { screen: "regional", login: "regional", open: () => press("[data-reg-view=summary]"), look: `[data-reg-summary-date="2026-08-06"] [data-col=net]`, says: /агронабор 151/ },
   { screen: "summary", open: openWorkday, look: "#betaStrip", says: /Отправка.*штраф 500/s },
   { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /% плана с допродажами/ },
   { screen: "dir", open: () => press("[data-ddbt-view=summary]"), look: "#dirbExpenseSplit", says: /Без агронабора .* он есть в «Общем расходе»/ },

@@ -68,6 +68,8 @@ function cityHtml(
       ["Вых.", day.exits ?? 0],
       ["ЗП фото", amount(day.photoSalary)],
       ["ЗП стаж.", amount(day.traineeSalary)],
+      ...(day.referralBonus ? [["Агронабор", amount(day.referralBonus)] as const] : []),
+      ...(day.bonus ? [["Бонус", amount(day.bonus)] as const] : []),
       ["Расходы", amount((day.adExpense ?? 0) + (day.expense ?? 0))],
       ["Чистая", money(day.net, currencyCode), "good"],
       ["Админ", amount(day.adminShare)],

@@ -34,10 +34,14 @@ function turnoverHtml({ oborot, baseOborot, addonSales }: RegionalFinance, curre
   return html`<span class="region-turnover"><b data-live>${money(oborot, currency)}</b>${split && html`<small>${split}</small>`}</span>`;
 }
 
-/** The penalty has no column of its own, and the row must add up to its transfer. */
-function transferHtml({ transfer, penalty }: RegionalFinance, currency: string): Html {
-  const note = penalty !== 0 && html`<small>штраф ${money(penalty, currency)}</small>`;
-  return html`<span class="region-turnover"><span data-live>${moneyOrDash(transfer, currency)}</span>${note}</span>`;
+/** Referral bonuses and penalties have no column of their own, and the row must add up to its net and its transfer. */
+function notedHtml(figures: RegionalFinance, key: "net" | "transfer", currency: string): Html {
+  const { referralBonus, penalty } = figures;
+  const note =
+    key === "net"
+      ? referralBonus !== 0 && html`<small>агронабор ${money(referralBonus, currency)}</small>`
+      : penalty !== 0 && html`<small>штраф ${money(penalty, currency)}</small>`;
+  return html`<span class="region-turnover"><span data-live>${moneyOrDash(figures[key], currency)}</span>${note}</span>`;
 }
 
 /** Sent of those that there are, and how many have a receipt. Unknown while the month's marks are not read. */
@@ -65,8 +69,8 @@ function columnsOf(regional: RegionalRecord, currency: string): LedgerColumn<Reg
         label,
         tone,
         cell: (day) =>
-          key === "transfer"
-            ? transferHtml(day, currency)
+          key === "net" || key === "transfer"
+            ? notedHtml(day, key, currency)
             : html`<span data-live>${moneyOrDash(amountOf(day, key), currency)}</span>`,
       }),
     ),
@@ -86,7 +90,8 @@ function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: s
     oborot: turnoverHtml(totals, currency),
     exits: totals.exits,
     ...Object.fromEntries(FIGURES.map(([key]) => [key, money(sums[key], currency)])),
-    transfer: transferHtml(totals, currency),
+    net: notedHtml(totals, "net", currency),
+    transfer: notedHtml(totals, "transfer", currency),
     cities: regionSize(regional),
   };
 }

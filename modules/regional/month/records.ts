@@ -12,7 +12,7 @@ type Fields = Record<string, unknown>;
 
 const FIGURES = [
   ...(["oborot", "addonSales", "exits", "photoSalary", "traineeSalary", "bonus", "expense", "adExpense"] as const),
-  ...(["net", "adminShare", "regionalShare", "regionalDirectorShare", "penalty", "transfer"] as const),
+  ...(["referralBonus", "net", "adminShare", "regionalShare", "regionalDirectorShare", "penalty", "transfer"] as const),
 ];
 const SHIFT_TEXTS = [
   ...["id", "client_key", "employee_name", "employee_id", "trainee_name", "trainee_employee_id", "category", "camera"],

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
+import type { Marks as CellMarks } from "../../../lib/dom/marks";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { formatNumber } from "../../../lib/domain/money";
 import type { LedgerColumn } from "../../../lib/screen/look/ledger";
@@ -30,10 +31,16 @@ function dateHtml({ date }: Day): Html {
   return html`${day} <span class="muted">${weekday}</span>`;
 }
 
-/** The bare figure where nothing but the row's own columns makes it up. The note leads, so that the amounts stay in line. */
+/** What has no column stands under the amount, so that this one stays as narrow as its amounts. */
 export function transferHtml(figures: Figures): HtmlValue {
   const note = penaltyNote(figures);
-  return note ? html`<small class="note">${note}</small> ${formatNumber(figures.transfer)}` : figures.transfer;
+  if (!note) return figures.transfer;
+  return html`<span class="summary-noted">${formatNumber(figures.transfer)}<small>${note}</small></span>`;
+}
+
+/** Shifts' bonuses have no column here. They are too frequent to stand in every second row; the rail has the month's. */
+function netMarks({ net, bonus }: Day): CellMarks {
+  return { ...(net < 0 && { class: "tone-bad" }), title: bonus !== 0 && `бонус ${formatNumber(bonus)}` };
 }
 
 export const SUMMARY_COLUMNS: readonly Column[] = [
@@ -53,7 +60,7 @@ export const SUMMARY_COLUMNS: readonly Column[] = [
     label: "Чистая",
     figure: "net",
     tone: "good",
-    marks: ({ net }) => (net < 0 ? { class: "tone-bad" } : {}),
+    marks: netMarks,
     hint: "Оборот без зарплат, бонусов и расхода",
   },
   { key: "admin", label: "Админ Состав", figure: "adminShare" },
