@@ -2,6 +2,7 @@
 import { setImmediate } from "node:timers/promises";
 import { errorMessage } from "../lib/parse";
 import { createServer } from "./create-server";
+import { passwordMatches } from "./ground/passwords";
 import { recordHistory } from "./history/seed";
 import { type KeptData, openData } from "./node/kept";
 import { listen } from "./node/listen";
@@ -35,7 +36,12 @@ async function start(data?: KeptData): Promise<void> {
 
   const password = DEMO_PASSWORD ? "the password from DEMO_PASSWORD" : `the password "${options.demoPassword}"`;
   console.log(`\nTarkel Operations is at ${url}\n\nSign in with ${password} as:`);
-  for (const { login, fullName } of server.world.accounts) console.log(`  ${login.padEnd(15)}${fullName}`);
+  const accounts = server.world.accounts.filter(({ isClosed }) => !isClosed);
+  const areOpened = await Promise.all(
+    accounts.map((account) => passwordMatches(options.demoPassword, account.password)),
+  );
+  for (const [place, { login, fullName }] of accounts.entries())
+    console.log(`  ${login.padEnd(15)}${fullName}${areOpened[place] ? "" : " (has set another password)"}`);
   if (!HOST) console.log(`\nPasskeys need a host name: to try them, open ${url.replace("127.0.0.1", "localhost")}`);
   if (testMode) console.log(`\nTest switches answer under ${url}/__test/ on loopback.`);
   if (data) {

@@ -34,6 +34,7 @@ export const profileRoutes = [
   write("POST /api/user-prefs", {
     who: isSignedIn,
     find: noCity,
+    unasked: true,
     apply({ account, body: { prefs, changed } }) {
       if (!isRecord(prefs)) throw new Refusal(400, "Настройки не переданы");
       if (JSON.stringify(prefs).length > MAX_PREFS_LENGTH) throw new Refusal(413, "Настройки слишком большие");

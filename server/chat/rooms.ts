@@ -98,7 +98,13 @@ function findPeer(reader: Reader, id: unknown): Person {
 }
 
 export const roomRoutes = [
-  write("POST /api/team-chat/bootstrap", { who: hasChat, find: noCity, ignoresKey: true, apply: bootstrap }),
+  write("POST /api/team-chat/bootstrap", {
+    who: hasChat,
+    find: noCity,
+    ignoresKey: true,
+    unasked: true,
+    apply: bootstrap,
+  }),
   read("GET /api/team-chat/bootstrap", { who: hasChat, find: noCity, reply: bootstrap }),
   read("GET /api/team-chat/rooms", {
     who: hasChat,

@@ -15,6 +15,8 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   ignoresKey?: true;
   /** Pays what a city still owes, or lets its people and things go: one that is archived takes it, too. */
   settlesDebts?: true;
+  /** The page sends it by itself. Whoever has only looked at the demo has not worked in it. */
+  unasked?: true;
   /** What the reply to a repeated key says beside `dedup`. */
   onRepeat?: Partial<Reply>;
   /** The slow part, such as reading a file or comparing a password. It changes nothing; `apply` gets its result. */
@@ -50,8 +52,7 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
   demandSession(http);
   const call = callOf(http, await readBody(http));
   const reply = await answerWrite(call, declared);
-  // What a page sends by itself, such as its presence, carries no key.
-  if (call.body.clientKey ?? call.body.client_key) call.world.intents += 1;
+  if (!declared.unasked) call.world.intents += 1;
   return reply;
 }
 

@@ -98,7 +98,10 @@ export async function listen(
   );
   const http = createHttpServer(listener).listen(port, host);
   await once(http, "listening");
-  const dueWorkTimer = setInterval(() => runDueWork(server.world, DUE_WORK), DUE_WORK_TICK_MS).unref();
+  const dueWorkTimer = setInterval(() => {
+    runDueWork(server.world, DUE_WORK);
+    data?.saveSoon();
+  }, DUE_WORK_TICK_MS).unref();
   const address = http.address();
   const shownHost = host.includes(":") ? `[${host}]` : host;
   return {

@@ -33,6 +33,7 @@ export const routes = [
   write("POST /api/presence/ping", {
     who: isStaff,
     find: noCity,
+    unasked: true,
     apply({ world, account, body }) {
       const heartbeats = heartbeatsOf(world);
       const now = world.now();

@@ -52,7 +52,7 @@ test("whatever records hold comes back as it was, and what two of them share is 
   expect([...revived.byPerson.keys()][0]).toBe(revived.city.people[0]);
 });
 
-test("only what has changed is stored again, and of a grown list only its end", async () => {
+test("only what has changed is stored again, and of what has grown only its end", async () => {
   const log = Array.from({ length: 100 }, (_, id) => ({ id }));
   const root = { log, day: { sum: 1 }, other: { sum: 1 } };
   const { revived, sizes } = await kept(
@@ -64,6 +64,19 @@ test("only what has changed is stored again, and of a grown list only its end", 
   );
   expect(sizes.slice(1)).toEqual([1, 2, 1, 0]);
   expect(revived).toEqual({ log: [{ id: 99 }, { id: 100 }], day: { sum: 2 }, other: { sum: 1 } });
+});
+
+test("maps and sets that have grown, and then changed, come back in their order", async () => {
+  const root = { map: new Map<unknown, unknown>([["a", "]"]]), set: new Set<unknown>(["[x]"]) };
+  const { revived } = await kept(
+    root,
+    () => root.map.set("b", [1]).set("c", "]}"),
+    () => root.set.add(2).add("]"),
+    () => root.map.set("a", 2),
+    () => root.map.set("d", 3),
+  );
+  expect([...revived.map]).toEqual([...root.map]);
+  expect([...revived.set]).toEqual([...root.set]);
 });
 
 test("records that could not come back are refused at once", () => {

@@ -3,7 +3,7 @@
 // time is found by looking at each node's members, so no domain has to say so.
 import { isRecord } from "../../../lib/parse";
 
-/** With a third member the text is only what has been added to the end of a list. */
+/** With a third member the text is only what has been added to the end of a list, map or set. */
 export type Change = readonly [id: number, text: string, isAdded?: 1];
 
 /** What no line holds: functions are kept by their names, files and long texts beside the lines, each once. */
@@ -54,13 +54,25 @@ function kindOf(value: object): Kind {
   throw new Error(`The records hold what cannot be kept: a ${value.constructor.name}`);
 }
 
+/** Most are as they were, so it looks without making a list of the members anew. */
+function isAsStored(value: object, kind: Kind, known: readonly unknown[]): boolean {
+  if (kind === "list") return (value as unknown[]).length === known.length && beginsWith(value as unknown[], known);
+  if (kind !== "record") return false;
+  let place = 0;
+  for (const name in value) {
+    if (known[place] !== name || !Object.is(known[place + 1], value[name as keyof typeof value])) return false;
+    place += 2;
+  }
+  return place === known.length;
+}
+
 function beginsWith(members: readonly unknown[], known: readonly unknown[]): boolean {
   return members.length >= known.length && known.every((member, place) => Object.is(member, members[place]));
 }
 
 /** A node's text with a change. */
 export function applied(text = "", [, next, isAdded]: Change): string {
-  return isAdded ? `${text.slice(0, -1)},${next.slice(1)}` : next;
+  return isAdded ? `${text.slice(0, text.lastIndexOf("]"))},${next.slice(next.indexOf("[") + 1)}` : next;
 }
 
 export function createGraph(beyond: Beyond) {
@@ -128,7 +140,8 @@ export function createGraph(beyond: Beyond) {
 
     for (let value = open.pop(); value; value = open.pop()) {
       const [node, kind] = [nodeOf(value), kindOf(value)];
-      const members = membersOf(value, kind, node.members);
+      const isSame = node.members && isAsStored(value, kind, node.members);
+      const members = isSame ? node.members : membersOf(value, kind, node.members);
       if (!members) {
         const promise = value as Promise<unknown>;
         unsettled.push(promise.then((outcome) => outcomes.set(promise, [outcome])));
@@ -140,11 +153,12 @@ export function createGraph(beyond: Beyond) {
         if (next.met !== search && !(next.members && rests.has(member))) open.push(member);
         next.met = search;
       }
+      if (isSame) continue;
       const { id, members: known = [] } = node;
       const hasGrown = beginsWith(members, known);
       if (node.members && hasGrown && members.length === known.length) continue;
-      // The log of all changes would otherwise be named anew at each of them.
-      const isAdded = kind === "list" && hasGrown && known.length > 0;
+      // The log of all changes and the kept replies would otherwise be named anew at each of them.
+      const isAdded = ["list", "$map", "$set"].includes(kind) && hasGrown && known.length > 0;
       const text = textOf(kind, isAdded ? members.slice(known.length) : members);
       found.push({ node, members, change: isAdded ? [id, text, 1] : [id, text] });
     }

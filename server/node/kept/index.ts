@@ -8,7 +8,7 @@ import { STORES } from "../../ground/records";
 import { rightNamed } from "../../ground/rights";
 import type { City, World } from "../../ground/world";
 import { type Beyond, createGraph, type Found, revive } from "./graph";
-import { createJournal, type Stored } from "./journal";
+import { BEGIN_ANEW, createJournal, type Stored } from "./journal";
 import { lockFolder } from "./lock";
 
 type Owner = World | City;
@@ -24,7 +24,9 @@ interface Root {
 /** The world's clock and the like: each run has its own. */
 const OF_THIS_RUN = "of this run";
 const SAVE_SOON_MS = 5000;
-const ASIDE = /^(before-|in-use$)/;
+const OWN_ENTRIES = /^(world\..+|files)$/;
+/** More than one run could have changed between two looks of an open page. */
+const UNSEEN_CHANGES = 1000;
 
 /** «workday/days.ts: daysOf», from the line that declares the store. */
 function nameOfStore({ declared }: (typeof STORES)[number]): string {
@@ -37,23 +39,31 @@ function nameOfStore({ declared }: (typeof STORES)[number]): string {
   return `${path.split("/server/").at(-1)}: ${name}`;
 }
 
-/** The demo has been made anew around the present, and whoever only looked at it stays signed in. */
+/** The demo has been made anew around the present. Whoever only looked at it stays signed in, and finds it as they set it. */
 function keepSignIns(from: World, to: World): void {
   for (const session of from.sessions) {
     const account = to.accounts.find(({ login }) => login === session.account.login);
-    if (account) to.sessions.push({ ...session, account });
+    if (!account) continue;
+    account.prefs = session.account.prefs;
+    to.sessions.push({ ...session, account });
   }
 }
 
+/** Open pages may have seen changes that were never stored, and must not take the next ones for those. */
+function outrunCursor(world: World): void {
+  world.cursor += UNSEEN_CHANGES;
+  for (const city of world.cities) city.cursor = world.cursor;
+}
+
 function warningOf(stored: Stored | undefined): string {
-  if (!stored || stored.lost < 2) return "";
+  if (!stored?.damaged) return "";
   const until = new Date(stored.until).toLocaleString("ru-RU");
-  return `The data are damaged: what was stored after ${until} cannot be read. The damaged file stays as world.before.jsonl.`;
+  return `The data are damaged: what was stored after ${until} cannot be read. The damaged file stays as ${stored.damaged}.`;
 }
 
 function setAside(folder: string): void {
   const place = join(folder, `before-${new Date().toISOString().slice(0, 19).replaceAll(":", "-")}`);
-  const entries = readdirSync(folder).filter((name) => !ASIDE.test(name));
+  const entries = readdirSync(folder).filter((name) => OWN_ENTRIES.test(name));
   if (entries.length) mkdirSync(place);
   for (const name of entries) renameSync(join(folder, name), join(place, name));
 }
@@ -65,10 +75,9 @@ const storesByName = once(() => {
   return stores;
 });
 
-/** Enters what has been made since the last time. Answers the records that somebody has asked for since, and the others. */
-function takeStock({ world, stores: entered }: Root) {
-  const used: object[] = [];
-  const resting: object[] = [];
+/** Enters what has been made since the last time. Answers the records that nobody has asked for since. */
+function takeStock({ world, stores: entered }: Root): Set<object> {
+  const resting = new Set<object>();
   for (const [name, made] of storesByName()) {
     const records = entered.get(name) ?? new Map<Owner, object>();
     entered.set(name, records);
@@ -76,11 +85,11 @@ function takeStock({ world, stores: entered }: Root) {
       const own = made.get(owner);
       if (!own) continue;
       records.set(owner, own.records);
-      (own.wereUsed ? used : resting).push(own.records);
+      if (!own.wereUsed) resting.add(own.records);
       own.wereUsed = false;
     }
   }
-  return { used, resting };
+  return resting;
 }
 
 /** Hangs each store's records on their owners again. */
@@ -109,7 +118,9 @@ export interface KeptData {
 /** Throws a sentence for the terminal where the folder cannot be used, and changes nothing in it then. */
 export async function openData(folder: string, { isNew = false } = {}): Promise<KeptData> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  if (!(await lockFolder(folder))) throw new Error(`Another server works with the data in ${folder}.`);
+  if (!(await lockFolder(folder))) {
+    throw new Error(`Another server works with the data in ${folder}. Stop it, or name another folder in DATA_DIR.`);
+  }
   if (isNew) setAside(folder);
   const journal = createJournal(folder);
   const stored = journal.read();
@@ -135,41 +146,46 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
       hangUp(root);
       return root;
     } catch (error) {
-      throw new Error(`${folder} is of another version of the server: ${errorMessage(error)}.`);
+      throw new Error(`This version of the server cannot read ${folder}: ${errorMessage(error)}. ${BEGIN_ANEW}`);
     }
   }
 
   const former = stored && restore(stored.texts);
   const isWorkedIn = former && former.world.intents > former.seeded;
   const since = (isWorkedIn && stored?.since) || Date.now();
-  const graph = createGraph(beyond);
+  let graph = createGraph(beyond);
   let root: Root | undefined;
   let last: Promise<void> = Promise.resolve();
   let next: Promise<void> | undefined;
   let soon: ReturnType<typeof setTimeout> | undefined;
 
-  /** Asked for since the last time that all was stored. */
-  const inUse = new Set<object>();
-
   /** Now and then all is looked through: somebody may have changed records that they had asked for long before. */
   let isThorough = true;
 
-  async function search(kept: Root): Promise<Found> {
-    const { used, resting } = takeStock(kept);
-    for (const records of used) inUse.add(records);
-    const found = graph.changesIn(kept, new Set(isThorough ? [] : resting.filter((records) => !inUse.has(records))));
-    if (!found.unsettled.length) return found;
+  async function search(kept: Root, { changesIn }: typeof graph): Promise<Found> {
+    const resting = takeStock(kept);
+    const found = changesIn(kept, isThorough ? undefined : resting);
+    isThorough = found.unsettled.length > 0;
+    if (!isThorough) return found;
     await Promise.all(found.unsettled);
-    return search(kept);
+    return search(kept, { changesIn });
   }
 
-  async function store(keep = journal.append): Promise<void> {
-    const found = root && (await search(root));
-    if (!found) return;
-    if (found.changes.length) await keep(found.changes);
-    found.taken();
-    inUse.clear();
-    isThorough = false;
+  async function store(): Promise<void> {
+    if (!root) return;
+    const isAnew = journal.isDue();
+    const searched = isAnew ? createGraph(beyond) : graph;
+    try {
+      const { changes, taken } = await search(root, searched);
+      if (isAnew) await journal.begin(since, changes);
+      else if (changes.length) await journal.append(changes);
+      taken();
+      graph = searched;
+    } catch (error) {
+      // What was asked for before it is still to be stored.
+      isThorough = true;
+      throw error;
+    }
   }
 
   /** Whoever comes while one is being written shares the next. */
@@ -190,11 +206,12 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
     warning: warningOf(stored),
     async begin(world) {
       for (const own of [world.now, world.push, world.siteFile]) ofThisRun.add(own);
-      if (former && !isWorkedIn) keepSignIns(former.world, world);
+      if (isWorkedIn) outrunCursor(world);
+      else if (former) keepSignIns(former.world, world);
       // What is seeded only later would lie around another day.
       for (const { make } of STORES) make(world);
       root = { world, stores: new Map(), seeded: isWorkedIn ? former.seeded : world.intents };
-      await store((changes) => journal.begin(since, changes));
+      await store();
     },
     save,
     saveSoon() {

@@ -11,6 +11,8 @@ import { applied, type Change } from "./graph";
 const VERSION = 1;
 const OWNER_ONLY = 0o600;
 const DIGEST_LENGTH = 16;
+/** How many times as long as its beginning the journal may grow. */
+const GROWTH = 8;
 
 export interface Stored {
   /** When the world was made. */
@@ -19,9 +21,11 @@ export interface Stored {
   texts: Map<number, string>;
   /** The moment of the last line that could be read. */
   until: number;
-  /** Lines behind it that could not. The last one is cut off where the server was killed while it wrote. */
-  lost: number;
+  /** Where the file stays that has unreadable lines behind it. */
+  damaged?: string;
 }
+
+export const BEGIN_ANEW = "To set the data aside and begin anew: npm start -- --new";
 
 const digestOf = (content: Uint8Array | string) => createHash("sha256").update(content).digest("hex");
 
@@ -43,6 +47,7 @@ export function createJournal(folder: string) {
   const present = new Set(readdirSync(files));
   let handle: FileHandle | undefined;
   let length = 0;
+  let lengthAtFirst = 0;
 
   /** Nothing on the first start. Throws a sentence for the terminal where the data cannot be used. */
   function read(): Stored | undefined {
@@ -58,13 +63,16 @@ export function createJournal(folder: string) {
       [until, whole] = [entry[0], whole + 1];
     }
     if (!head || !whole) {
-      const earlier = existsSync(former)
-        ? ` Its state at the last start is in ${former}: rename that to go on from it.`
-        : "";
-      throw new Error(`${path} is damaged at its beginning.${earlier}`);
+      const earlier = existsSync(former) ? ` An earlier state is in ${former}: rename that to go on from it.` : "";
+      throw new Error(`${path} is damaged at its beginning.${earlier} ${BEGIN_ANEW}`);
     }
-    if (head.version !== VERSION) throw new Error(`${path} is of another version of the records (${head.version}).`);
-    return { since: head.since, texts, until, lost: lines.slice(whole).filter(Boolean).length };
+    if (head.version !== VERSION)
+      throw new Error(`${path} is of another version of the records (${head.version}). ${BEGIN_ANEW}`);
+    // The last piece has no end where the server was killed while it wrote.
+    if (lines.length - 1 <= whole) return { since: head.since, texts, until };
+    const damaged = join(folder, `world.damaged-${until}.jsonl`);
+    copyFileSync(path, damaged);
+    return { since: head.since, texts, until, damaged };
   }
 
   /** In place of all lines. What was there before stays beside it. */
@@ -75,6 +83,8 @@ export function createJournal(folder: string) {
     if (existsSync(path)) copyFileSync(path, former);
     renameSync(fresh, path);
     length = Buffer.byteLength(text);
+    lengthAtFirst = length;
+    await handle?.close();
     handle = await open(path, "r+");
   }
 
@@ -106,5 +116,8 @@ export function createJournal(folder: string) {
     return name;
   }
 
-  return { read, begin, append, put, get: (name: string) => new Uint8Array(readFileSync(join(files, name))) };
+  /** It has not begun, or is better begun again: it must still fit into the memory at the next start. */
+  const isDue = () => length >= GROWTH * lengthAtFirst;
+
+  return { read, isDue, begin, append, put, get: (name: string) => new Uint8Array(readFileSync(join(files, name))) };
 }

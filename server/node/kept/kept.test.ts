@@ -1,12 +1,14 @@
 // What the server has confirmed outlives it, however it ends. Each test runs the real process on a folder of its own.
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
+import { createServer } from "../../create-server";
+import { openData } from ".";
 
 const CITY = "severogorsk";
 const PATIENTLY = 600_000;
@@ -201,6 +203,38 @@ test("killed at any moment, it has each confirmed write once, and each city's mo
   expect(await read()).toEqual(before);
 });
 
+test("a changed password alone is work that a restart keeps", { timeout: PATIENTLY }, async () => {
+  let server = await run();
+  const changed = { currentPassword: "demo", password: "not-demo-1", passwordRepeat: "not-demo-1" };
+  expect(await ask(server, await signIn(server, "manager"), "/api/me/password", changed)).toMatchObject({
+    status: 200,
+  });
+  await server.kill();
+  server = await run();
+  expect(await signIn(server, "manager")).toBe("");
+  await expect.poll(server.said).toMatch(/manager .*has set another password/);
+});
+
+test("a long journal begins again with all that it held", { timeout: PATIENTLY }, async () => {
+  const { world } = createServer({ demoPassword: "demo" });
+  const data = await openData(folder);
+  await data.begin(world);
+  world.intents += 1;
+  const [account] = world.accounts;
+  const sizes: number[] = [];
+  for (let round = 0; round < 12; round++) {
+    const text = String(round).repeat(2000);
+    Object.assign(account?.prefs ?? {}, Object.fromEntries(Array.from({ length: 1500 }, (_, place) => [place, text])));
+    await data.save();
+    sizes.push(statSync(file()).size);
+  }
+  expect(sizes.some((size, place) => size < (sizes[place - 1] ?? 0))).toBe(true);
+
+  const copy = join(folder, "copy");
+  for (const name of ["world.jsonl", "files"]) cpSync(join(folder, name), join(copy, name), { recursive: true });
+  expect((await openData(copy)).world?.accounts[0]?.prefs).toEqual(account?.prefs);
+});
+
 const file = () => join(folder, "world.jsonl");
 const date = cityOperationalDateIso("Europe/Moscow");
 
@@ -261,7 +295,11 @@ test("a folder that cannot be used is named and left alone", { timeout: PATIENTL
   server = await run();
   await expect.poll(server.said).toContain("The data are damaged");
   expect(await spentIn(server, cookie)).toEqual(["проба 7001"]);
-  expect(readFileSync(join(folder, "world.before.jsonl"), "utf8")).toBe(damaged);
+  await server.kill();
+  // Nor does the next start take it away.
+  server = await run();
+  const [kept = ""] = readdirSync(folder).filter((name) => name.startsWith("world.damaged-"));
+  expect(readFileSync(join(folder, kept), "utf8")).toBe(damaged);
   await server.kill();
 
   writeFileSync(file(), `x${readFileSync(file(), "utf8")}`);
