@@ -198,7 +198,6 @@ test("a shift that a colleague changed meanwhile asks which version to keep, and
   await expect(cardOf(page, VERA)).toContainText("Сбор изменил коллега");
   await page.reload();
   await expect(page.locator("#saveState")).toHaveText("⚠ НЕ сохранено в базу", SLOW);
-  await removeRefused(page);
   await expect(planNote(page)).toContainText(/на сервере 55\s000/);
   await expect(cardOf(page, VERA)).toContainText(/На сервере 6\s000\s₽, у тебя 7\s000\s₽/);
   await cardOf(page, VERA)

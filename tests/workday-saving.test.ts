@@ -253,17 +253,12 @@ test("a plan that a colleague changed meanwhile is named, and goes out only when
   await held.hit;
   await app.api("admin").post("/api/work-day/plan", { day_id: storedDay(app).id, plan: 55_000 });
   held.off();
-  await expect(page.locator("#planNote")).toContainText("План дня изменён другим пользователем");
-  await page.locator("#pwaSyncChip").click();
-  await button(page, "Убрать отклонённое предложение").click();
-  await button(page, "Убрать").click();
   await toasts.saw(
     "План дня изменили параллельно: на сервере 55 000 ₽. Твоя сумма не отправлена — впиши план ещё раз.",
   );
   await expect(page.locator("#planInput")).toHaveValue("60000");
   expect(storedDay(app).plan).toBe(55_000);
 
-  await page.keyboard.press("Escape");
   await page.locator("#planInput").fill("61000");
   await expect.poll(() => storedDay(app).plan, SLOW).toBe(61_000);
 });

@@ -98,19 +98,25 @@ function offerNextPlan(closed: ChosenDay, reply: Reply): void {
   });
 }
 
-async function settleAndCommit(day: ChosenDay, triesLeft = 2): Promise<void> {
+/** `plan`: the target that stood on the screen when the person agreed to close the day. */
+async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
   requireCompleteRows();
+  const planNow = engine.planToClose();
+  if (planNow !== plan) {
+    const sum = globals.formatMoney(planNow);
+    throw new Error(`План дня тем временем изменился: теперь ${sum}. Проверь его и закрой смену ещё раз`);
+  }
 
   const commit = learnOutcome(day, commitWorkDay(), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
   const reply = await commit.catch((error: unknown) => {
     if (triesLeft > 0 && error instanceof DayMovedOn) return error;
     throw error;
   });
-  if (reply instanceof DayMovedOn) return settleAndCommit(day, triesLeft - 1);
+  if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1);
   if (!reply) return;
   const isCounted = reply.count !== undefined;
   host.toast(isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
@@ -129,7 +135,8 @@ async function closeShift(): Promise<void> {
     requirePlan(day);
     requireValidAmounts();
     requireCompleteRows();
-    if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day));
+    const plan = engine.planToClose();
+    if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
   } catch (error) {
     if (!(error instanceof DayConflict)) host.toast(errorMessage(error, "Ошибка"), "error");
   }

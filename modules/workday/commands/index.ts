@@ -74,6 +74,8 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     const keys = awaitedKeys();
     if (keys.length === 0 || !isOnScreen()) return;
     const isCurrent = context.captureWriteOwner();
+    // What it takes out is told of as removed.
+    await commandsThatCount(context);
     const waiting = await commandsOnDevice();
     const entryOf = (key: string) => waiting?.find(({ body }) => body.clientKey === key);
     const ended = keys.every(entryOf) ? undefined : await globalThis.TarkelPWA?.pwaActionsSnapshot();

@@ -45,13 +45,20 @@ export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntr
 
 export const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
 
+/** Of a plain plan this page must hold the text, or the typed sum would be gone with the command. */
+function isOvertakenPlan({ state }: WorkdayContext, entry: OutboxEntry): boolean {
+  const isHeldHere = entry.body.clientKey === state._offlinePlanClientKey;
+  const overtaken = ["WORK_DAY_PLAN_MANAGED", ...(isHeldHere ? ["WORK_DAY_PLAN_CONFLICT"] : [])];
+  return isPlan(entry) && overtaken.includes(entry.conflict?.code ?? "");
+}
+
 /**
- * Without a plan that the day plan has overtaken. It can never be saved and would hold back the day's takings; the
- * person is shown both sums when the day is read.
+ * Without a plan that somebody else's has overtaken. It can never be saved and would hold back the day's takings, or the
+ * plan that is typed next; the person is shown both sums when the day is read.
  */
 export async function commandsThatCount(context: WorkdayContext): Promise<OutboxEntry[]> {
   const [commands, outbox] = [await commandsOfDay(context), globalThis.TarkelPWA];
-  const overtaken = commands.find((entry) => isPlan(entry) && entry.conflict?.code === "WORK_DAY_PLAN_MANAGED");
+  const overtaken = commands.find((entry) => isOvertakenPlan(context, entry));
   if (!overtaken || !outbox?.pwaChainedTo(overtaken, commands).every(isPlan)) return commands;
   await outbox.pwaDiscardRejected(overtaken);
   return commandsOfDay(context);

@@ -35,3 +35,20 @@ test.each([
   expect(day.closedWith !== undefined).toBe(isClosed);
   await ready(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
 });
+
+test("a plan that a colleague changes while a day is being closed is shown before the day closes with it", async () => {
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  const { toasts } = await mountScreen("today", "owner", { server });
+  await ready(".beta-row");
+  await press("#closeShiftButton");
+  await server.api("admin").post("/api/work-day/plan", { day_id: day.id, plan: 55_000 });
+  await agree();
+  await expect.poll(() => toasts.join(), SLOW).toMatch(/План дня тем временем изменился: теперь 55.000/);
+  expect(day.closedWith).toBeUndefined();
+  await press("#closeShiftButton");
+  await agree();
+  await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
+});
