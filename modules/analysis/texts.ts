@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "от среднего": ["average and above", "ад сярэдняга", "орташадан жоғары"],
   "Итоги периода": ["Period totals", "Вынікі перыяду", "Кезең қорытындысы"],
   "Часов": ["Hours", "Гадзін", "Сағат"],
   "Сбор в день": ["Takings per day", "Збор за дзень", "Күндік түсім"],

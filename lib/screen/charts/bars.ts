@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../dom/html";
 import { classes } from "../../dom/marks";
 import { formatNumber, formatShortMoney } from "../../domain/money";
-import { toneClass } from "../look/tone";
+import { type Tone, toneClass } from "../look/tone";
 import { placeholderHtml } from "./frame";
 import { hasValues, type Plot, type PlotSeries, plotHtml } from "./plot";
 import { isValue, rounded, scaleOf } from "./scale";
@@ -18,6 +18,10 @@ export interface BarChart extends Plot<PlotSeries> {
   plan?: number;
   /** For a few bars: the first series' values stand above them, in place of the axis. */
   showsValues?: boolean;
+  /** For a point that is told from the others. Without a value it has a low stub of this tone. */
+  toneOf?(index: number): Tone | undefined;
+  /** The place of the point that has a star over it. */
+  best?: number;
   /** With `showsValues`: the word over a grey stub where a point has no value, such as «…» while it is read. */
   missing?(index: number): string;
 }
@@ -26,6 +30,7 @@ export interface BarChart extends Plot<PlotSeries> {
 const FILLED = 0.72;
 const WIDEST = 12;
 const STUB_HEIGHT = 34;
+const LOW_STUB = 2.5;
 
 export function barChartHtml(chart: BarChart): Html {
   const {
@@ -35,6 +40,8 @@ export function barChartHtml(chart: BarChart): Html {
     plan,
     showsValues,
     missing,
+    toneOf,
+    best = -1,
     format = formatNumber,
     formatAxis = formatShortMoney,
   } = chart;
@@ -49,12 +56,13 @@ export function barChartHtml(chart: BarChart): Html {
 
   const bars = series.map(({ tone, values }, place) => {
     const shapes = points.map((_, index) => {
-      const value = values[index];
-      if (!isValue(value) || value === 0) return false;
+      const own = toneOf?.(index);
+      const value = values[index] ?? 0;
+      if (value === 0 && !own) return false;
       const x = left(index) + (place - series.length / 2) * width + gap / 2;
-      const height = Math.max(0.75, Math.abs(scale.top(value) - scale.top(0)));
-      const y = value > 0 ? scale.top(0) - height : scale.top(0);
-      return html`<rect class="${classes("chart-bar", current in points && index !== current && "is-other")}" x="${rounded(x)}%" y="${rounded(y)}%" width="${rounded(width - gap)}%" height="${rounded(height)}%" rx="2"></rect>`;
+      const height = Math.max(value === 0 ? LOW_STUB : 0.75, Math.abs(scale.top(value) - scale.top(0)));
+      const y = value >= 0 ? scale.top(0) - height : scale.top(0);
+      return html`<rect class="${classes("chart-bar", current in points && index !== current && "is-other", own && toneClass(own))}" x="${rounded(x)}%" y="${rounded(y)}%" width="${rounded(width - gap)}%" height="${rounded(height)}%" rx="2"></rect>`;
     });
     return html`<g class="${toneClass(tone)}">${shapes}</g>`;
   });
@@ -85,6 +93,8 @@ export function barChartHtml(chart: BarChart): Html {
     ],
     words: [
       showsValues && [figures, stubWords],
+      best in points &&
+        html`<span class="chart-word" style="--x:${left(best)};top:${scale.top(series[0]?.values[best] ?? 0)}%" aria-hidden="true">★</span>`,
       plan ? html`<span class="chart-word is-current" style="--x:100;top:${planTop}">${format(plan)}</span>` : "",
     ],
     hidesAxis: showsValues,

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { classes, type Marks } from "../../../lib/dom/marks";
 import { weekdayIndex } from "../../../lib/domain/calendar";
 import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
@@ -20,8 +21,16 @@ const LEVELS = LEVEL_COLUMNS.map(([level]) => level)
   .filter((level) => level !== "0")
   .reverse();
 
+/** How strongly the best day's takings are tinted, in per cent. */
+const HOTTEST = 30;
+
 /** Zero is muted by the ledger; a figure that does not exist is a dash. */
 const whole = (amount: number | null) => (amount === null ? "—" : Math.round(amount));
+
+/** How many of a level are many. */
+function levelMarks(count: number): Marks {
+  return count < 3 ? {} : { class: count > 3 ? "is-high" : "is-middle" };
+}
 
 const COLUMNS: LedgerColumn<Day>[] = [
   { key: "date", label: "Дата", cell: ({ date }) => formatDayShort(date) },
@@ -32,6 +41,7 @@ const COLUMNS: LedgerColumn<Day>[] = [
       label: level,
       hint: STATUS_LABELS[level],
       cell: ({ levels }) => levels[level],
+      marks: ({ levels }) => levelMarks(levels[level]),
     }),
   ),
   { key: "hours", label: "Часы", cell: ({ hours }) => (hours > 0 ? formatDuration(hours) : "—") },
@@ -74,6 +84,7 @@ export function gapsIn(calendar: readonly CalendarDay[], today: string): string[
 
 export function journalHtml(view: DaysView): Html {
   const { days, stats, sheet, filter, unfolded, calendar } = view;
+  const most = Math.max(0, ...days.map(({ takings }) => takings));
   const gaps = gapsIn(calendar, sheet.todayDate);
   const level = (name: (typeof LEVELS)[number]) => days.reduce((sum, { levels }) => sum + levels[name], 0);
   return html`<section id="analysisJournal" class="stack">
@@ -98,11 +109,15 @@ export function journalHtml(view: DaysView): Html {
           perHour: whole(stats.coverage.rate),
         },
       ],
-      row: ({ date, exits }) => ({
+      row: ({ date, exits, takings }) => ({
         key: date,
         isToday: date === sheet.todayDate,
         isDim: exits === 0,
-        className: weekdayIndex(date) >= 5 ? "is-weekend" : undefined,
+        className: classes(
+          exits > 0 && weekdayIndex(date) >= 5 && "is-weekend",
+          ["11", "21"].includes(date.slice(8)) && "is-decade",
+        ),
+        marks: { style: takings > 0 && `--heat:${Math.round((takings / most) * HOTTEST)}%` },
         drawer: unfolded.has(date) && dayFactsHtml(view, date),
         drawerLabel: `${unfolded.has(date) ? "Свернуть" : "Раскрыть"} день ${formatDayShort(date)}`,
       }),

@@ -6,6 +6,7 @@ import { barChartHtml } from "../../../lib/screen/charts/bars";
 import { legendHtml } from "../../../lib/screen/charts/frame";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { panelHtml } from "../../../lib/screen/look/panels";
+import type { Tone } from "../../../lib/screen/look/tone";
 import type { CalendarDay } from "../month/stats";
 import type { DaysView } from "./view";
 import { exitsText, moneyText } from "./words";
@@ -15,6 +16,14 @@ const STATE_WORDS = { excluded: "вне фильтра", ahead: "ещё впер
 function titleOf({ date, day, state }: CalendarDay, best: string | undefined): string {
   const words = state === "worked" ? exitsText(day?.exits ?? 0) : STATE_WORDS[state];
   return `${date === best ? "★ " : ""}${dayWithWeekday(date)} · ${words}`;
+}
+
+/** A good day, a weaker one, one without takings and one without anybody are told apart before anything is read. */
+export function dayTone({ state, day }: CalendarDay, mean: number, today: string): Tone | undefined {
+  if (state === "unknown") return "muted";
+  if (state === "idle") return day && day.date < today ? "bad" : undefined;
+  if (state !== "worked" || !day) return undefined;
+  return day.takings <= 0 ? "warn" : day.takings >= mean ? "good" : "info";
 }
 
 /** One bar a day. A press opens the day under the chart. */
@@ -31,6 +40,11 @@ export function pulseHtml(view: DaysView): Html {
     points,
     series: [{ label: "сбор", tone: "info", values: calendar.map(({ day }) => day?.takings ?? null) }],
     current: calendar.findIndex(({ date }) => date === (openDay ?? sheet.todayDate)),
+    toneOf: (index) => {
+      const day = calendar[index];
+      return day && dayTone(day, stats.mean, sheet.todayDate);
+    },
+    best: calendar.findIndex(({ date }) => date === stats.best?.date),
     plan: stats.mean > 0 ? stats.mean : undefined,
     format: moneyText,
     empty: "Сбора в этом срезе нет",
@@ -39,7 +53,11 @@ export function pulseHtml(view: DaysView): Html {
     title: "Пульс месяца",
     icon: "activity",
     note: legendHtml([
-      { label: "сбор", tone: "info" },
+      { label: "от среднего", tone: "good" },
+      { label: "ниже", tone: "info" },
+      ...(calendar.some((day) => dayTone(day, stats.mean, sheet.todayDate) === "bad")
+        ? [{ label: "без выходов", tone: "bad" } as const]
+        : []),
       { label: "средний активный день", shape: "dashed" },
     ]),
     body,

@@ -39,8 +39,13 @@ function targetHtml({ total, currencyCode }: HomeCashPace): HtmlValue {
   return html`<p class="pace-fact pace-goal"><b>Цель ${money(total.target)}</b><span class="note">${dotted(parts)}</span></p>`;
 }
 
+/** To every city's pace, with its target and the speed that it needs. */
+function allCitiesHtml(): Html {
+  return html`<a class="btn btn-quiet btn-sm pace-all" href="#analysis?tab=cash-pace" aria-label="Открыть Темп кассы в Анализе">Темп кассы${icon("arrow-right")}</a>`;
+}
+
 function withoutBenchmarkHtml(verdict: string, note: string): Html {
-  return html`<div class="pace-summary is-insufficient">${factHtml("Обычно сейчас", verdict)}<span class="note">${note}</span></div>`;
+  return html`<div class="pace-summary is-insufficient">${factHtml("Обычно сейчас", verdict)}<span class="note">${note}</span>${allCitiesHtml()}</div>`;
 }
 
 export function paceSummaryHtml(record: HomeCashPace): Html {
@@ -63,6 +68,7 @@ export function paceSummaryHtml(record: HomeCashPace): Html {
     <div class="pace-rail" role="progressbar" aria-label="Сопоставимый факт относительно обычного сбора" aria-valuemin="0"
       aria-valuemax="${Math.round(scaleOf(fact, total.expected))}" aria-valuenow="${Math.round(fact ?? 0)}">${railHtml(fact, total.expected, tone)}</div>
     ${targetHtml(record)}
+    ${allCitiesHtml()}
   </div>`;
 }
 
