@@ -14,6 +14,7 @@ import { emptyHtml } from "../../lib/screen/look/panels";
 import type { Tone } from "../../lib/screen/look/tone";
 import { createModal } from "../../lib/screen/modal";
 import { createRead } from "../../lib/screen/read";
+import { namesOf } from "./revision/serial";
 
 interface ReportTarget {
   auditId: number;
@@ -52,7 +53,7 @@ function isTarget({ auditId, city, month }: ReportTarget): boolean {
 function isLine(value: unknown): value is InventoryRevisionLine {
   const line = asRecord(value);
   const counts = [line.qty_expected, line.qty_actual, line.price_minor, line.photo_count];
-  const texts = [line.name, line.comment, line.checked_by, line.checked_at];
+  const texts = [line.name, line.serial, line.comment, line.checked_by, line.checked_at];
   return (
     isId(line.id) &&
     typeof line.verdict === "string" &&
@@ -79,7 +80,9 @@ const recorded = (value: string | number | null | undefined): HtmlValue => {
 };
 
 function lineHtml(line: InventoryRevisionLine): Html {
-  const { name, verdict, price_minor: price, photo_count: photos } = line;
+  const { verdict, price_minor: price, photo_count: photos } = line;
+  // Of equal cameras the serial alone says which one is missing.
+  const { name, serial } = namesOf({ ...line, name: line.name ?? "" });
   const [label, tone] = VERDICTS[verdict];
   const facts: readonly (readonly [string, HtmlValue])[] = [
     ["Ожидалось", recorded(line.qty_expected)],
@@ -93,7 +96,7 @@ function lineHtml(line: InventoryRevisionLine): Html {
     ],
   ];
   return html`<section class="inv-report-line" data-key="${line.id}">
-    <h3>${recorded(name)}</h3>
+    <h3>${recorded(name)} ${serial && html`<span class="note">S/N <span data-i18n-skip>${serial}</span></span>`}</h3>
     <dl>${facts.map(([term, value]) => html`<div><dt class="note">${term}</dt><dd>${value}</dd></div>`)}</dl>
     <p><b>Комментарий:</b> ${recorded(line.comment)}</p>
     ${isCount(photos) && html`<small class="note"><span>Фото в отчёте:</span> ${photos}</small>`}

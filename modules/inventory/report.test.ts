@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { InventoryRevision } from "../../contracts/inventory";
 import type { RegionalAuditsOverview } from "../../contracts/regional";
 import { globals } from "../../lib/globals";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -19,11 +20,16 @@ async function openRegion() {
 const isOpen = () => at<HTMLDialogElement>("#invReportDialog")?.open;
 
 test("a report is shown line by line, and goes once its screen shows something else", async () => {
-  const { target } = await openRegion();
+  const { target, server } = await openRegion();
+  const path = `/api/regional/inventory/audit/history?audit_id=${target.auditId}`;
+  const { audit } = (await server.api("regional2").get<{ audit: InventoryRevision }>(path)).body;
+  const serials = audit.lines.flatMap(({ serial }) => serial || []);
   let isWanted = true;
   expect(await globals.openInventoryReport(target, () => isWanted)).toBe(true);
   expect(textOf("#inventoryReportTitle")).toBe(`${target.title} · ${MONTH}`);
   expect(textOf("#invReportBody")).toContain("Расхождение");
+  expect(serials.length).toBeGreaterThan(0);
+  for (const serial of serials) expect(textOf("#invReportBody")).toContain(`S/N ${serial}`);
   isWanted = false;
   await expect.poll(isOpen).toBe(false);
   expect(textOf("#invReportBody")).toBe("");

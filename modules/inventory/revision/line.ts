@@ -10,6 +10,7 @@ import type { Tone } from "../../../lib/screen/look/tone";
 import { theirsHtml } from "../../../lib/screen/theirs";
 import { artworkHtml, hasModelPicture } from "../artwork";
 import { COMMENT_LENGTH, type Draft } from "./drafts";
+import { namesOf } from "./serial";
 
 export interface LineFacts {
   line: InventoryRevisionLine;
@@ -24,14 +25,6 @@ export interface LineFacts {
   problem: string;
   /** A colleague has marked the line while one's own mark was being typed or sent. */
   isOvertaken: boolean;
-}
-
-const SERIAL = /^(.*) · S\/N (.+)$/su;
-
-/** Older snapshots carry the serial in the name. */
-function namesOf({ name, serial }: InventoryRevisionLine): { name: string; serial: string } {
-  const [, bare, inName] = (!serial && SERIAL.exec(name)) || [];
-  return bare !== undefined && inName ? { name: bare, serial: inName } : { name, serial };
 }
 
 const SAVED: Readonly<Record<string, readonly [text: string, tone: Tone]>> = {

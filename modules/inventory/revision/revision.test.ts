@@ -259,6 +259,11 @@ test("a photo proves a shortage in place of a reason; files that are no pictures
   await expect.poll(() => textOf("#invAuditPhotosCount")).toContain("1 фото");
   const photos = await api.get<RevisionPhotosReply>(`/api/inventory-audit/files?city=${CITY}&month=2026-07`);
   expect(photos.body.items).toMatchObject([{ name: "лампа.png", lineId: lamp }]);
+  // This browser cannot show it.
+  await choose(new File(["\0\0\0\x18ftypheic\0\0\0\0mif1heic"], "айфон.heic", { type: "image/heic" }));
+  const heic = () => at('.inv-photo[aria-label="айфон.heic"]');
+  await expect.poll(() => heic()?.querySelector("img.is-missing")).toBeTruthy();
+  expect(getComputedStyle(heic()?.lastElementChild as Element).display).not.toBe("none");
   click("[data-invap-close]");
 
   press(lamp, "verdict=diff");

@@ -16,6 +16,7 @@ import { globals } from "../../../../lib/globals";
 import { withQuery } from "../../../../lib/net/api";
 import { asText, errorMessage } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
+import { downloadFile } from "../../../../lib/screen/files/download";
 import { bindFileIntake } from "../../../../lib/screen/files/intake";
 import { createModal } from "../../../../lib/screen/modal";
 import { isFailed } from "../../../../lib/screen/outcome";
@@ -283,8 +284,13 @@ export function createPhotos(inventory: Inventory) {
         host.toast("Местная копия удалена");
       },
       "invap-open": openCopy,
-      "invap-view": (url, control) =>
-        navigator.onLine ? globals.openMediaLightbox(url, control.getAttribute("aria-label") ?? "") : openCopy(url),
+      "invap-view"(url, control) {
+        const name = control.getAttribute("aria-label") ?? "";
+        if (!navigator.onLine) return openCopy(url);
+        // Few browsers show HEIC: there the file itself is of use.
+        if (control.querySelector("img.is-missing")) return downloadFile(host, url, name);
+        return globals.openMediaLightbox(url, name);
+      },
     },
   });
   chooser.addEventListener("change", () => take([...(chooser.files ?? [])]), { signal: host.signal });

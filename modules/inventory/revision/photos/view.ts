@@ -32,7 +32,7 @@ function photoHtml({ list, isReadOnly }: Gallery, { id, name, mime, by, canDelet
   return html`<figure data-key="${id}">
     ${
       mime.startsWith("image/")
-        ? html`<button type="button" class="inv-photo" aria-label="${name}" data-invap-view="${url}"><img src="${url}" alt="${name}" loading="lazy"></button>`
+        ? html`<button type="button" class="inv-photo" aria-label="${name}" data-invap-view="${url}"><img src="${url}" alt="${name}" loading="lazy">${icon("image")}</button>`
         : html`<a class="inv-photo" href="${url}" target="_blank" rel="noopener">${icon("file-text")}</a>`
     }
     <figcaption class="note">${dotted([typed(name), by && typed(by)].filter(Boolean))}</figcaption>
