@@ -115,7 +115,7 @@ test("started without a network, the cabinet shows the saved list and takes a ch
   await openChecks(page);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await expect.poll(() => page.evaluate("TarkelOfflineOperations.whenReadSaved('/api/my/checks')")).toBe(true);
-  await page.waitForFunction("state.portalEmployee");
+  await expect.poll(() => page.evaluate("Boolean(state.portalEmployee)")).toBe(true);
   await expect.poll(() => page.evaluate(keepsCabinetFiles)).toBe(true);
   const cut = app.switches.cut({});
   await page.context().setOffline(true);

@@ -101,9 +101,9 @@ interface Desks {
 }
 
 /** The same day on every screen that tells of it. Each adds up the month, too, and the month has no other day. */
-async function everyScreenShows({ manager, regional, director }: Desks, day: DayMoney): Promise<void> {
+async function everyScreenShows({ manager, regional, director }: Desks, day: DayMoney, isSent = false): Promise<void> {
   await goTo(manager, "Главная");
-  await shows(manager, { "Факт сети": day.takings, Чистыми: day.net, "К отправке": day.transfer });
+  await shows(manager, { "Факт сети": day.takings, Чистыми: day.net, ...(!isSent && { "К отправке": day.transfer }) });
 
   await goTo(manager, "Сводные");
   const line = manager.locator(`#summaryTable tr[data-date="${WORKS_ON}"]`);
@@ -310,7 +310,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
   });
 
   await test.step("after the closing every screen, file and the cabinet tell the new money, without the tenge", async () => {
-    await everyScreenShows(desks, CLOSED);
+    await everyScreenShows(desks, CLOSED, true);
     await goTo(manager, "Сводные");
     const summary = await readDownload(manager, () => button(manager, "CSV").click());
     expect(summary.split("\r\n").find((line) => line.startsWith("Итого"))).toContain(`;${CLOSED.transfer}`);
@@ -328,7 +328,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
 
     await goTo(director, "Главная");
     await expect(director.locator("main")).toContainText(money(TENGE.takings, "₸"));
-    await shows(director, { "Факт сети": CLOSED.takings, "К отправке": CLOSED.transfer });
+    await shows(director, { "Факт сети": CLOSED.takings });
   });
 
   await app.setClock(`${AFTER_THE_MONTH}T11:00:00+03:00`);

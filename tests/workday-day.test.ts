@@ -232,7 +232,7 @@ test.describe("with the page's timers standing still", () => {
   test("a period includes the takings typed just before it was opened", async ({ app }) => {
     const page = await openWorkday(app, "manager");
     // Periods come after the first frame, and that waits for a timer.
-    await page.waitForFunction("TarkelModules['workday-late']");
+    await expect.poll(() => page.evaluate("Boolean(TarkelModules['workday-late'])")).toBe(true);
     await page.clock.pauseAt(app.world.now() + 60_000);
     await takingsOf(page, "Глеб Орлов").fill("3000");
     await button(page, "Диапазон дат").click();

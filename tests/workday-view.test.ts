@@ -137,7 +137,7 @@ test("the preview counts the day as the server then does, its expenses included"
   const bandNet = await page.locator("#metricNet").innerText();
 
   save.off();
-  await page.waitForFunction("state._betaStripData.canonicalFinance");
+  await expect.poll(() => page.evaluate("Boolean(state._betaStripData.canonicalFinance)")).toBe(true);
   await expect.poll(() => money.allInnerTexts()).toEqual(preview);
   await expect(page.locator("#metricNet")).toHaveText(bandNet);
 });
@@ -224,8 +224,8 @@ test("the tiles are chosen once and stay chosen", async ({ app }) => {
   const page = await openDay(app);
   const captions = page.locator("#betaStrip .caption");
   await page.locator("#betaStripBtn").click();
-  await page.locator("#betaStripPop").getByLabel("Лучший выход").check();
-  await page.locator("#betaStripPop").getByLabel("Отправка").uncheck();
+  await page.locator("#betaStripPop").getByLabel("Лучший выход", { exact: true }).check();
+  await page.locator("#betaStripPop").getByLabel("Отправка", { exact: true }).uncheck();
   await page.reload();
   await expect(captions).toHaveText([
     "Оборот за день",
