@@ -131,7 +131,11 @@ test("a refused correction is taken back, and a correction leaves a colleague's 
 
 test("a sum that a colleague has corrected stands beside the typed one, and either is one press away", async () => {
   const { reload, b } = await mountBook();
-  const answer = (button: string) => userEvent.click(find(`#confirmDialog[open] ${button}`));
+  async function answer(button: string): Promise<void> {
+    const question = `#confirmDialog[open] ${button}`;
+    await expect.poll(() => document.querySelector(question)).not.toBeNull();
+    await userEvent.click(find(question));
+  }
   await userEvent.click(field("b", "amount"));
   await userEvent.keyboard("90");
   b.amount = 950;
