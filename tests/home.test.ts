@@ -8,7 +8,7 @@ test("Home follows a check by itself, and shows the same figures after a reload 
   app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
   await expect(takings).toHaveText("40 950 ₽");
   for (const path of ["/api/dashboard", "/api/my-day"]) {
-    const saved = () => page.evaluate((url) => TarkelOfflineReads?.getSaved(url), `${path}?date=${TEST_DATE}`);
+    const saved = () => page.evaluate((url) => TarkelOfflineReads?.getSaved(url), `${path}?date=${TEST_DATE}&ago=0`);
     await expect.poll(async () => JSON.stringify(await saved())).toContain("40950");
   }
 
