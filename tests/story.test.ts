@@ -338,7 +338,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await director.getByRole("tab", { name: "Финансы" }).click();
     await button(director, "Закрыть Июль 2026").click();
     const dialog = director.locator("#mclDialog");
-    await shows(dialog, { Оборот: CLOSED.takings, ЗП: CLOSED.pay, Чистая: CLOSED.net });
+    await shows(dialog, { Оборот: CLOSED.takings, ЗП: CLOSED.payout, Чистая: CLOSED.net });
     await expect(dialog.getByRole("row", { name: "Астахов" })).toContainText(money(CLOSED.transfer * 0.6));
     await button(director, "Закрыть месяц").click();
     await expect(director.locator("main")).toContainText("Июль 2026 закрыт 01.08.2026 · Глеб Зорвик");
