@@ -183,6 +183,21 @@ test("a form keeps what was typed after a conflict, and goes over only what the 
   click("[data-presentation=board]");
 });
 
+test("without a network a form saves everything but a price, and says so at the price", async () => {
+  const { item, id, setOnline } = await openCard();
+  click("[data-presentation=classic]");
+  setOnline(false);
+  click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+  const { value: price = "" } = at<HTMLInputElement>("#inventoryForm [name=price]") ?? {};
+  type("#inventoryForm", { comment: "В сейфе", price: "77" });
+  expect(textOf("#inventoryForm [data-form-problem]")).toContain("Без сети не сохраняется только цена. Верни");
+  type("#inventoryForm", { price });
+  await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
+  const [waiting] = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  expect(waiting?.body).toMatchObject({ comment: "В сейфе", price: item.price });
+  click("[data-presentation=board]");
+});
+
 test("a form's save that was refused after it had waited comes back into the form, beside the colleague's values", async () => {
   const { stock, item, id, setOnline } = await openCard();
   click("[data-presentation=classic]");

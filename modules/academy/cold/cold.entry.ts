@@ -14,6 +14,7 @@ import { academyMediaControl, type CopyAction, loadCopyStore } from "../lessons/
 import { type Attempt, type DraftScope, draftScope, readDraft, saveDraft, testSignature } from "../tests/draft";
 import { queueTest, WAITING_TEXT } from "../tests/queue";
 import { createStepper } from "../tests/stepper";
+import { acceptsGaps } from "../tests/unanswered";
 import "../academy.css";
 import "../lessons/lessons.css";
 import "../tests/tests.css";
@@ -124,14 +125,15 @@ function study(host: Host, workspace: ColdWorkspace, materials: readonly SavedMa
   }
 
   /** One at a time. What it says belongs to the test that it was asked for. */
-  async function work(task: (test: OpenTest) => Promise<string>): Promise<void> {
+  async function work(task: (test: OpenTest) => Promise<string | undefined>): Promise<void> {
     const test = open;
     if (!test || isBusy) return;
     stepper.stopAdvance();
     isBusy = true;
     paint();
     try {
-      tell(test, await task(test));
+      const said = await task(test);
+      if (said) tell(test, said);
     } catch (error) {
       tell(test, errorMessage(error, "Ошибка"));
     } finally {
@@ -160,9 +162,10 @@ function study(host: Host, workspace: ColdWorkspace, materials: readonly SavedMa
     else tell(test, "Отправка удалена. Ответы остались в тесте.");
   }
 
-  async function send(test: OpenTest): Promise<string> {
+  async function send(test: OpenTest): Promise<string | undefined> {
     const answers = state.testAnswers ?? {};
     await save();
+    if (!(await acceptsGaps(host, test.read, answers, "later"))) return undefined;
     const key = await queueTest(test.read, answers, scope);
     test.waiting = key;
     followWrite(host, key, (write) => hear(test, write), signal);

@@ -23,6 +23,12 @@ function pick(title: string): void {
   field.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
+/** Answers the question about what is left open. */
+async function decide(question: string): Promise<void> {
+  await expect.poll(() => document.querySelector("#confirmDialog[open]")?.textContent).toContain(question);
+  document.getElementById("confirmOkBtn")?.click();
+}
+
 /** A device that has read a lesson and a test, and is now without a network. */
 async function prepare() {
   const server = startInProcess();
@@ -86,6 +92,7 @@ test("a refused submission says why, and the answers can be sent again", async (
   expect(shown()).toContain("Вопрос 1 из 4");
   press('[data-acad-pick="1"]');
   press("[data-study-send]");
+  await decide("Отвечено 1 из 4.");
   await expect.poll(shown).toContain("Отправка сохранена");
   change();
   setOnline(true);
@@ -112,4 +119,7 @@ test("it opens where the app itself could not start, for the person whom the dev
   Object.assign(globals.state, { profile: null, bootHalted: true });
   expect(await globals.openAcademyOffline?.()).toBe(true);
   expect(shown()).toMatch(/Повторить вход.*Вопрос 1 из 4/);
+  press("[data-study-send]");
+  await decide("Отвечено 0 из 4.");
+  await expect.poll(shown).toContain("Отправка сохранена");
 });

@@ -10,8 +10,8 @@ import type { Academy } from "../frame/screen";
 import { captureLearner } from "../frame/transport";
 import { celebrateAcademy } from "./celebrate";
 import { type Attempt, clearDraft, draftScope, testSignature } from "./draft";
-import { isAnswered } from "./markup";
 import { discardRefused, queueTest, SUBMIT_PATH, WAITING_TEXT } from "./queue";
+import { acceptsGaps } from "./unanswered";
 
 const KEPT =
   "Ответы сохранены на устройстве. Подключитесь к интернету и нажмите «Проверить»: баллы и XP пока не начислены.";
@@ -93,10 +93,7 @@ export function createSubmissions(academy: Academy, desk: Desk) {
       return desk.say(KEPT);
     }
 
-    const count = read.questions.length;
-    const answered = read.questions.filter((question) => isAnswered(given, question)).length;
-    const question = `Отвечено ${answered} из ${count}. Проверить сейчас? Неотвеченные засчитаются как неверные.`;
-    if (answered < count && !(await host.confirm(question, { okLabel: "Проверить" }))) return;
+    if (!(await acceptsGaps(host, read, given, "now"))) return;
     const fresh = await academy.get<AcademyTestRead>(addressOf(testId), { fresh: true });
     const isUnchanged = (await testSignature(read)) === (await testSignature(fresh));
     if (!isOpen()) return;
@@ -173,9 +170,10 @@ export function createSubmissions(academy: Academy, desk: Desk) {
   async function queue(read: AcademyTestRead, isOpen: () => boolean): Promise<void> {
     const scope = draftScope();
     if (!scope) return;
+    const answers = state.testAnswers ?? {};
     await saveIfPossible();
-    if (!isOpen()) return;
-    const key = await queueTest(read, state.testAnswers ?? {}, scope);
+    if (!isOpen() || !(await acceptsGaps(host, read, answers, "later")) || !isOpen()) return;
+    const key = await queueTest(read, answers, scope);
     if (isOpen()) wait(read, key);
   }
 

@@ -130,7 +130,13 @@ test("answered without a network, a test waits on the device and is judged once 
   await globalThis.TarkelOfflineOperations?.whenReadSaved(`/api/academy/test?id=${testId}`);
   setOnline(false);
   await start();
-  answer(questions);
+  answer(questions.slice(0, -1));
+  press(`goto-q="${questions.length - 1}"`);
+  press("submit-later");
+  expect(await decide("Cancel")).toContain("Отвечено 3 из 4. Отправить на проверку?");
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => button("submit")?.ariaBusy).not.toBe("true");
+  for (const option of questions.at(-1)?.correct ?? []) press(`pick="${option}"`);
   press("submit");
   await expect.poll(shown).toContain("Ответы сохранены на устройстве. Подключитесь к интернету");
   press("submit-later");

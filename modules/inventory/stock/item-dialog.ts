@@ -13,7 +13,7 @@ import { fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
-import { readPrice } from "../price";
+import { priceText, readPrice } from "../price";
 
 interface Typed {
   name: string;
@@ -59,6 +59,12 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
   ] as const)
     patch(select, html`${choices.map(({ code, label }) => html`<option value="${code}">${label}</option>`)}`);
 
+  /** Everything else in the form may wait on the device. */
+  const priceWaits = (known: number | null) =>
+    known === null
+      ? "Без сети не сохраняется только цена. Оставь её пустой, остальное сохранится сейчас"
+      : `Без сети не сохраняется только цена. Верни ${priceText(known, host)}, остальное сохранится сейчас`;
+
   async function lossOf(row: StockRow, qty: string) {
     if (Number(qty) >= row.qty) return {};
     if (explained?.qty !== qty) {
@@ -84,7 +90,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       paintText(elements.inventoryDialogTitle, row ? "Позиция склада" : "Новая позиция");
       paintText(elements.invPriceUnit, currencySign(host.city.currency()));
     },
-    read(fields) {
+    read(fields, { row }) {
       const name = fields.text("name", "Укажи название");
       const qty = fields.text("qty");
       if (!/^\d+$/.test(qty)) fields.refuse("Количество — целое число, ноль или больше", "qty");
@@ -92,6 +98,8 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       const isInRoubles = host.city.currency() === "RUB";
       const priceRule = isInRoubles ? "Цена — число в рублях, без минуса" : "Цена — число, ноль или больше";
       if (price === undefined) return fields.refuse(priceRule, "price");
+      const known = row?.price ?? null;
+      if (price !== known && !navigator.onLine) return fields.refuse(priceWaits(known), "price");
       const [category, status, comment] = [fields.text("category"), fields.text("status"), fields.text("comment")];
       return { name, category, qty, status, comment, price };
     },
