@@ -86,9 +86,13 @@ export interface CityAutomation extends ProvisionProgress {
 export interface CityVk {
   summary: string;
   peerId: string;
+  /** Checks are really received. */
   actualReady: boolean;
+  /** Set up, as an older way of checking has found; nobody has seen a check arrive. */
+  ready?: boolean;
   inviteLink: string;
   avatarActual: boolean;
+  avatarPending?: boolean;
   teamActualReady: boolean;
   issues: { title: string; detail: string; fix: string }[];
 }
@@ -177,11 +181,26 @@ export interface CityVerification {
   warnings: string[];
 }
 
+/** What to do about a problem. */
+export interface CityIssueHelp {
+  kind: string;
+  title: string;
+  summary: string;
+  steps: readonly string[];
+  /** The server tries again by itself. */
+  autoRetry: boolean;
+  /** The window may be closed without losing anything. */
+  safeToClose: boolean;
+  status: string;
+}
+
 export interface CityPreflightCheck {
   id: string;
   label: string;
   status: "running" | "ready" | "warning" | "error" | "skipped";
   detail: string;
+  /** Where the server knows better than the page what helps. */
+  help?: Pick<CityIssueHelp, "summary" | "steps">;
 }
 
 /** POST /api/cities, and of its check at /api/cities/preflight. */

@@ -6,7 +6,8 @@ import { startInProcess } from "../../server/in-process";
 import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
-import { cityCreateProgressStats, cityCreateRetryLabel } from "./progress";
+import { cityCreateIssueHelp, cityCreateProgressStats, cityCreateRetryLabel } from "./progress";
+import { parseConnection } from "./record";
 
 const row = (id: number, selector = "") => find<HTMLInputElement>(`.city-row[data-id="${id}"] ${selector}`);
 
@@ -139,4 +140,31 @@ test("progress, countdown and errors read as people need them", () => {
   ]);
   expect(cityCreateFriendlyError("FloodWait 35 s")).toContain("через 35 сек.");
   expect(cityCreateLocalHelp("BOT_GROUPS_BLOCKED").kind).toBe("telegram_bot_settings");
+});
+
+test.each([
+  ["retry_wait", "", "Telegram включил временную паузу", true],
+  ["retry_wait", "urlopen timed out", "Внешний сервис временно недоступен", true],
+  ["retry_wait", "session_revoked", "Telegram-сессия отключена", true],
+  ["retry_wait", "Диск переполнен", "Этап повторится автоматически", true],
+  ["paused", "urlopen timed out", "Внешний сервис временно недоступен", false],
+  ["error", "Диск переполнен", "Нужна проверка этапа", false],
+  ["provisioning", "", undefined, undefined],
+])("a city in %s after «%s» says why, and whether it goes on by itself", (status, lastError, title, autoRetry) => {
+  const { automation, provision } = parseConnection({ provision: { status }, automation: { lastError } });
+  const help = cityCreateIssueHelp(automation, provision);
+  expect([help?.title, help?.autoRetry]).toEqual([title, autoRetry]);
+  if (!autoRetry) expect(String(help?.summary)).not.toContain("автоматически");
+});
+
+test("what only the run or only the queue says of a city is known of both, and older names of the VK chat are read", () => {
+  const { automation, provision } = parseConnection({
+    provision: { status: "pending", nextAttemptAt: "2026-07-16T12:00:00Z", queuePosition: 2, blockedBy: null },
+    automation: { queuePosition: 3, queueSize: 4, blockedBy: "Кедровск", vk: { peerIds: [1, 2], teamReady: true } },
+  });
+  expect(provision).toMatchObject({ queuePosition: 2, queueSize: 4, blockedBy: "Кедровск" });
+  expect(automation).toMatchObject({
+    nextAttemptAt: "2026-07-16T12:00:00Z",
+    vk: { peerId: "1, 2", teamActualReady: true },
+  });
 });

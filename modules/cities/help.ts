@@ -1,16 +1,5 @@
 // What went wrong while a city was being connected, in words that help.
-
-export interface CityIssueHelp {
-  kind: string;
-  title: string;
-  summary: string;
-  steps: readonly string[];
-  /** The server tries again by itself. */
-  autoRetry: boolean;
-  /** The window may be closed without losing anything. */
-  safeToClose: boolean;
-  status: string;
-}
+import type { CityIssueHelp } from "../../contracts/cities";
 
 const WAIT = /(?:floodwait|пауз\p{L}*)\s+(\d+)\s*(?:s|сек)/iu;
 

@@ -9,6 +9,7 @@ import { iconButtonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { toneClass } from "../../lib/screen/look/tone";
 import { currencySign } from "../../lib/screen/money-field";
+import { cityCreateIssueHelp } from "./progress";
 import type { CityRights } from "./rights";
 import "./cities.css";
 
@@ -41,7 +42,7 @@ function provisionText({ provision, automation }: AdminCity): string {
 
 function provisionChip(city: AdminCity): Html | false {
   const text = provisionText(city);
-  const { ready, status, lastError } = city.provision;
+  const { ready, status } = city.provision;
   const tone = ready
     ? "good"
     : status === "error" || status === "paused"
@@ -51,7 +52,7 @@ function provisionChip(city: AdminCity): Html | false {
         : "info";
   return (
     text !== "" &&
-    html`<button class="chip ${toneClass(tone)} city-provision" type="button" title="${lastError || "Открыть паспорт автоматизации"}" data-action="automation">${text}</button>`
+    html`<button class="chip ${toneClass(tone)} city-provision" type="button" title="Открыть паспорт автоматизации" data-action="automation">${text}</button>`
   );
 }
 
@@ -62,11 +63,10 @@ interface ShareField {
   value: string;
   isOff: boolean;
   toggle?: string;
-  hint: string;
 }
 
-function shareHtml({ id, label, input, value, isOff, toggle, hint }: ShareField, isLocked: boolean): Html {
-  return html`<div class="city-share" title="${hint}">
+function shareHtml({ id, label, input, value, isOff, toggle }: ShareField, isLocked: boolean): Html {
+  return html`<div class="city-share">
     ${
       toggle
         ? html`<label class="choice">${label}<input class="switch ${toggle}" type="checkbox" data-id="${id}"${marksHtml({ checked: !isOff, disabled: isLocked })}></label>`
@@ -79,9 +79,7 @@ function shareHtml({ id, label, input, value, isOff, toggle, hint }: ShareField,
 function nameHtml(id: string, name: string, isKnown: boolean, input: string, label: string, isLocked: boolean): Html {
   return html`<label class="field city-person"><span class="field-label">${label}${
     name &&
-    (isKnown
-      ? html` <span class="tone-good" title="Получатель найден">✓</span>`
-      : html` <span class="tone-warn" title="Такой юзернейм ещё не входил в CRM">! не входил</span>`)
+    (isKnown ? html` <span class="tone-good">✓ найден</span>` : html` <span class="tone-warn">! не входил</span>`)
   }</span><input class="input ${input}" value="${name && `@${name}`}" placeholder="@username" autocomplete="off" data-id="${id}"${marksHtml({ disabled: isLocked })}></label>`;
 }
 
@@ -95,7 +93,6 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     input: "city-regional-input",
     value: percent(regional_eff || 0.15),
     isOff: !regional_eff,
-    hint: "Есть ли «Регионал» у города и его доля (от Чистой). Без галочки — Регионал=0, весь остаток идёт в Отправку.",
   };
   const director = {
     id,
@@ -104,7 +101,6 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     input: "city-regional-input city-regional-director-input",
     value: percent(regional_director_eff || 0.05),
     isOff: !regional_director_eff,
-    hint: "Доля регионального директора от Чистой. Учитывается в Отправке; закрытые дни не пересчитываются.",
   };
   const admin = {
     id,
@@ -112,7 +108,6 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     input: "city-admin-input",
     value: percent(admin_eff ?? 0.35),
     isOff: false,
-    hint: "Доля админа от Чистой, обычно 35%",
   };
   const isWithoutDirector = !mayName || !regional_director_eff;
   return html`<div class="city-fields">
@@ -129,7 +124,7 @@ function rentHtml(city: AdminCity, isLocked: boolean): Html {
   const isOff = isLocked || !rent_enabled;
   const field = (name: string, label: string, value: string | number, disabled: boolean, placeholder = "") =>
     html`<label class="field"><span class="field-label">${label}</span><input class="input city-rent-${name}" name="rent-${name}" value="${value}" inputmode="${name === "address" ? "text" : "numeric"}" placeholder="${placeholder}" autocomplete="off" data-id="${id}" data-city-rent${marksHtml({ disabled })}></label>`;
-  return html`<div class="city-fields" data-city-rent-fields title="За 5 дней до даты CRM каждый день напоминает провести расход на офис — умолкает, как только расход внесён.">
+  return html`<div class="city-fields" data-city-rent-fields>
     <div class="city-share"><label class="choice">Аренда офиса<input class="switch city-rent-on" name="rent-on" type="checkbox" data-id="${id}"${marksHtml({ checked: rent_enabled, disabled: isLocked })}></label>
       <span class="note city-rent-status" role="status" data-tone="saved">Сохранено</span><button class="btn btn-sm" type="button" hidden data-city-rent-keep>Сохранить моё</button></div>
     ${field("day", "Число месяца", rent_day, isOff, "1")}${field("amount", `Сумма, ${sign}`, rent_amount, isOff, "30000")}
@@ -147,6 +142,7 @@ function managersHtml({ managers, title }: AdminCity, mayRevoke: boolean): Html 
         note: dotted([
           ROLES[manager.role] ?? "Руководитель",
           manager.accessVerified ? "Есть доступ" : "Источник требует проверки",
+          ...(manager.protected ? ["Защищённый аккаунт"] : []),
         ]),
       })}${
         mayRevoke &&
@@ -200,10 +196,17 @@ function headHtml(city: AdminCity, isRenaming: boolean): Html {
   return html`<div data-key="name"><h3 class="title" data-i18n-skip>${typed(title ?? code)}</h3><p class="note">${facts.filter(Boolean).join(" · ")}</p></div>`;
 }
 
+/** Why a city is not connected, before anybody opens its passport. */
+function problemHtml({ is_active, provision, automation }: AdminCity): Html | undefined {
+  const help = is_active ? cityCreateIssueHelp(automation, provision) : undefined;
+  return help && html`<p class="note tone-warn">${help.title}. ${help.summary}</p>`;
+}
+
 export function cityRowHtml(city: AdminCity, rights: CityRights, isRenaming: boolean): Html {
   const isLocked = !rights.edits || !city.is_active;
   return html`<article class="card city-row${city.is_active ? "" : " archived"}" data-key="${city.id}" data-id="${city.id}" data-city-id="${city.id}">
     <header class="toolbar">${headHtml(city, isRenaming)}${provisionChip(city)}${actionsHtml(city, rights)}</header>
+    ${problemHtml(city)}
     ${sharesHtml(city, isLocked, rights.edits)}${rentHtml(city, isLocked)}${managersHtml(city, rights.edits && city.is_active)}
   </article>`;
 }

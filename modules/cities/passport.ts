@@ -24,7 +24,7 @@ import {
   stagesHtml,
   vkHtml,
 } from "./progress";
-import { parseConnection } from "./record";
+import { parseConnection, parseVerification } from "./record";
 import { rightsOf } from "./rights";
 
 type Connection = Pick<AdminCity, "automation" | "provision">;
@@ -141,7 +141,7 @@ export function createPassport(host: Host, acts: Acts) {
     if (turn !== opening || !modal.isOpen()) return;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     if (outcome.kind !== "accepted") return;
-    const verification = outcome.reply.verification as CityVerification;
+    const verification = parseVerification(outcome.reply.verification);
     patch(elements.cityAutomationVerification, verificationHtml(verification));
     if (verification.state === "ready") host.toast("Город полностью проверен", "success");
     else host.toast("Проверка завершена: есть незакрытые этапы", "warn");

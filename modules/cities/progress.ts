@@ -1,15 +1,16 @@
 // How far the connection of a city has come: shown by its passport and by the wizard.
 
-import type { CityAutomation, CityProvision, CityVk, ProvisionStage } from "../../contracts/cities";
+import type { CityAutomation, CityIssueHelp, CityProvision, CityVk, ProvisionStage } from "../../contracts/cities";
 import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { globals } from "../../lib/globals";
 import { serverNow } from "../../lib/net/server-clock";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { factsHtml, meterHtml } from "../../lib/screen/look/figures";
-import type { Tone } from "../../lib/screen/look/tone";
-import { type CityIssueHelp, cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
+import { type Tone, toneClass } from "../../lib/screen/look/tone";
+import { cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
 import "./progress.css";
 
 const INFRASTRUCTURE = 9;
@@ -67,7 +68,12 @@ export function cityQueueStartLabel(value: string, canStart = false): string {
   if (canStart) return "Запускается сейчас";
   const moment = new Date(value);
   if (!value || Number.isNaN(moment.getTime())) return "После устранения блокировки";
-  return moment.toLocaleString("ru-RU", { day: "2-digit", month: "2-digit", hour: "2-digit", minute: "2-digit" });
+  return moment.toLocaleString(globals.currentCityLocale(), {
+    day: "2-digit",
+    month: "2-digit",
+    hour: "2-digit",
+    minute: "2-digit",
+  });
 }
 
 export function queueHtml(provision: CityProvision): Html | false {
@@ -82,12 +88,22 @@ export function queueHtml(provision: CityProvision): Html | false {
   ]);
 }
 
-/** For a city that waits for another attempt or stands still. */
+/** For a city that waits for another attempt or stands still: the same error means either, so the status decides. */
 export function cityCreateIssueHelp(automation: CityAutomation, provision: CityProvision): CityIssueHelp | undefined {
-  const isHeldUp = provision.status === "retry_wait" || ["paused", "error"].includes(automation.overall);
-  if (!isHeldUp) return undefined;
-  const retryKind = provision.status === "retry_wait" ? "telegram_flood_wait" : "";
-  return cityCreateLocalHelp(automation.lastError || provision.lastError, { retryKind, status: provision.status });
+  const { status } = provision;
+  const error = automation.lastError || provision.lastError;
+  const help = cityCreateLocalHelp(error, { status });
+  if (status === "retry_wait") {
+    if (!error) return cityCreateLocalHelp("", { retryKind: "telegram_flood_wait", status });
+    if (help.kind !== "unknown") return { ...help, autoRetry: true };
+    const again = cityCreateLocalHelp("", { retryKind: "temporary", status });
+    return { ...again, title: "Этап повторится автоматически", summary: help.summary };
+  }
+  if (![status, automation.overall].some((state) => state === "paused" || state === "error")) return undefined;
+  if (!help.autoRetry) return help;
+  const { steps } = cityCreateLocalHelp("", { status });
+  const summary = "Процесс поставлен на паузу, выполненные этапы сохранены.";
+  return { ...help, autoRetry: false, summary, steps };
 }
 
 export function guidanceHtml(help: CityIssueHelp | undefined, nextAttemptAt = ""): Html | false {
@@ -115,22 +131,26 @@ const STAGE_LOOK: Record<string, readonly [label: string, tone: Tone, icon: stri
 export function stagesHtml(stages: readonly ProvisionStage[]): Html {
   return html`<ul class="city-stages">${stages.map(({ id, label, status, detail, done, total, error }) => {
     const [word, tone, name] = STAGE_LOOK[status] ?? (["В работе", "info", "loader-circle"] as const);
-    const told = error
-      ? cityCreateFriendlyError(error)
-      : dotted([detail, total > 0 && `${done}/${total}`].filter(Boolean) as string[]);
-    return html`<li class="status-${status || "pending"}" data-key="${id}" data-stage-id="${id}"><div><b>${label || id}</b><p class="note">${told}</p></div>${chipHtml(word, tone, name)}</li>`;
+    const told = dotted([detail, total > 0 && `${done}/${total}`].filter(Boolean) as string[]);
+    const problem = error && html`<p class="field-error">${cityCreateFriendlyError(error)}</p>`;
+    return html`<li class="status-${status || "pending"}" data-key="${id}" data-stage-id="${id}"><div><b>${label || id}</b><p class="note">${told}</p>${problem}</div>${chipHtml(word, tone, name)}</li>`;
   })}</ul>`;
 }
 
 export function vkHtml(vk: CityVk | undefined): Html | false {
   if (!vk || !(vk.summary || vk.peerId || vk.issues.length)) return false;
-  const { summary, peerId, inviteLink, avatarActual, teamActualReady, issues } = vk;
+  const { summary, peerId, actualReady, ready, inviteLink, avatarActual, avatarPending, teamActualReady, issues } = vk;
+  const [tone, name] = actualReady
+    ? (["good", "circle-check"] as const)
+    : ready
+      ? (["warn", "clock"] as const)
+      : (["bad", "circle-alert"] as const);
   return html`<section class="panel city-vk">
-    <h3>VK · приём чеков</h3><p class="note">${summary}</p>
+    <h3>${icon(name, toneClass(tone))}VK · приём чеков</h3><p class="note">${summary}</p>
     ${factsHtml([
       ["peer", peerId || "не найден"],
       ["ссылка", inviteLink ? "готова" : "нет"],
-      ["аватар", avatarActual ? "готов" : "нет"],
+      ["аватар", avatarActual ? "готов" : avatarPending ? "в очереди" : "нет"],
       ["команда", teamActualReady ? "подтверждена" : "не вся в чате"],
     ])}
     ${issues.slice(0, 4).map(({ title, detail, fix }) => html`<p><b>${title || "Проблема VK"}</b> ${detail} ${fix}</p>`)}

@@ -25,18 +25,32 @@ export function isZone(zone: string): boolean {
 type Finding = Omit<CityPreflightCheck, "id" | "label">;
 
 const ready = (detail: string): Finding => ({ status: "ready", detail });
-const wrong = (detail: string): Finding => ({ status: "error", detail });
+const wrong = (detail: string, step: string): Finding => ({
+  status: "error",
+  detail,
+  help: { summary: detail, steps: [step] },
+});
 
 function judgeData({ code, title, country_code }: CityCreateBody): Finding {
-  if (!title) return wrong("Укажи название города");
-  if (!CODE.test(code)) return wrong("Код — от 2 до 32 знаков: латинские строчные буквы, цифры и «_»");
-  if (RESERVED.includes(code)) return wrong("Этот код занят системой. Выбери другой");
-  return COUNTRY_CODES.includes(country_code) ? ready(`${title} · ${code}`) : wrong("Выбери страну из списка");
+  if (!title) return wrong("Укажи название города", "Вернись к шагу «Данные» и впиши название.");
+  if (!CODE.test(code))
+    return wrong(
+      "Код — от 2 до 32 знаков: латинские строчные буквы, цифры и «_»",
+      "Вернись к шагу «Данные» и исправь код.",
+    );
+  if (RESERVED.includes(code))
+    return wrong("Этот код занят системой. Выбери другой", "Вернись к шагу «Данные» и исправь код.");
+  return COUNTRY_CODES.includes(country_code)
+    ? ready(`${title} · ${code}`)
+    : wrong("Выбери страну из списка", "Вернись к шагу «Данные» и выбери страну.");
 }
 
 function judgeDuplicates(world: World, { code, title }: CityCreateBody): Finding {
   const twin = world.cities.find((city) => city.code === code);
-  if (twin) return wrong(`Код «${code}» уже у города ${twin.title}${twin.isArchived ? " (в архиве)" : ""}`);
+  if (twin) {
+    const detail = `Код «${code}» уже у города ${twin.title}${twin.isArchived ? " (в архиве)" : ""}`;
+    return wrong(detail, "Вернись к шагу «Данные» и придумай другой код.");
+  }
   const namesake = world.cities.find((city) => city.title.toLowerCase() === title.toLowerCase());
   return namesake
     ? { status: "warning", detail: `Город «${namesake.title}» уже есть` }
@@ -44,7 +58,8 @@ function judgeDuplicates(world: World, { code, title }: CityCreateBody): Finding
 }
 
 function judgeZone(typed: string, { timezone, country_code }: CityCreateBody): Finding {
-  if (!isZone(timezone)) return wrong("Часовой пояс не найден");
+  if (!isZone(timezone))
+    return wrong("Часовой пояс не найден", "Например, Europe/Minsk. Пустое поле определится по стране.");
   const { zones, title } = cityCountryProfile(country_code);
   if (typed || zones.length === 1) return ready(timezone);
   return { status: "warning", detail: `${title}: часовых поясов несколько, взят ${timezone}` };

@@ -93,8 +93,13 @@ function stagesOf(city: City): ProvisionStage[] {
   return STAGES.map(([id, label, done], place) => {
     const status = stageAt(last, place, city.world.now(), city.isArchived === true);
     const error = status === "paused" ? (last.failure?.error ?? "") : "";
-    const detail = status === "ready" ? done : status === "archived" ? "Город архивирован" : "Ожидает предыдущий этап";
-    return { id, label, status, detail: status === "running" ? "Выполняется" : detail, done: 0, total: 0, error };
+    const said = {
+      ready: done,
+      archived: "Город архивирован",
+      running: "Выполняется",
+      waiting: "Ожидает предыдущий этап",
+    };
+    return { id, label, status, detail: status === "paused" ? "" : said[status], done: 0, total: 0, error };
   });
 }
 
@@ -151,7 +156,8 @@ function vkOf(city: City, stages: readonly ProvisionStage[]): CityAutomation["vk
     peerId: isDone("vk_chat") ? String(2_000_000_000 + Number(city.id)) : "",
     actualReady: works,
     inviteLink: isDone("vk_link") ? `https://vk.example/join/${city.code}` : "",
-    avatarActual: isDone("vk_chat"),
+    avatarActual: isDone("vk_link"),
+    avatarPending: isDone("vk_chat") && !isDone("vk_link"),
     teamActualReady: isDone("vk_members"),
     issues: [],
   };

@@ -26,11 +26,11 @@ const LOOK: Readonly<Record<CityPreflightCheck["status"], readonly [word: string
   running: ["Проверяем", "info", "loader-circle"],
 };
 
-function rowHtml({ id, label, status, detail }: CityPreflightCheck): Html {
+function rowHtml({ id, label, status, detail, help: own }: CityPreflightCheck): Html {
   const [word, tone, icon] = LOOK[status] ?? LOOK.running;
-  const help = status === "error" && cityCreateLocalHelp(detail, { checkId: id });
+  const help = status === "error" && (own ?? cityCreateLocalHelp(detail, { checkId: id }));
   return html`<li data-key="${id}"><div><b>${label}</b><p class="note">${cityCreateFriendlyError(detail)}</p>
-    ${help && html`<p class="field-error">Как исправить: ${help.steps[0] ?? help.summary}</p>`}</div>${chipHtml(word, tone, icon)}</li>`;
+    ${help && html`<p class="field-error">Как исправить: ${help.steps[0] || help.summary}</p>`}</div>${chipHtml(word, tone, icon)}</li>`;
 }
 
 function rowsOf(check: Check): readonly CityPreflightCheck[] {

@@ -5,7 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
-import { COUNTRY_CODES, cityCountryProfile } from "../../../lib/domain/countries";
+import { type CityCountryProfile, COUNTRY_CODES, cityCountryProfile } from "../../../lib/domain/countries";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { citySlugFromTitle } from "./slug";
 
@@ -26,14 +26,15 @@ export function createDetails({ signal }: Host) {
   /** Otherwise the field only shows which one the server takes. */
   let isZoneTyped = false;
 
-  function renderCountry(): void {
-    const { currency, phoneExample, locale, integrations } = cityCountryProfile(country.value);
+  /** The server may know a country better than the page. */
+  function renderCountry(told: Partial<CityCountryProfile> = {}): void {
+    const { currency, phone, phoneExample, locale, integrations } = { ...cityCountryProfile(country.value), ...told };
     const channels = integrations.map((name) => (name === "vk" ? "VK" : "Telegram"));
     patch(
       elements.cityCreateCountryProfile,
       html`${factsHtml([
         ["Валюта", currency],
-        ["Телефон", phoneExample],
+        ["Телефон", phoneExample || phone],
         ["Формат", locale],
         ["Интеграции", channels.join(" + ")],
       ])}${factsHtml([
@@ -83,8 +84,11 @@ export function createDetails({ signal }: Host) {
       timezone: isZoneTyped ? zone.value.trim() : "",
       country_code: country.value || "RU",
     }),
-    showZone(timezone: string): void {
+    /** What the server's check has made of them. */
+    show(timezone: string, profile: Partial<CityCountryProfile>): void {
       if (!isZoneTyped) zone.value = timezone;
+      if (profile.code && COUNTRY_CODES.includes(profile.code)) country.value = profile.code;
+      renderCountry(profile);
     },
     focus: () => title.focus(),
   };

@@ -1,5 +1,5 @@
 // The wizard that opens a new city: its data, its team, the server's check, and its connection stage by stage.
-import type { AdminCity, CityCreateBody, CityPreflightReply } from "../../../contracts/cities";
+import type { AdminCity, CityCreateBody } from "../../../contracts/cities";
 import { warnOnFailure } from "../../../lib/async";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
@@ -18,7 +18,7 @@ import { clearProblem, showProblem } from "../../../lib/screen/form-fields";
 import { stepsHtml } from "../../../lib/screen/look/editor";
 import { createModal } from "../../../lib/screen/modal";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
-import { parseConnection } from "../record";
+import { parseConnection, parsePreflight } from "../record";
 import { mayManageTeams } from "../rights";
 import { createTeamEditor } from "../team/editor";
 import { askCities, namedMembers, readTemplate } from "../team/people";
@@ -217,11 +217,11 @@ export default defineEntry({
       go("preflight");
       try {
         const answer = await sendJson(host.transport, "POST", "/api/cities/preflight", body);
-        const reply = accepted(answer, "Проверка недоступна") as unknown as CityPreflightReply;
+        const reply = parsePreflight(accepted(answer, "Проверка недоступна"), body);
         if (own !== opening) return;
         check = reply;
         if (reply.ready) passed = reply.normalized;
-        details.showZone(reply.normalized.timezone);
+        details.show(reply.normalized.timezone, reply.countryProfile);
       } catch (error) {
         if (own !== opening) return;
         check = { failure: errorMessage(error, "Проверка недоступна") };

@@ -50,6 +50,23 @@ test("a new city is followed until it is ready, and is in the switcher at once",
   await expect.poll(() => shown("progress").textContent).toContain("Город готов");
 });
 
+test("the check says how to mend what it found, and shows what the server knows of the country", async () => {
+  const { server } = await openWizard("Северогорск");
+  await press("preflight");
+  expect(shown("preflight").textContent).toContain("Как исправить: Вернись к шагу «Данные» и придумай другой код.");
+  // Another server names only what it takes otherwise.
+  server.switches.refuse({ path: "/api/cities/preflight" }, 200, {
+    ok: true,
+    ready: true,
+    normalized: { timezone: "Asia/Almaty" },
+    countryProfile: { code: "KZ", currency: "USD" },
+  });
+  primary().click();
+  await expect.poll(() => shown("preflight").textContent).toContain("Всё готово");
+  expect(find<HTMLInputElement>("#cityCreateTimezone").value).toBe("Asia/Almaty");
+  expect(find("#cityCreateCountryProfile").textContent).toContain("USD");
+});
+
 test("a city with a team whose reply is lost is created once and followed", async () => {
   const { server, codes } = await openWizard("Лесной", { withTeam: true });
   await press("preflight");
