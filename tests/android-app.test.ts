@@ -149,6 +149,7 @@ test("what a widget asks for opens once, after the sign-in too, and leaves the r
 for (const [launch, shown] of [
   ["wopen=check", "#checkDialog"],
   ["wopen=addon-sale", "#addonSaleDialog"],
+  ["wopen=tasks", "#myTasksDialog"],
 ]) {
   test(`a photographer's widget opens the cabinet by ${launch}`, async ({ app }) => {
     const page = await app.device("photographer", { phone: true });

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Укажи название": ["Enter a title", "Укажы назву", "Атауын жаз"],
   "Брелок": ["Keychain", "Бірулька", "Салпыншақ"],
   "Моментальное фото": ["Instant photo", "Імгненнае фота", "Лездік фото"],
   "Не удалось изменить товар": ["Could not change the product", "Не ўдалося змяніць тавар", "Тауарды өзгерту мүмкін болмады"],

@@ -50,6 +50,7 @@ async function runQuickAction(host: Host, { route, run, failure = UNAVAILABLE, h
 }
 
 async function runInCabinet(host: Host, action: string): Promise<void> {
+  if (action === "tasks") return void (await globals.openMyTasksDialog());
   if (action !== "check" && action !== "addon-sale") return host.toast(UNAVAILABLE, "warn");
   await globals.setPortalTab("today");
   if (action === "check") return globals.openCheckDialogForToday(0);
@@ -60,7 +61,10 @@ async function runInCabinet(host: Host, action: string): Promise<void> {
 /** One thing alone, the first that the link names. An action that this version does not know is passed over. */
 export async function followLaunchLink(host: Host, { open, task, city, interview }: LaunchLink): Promise<void> {
   const action = Object.hasOwn(MANAGERS_ACTIONS, open) ? MANAGERS_ACTIONS[open] : undefined;
-  if (host.state.portalMode) return action && runInCabinet(host, open);
+  if (host.state.portalMode) {
+    if (action) return runInCabinet(host, open);
+    return task ? void (await globals.openMyTasksDialog(task)) : undefined;
+  }
   if (action) return runQuickAction(host, action);
   if (task) return void (await host.reveal("tasks", { kind: "task", id: task }));
   if (city) return void ((await host.navigate("home")) && (await globals.openHomebCityDrill(city)));

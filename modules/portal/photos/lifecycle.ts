@@ -41,7 +41,7 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
   const dialog = createFormDialog<string, { title: string; amount: number }>(host, elements.galleryDialog, {
     fill: () =>
       paint(elements.galleryAmount, moneyField({ name: "amount", label: "Сумма", currency: host.city.currency() })),
-    read: (fields) => ({ title: fields.text("title", "Укажи название"), amount: Math.round(fields.money("amount")) }),
+    read: (fields) => ({ title: titleOf({ title: fields.text("title") }), amount: Math.round(fields.money("amount")) }),
     send({ title, amount }, opening) {
       const outbox = list.canQueue() && !amount ? ownOutbox() : undefined;
       return creation.send({

@@ -66,6 +66,16 @@ test.each([
   },
 );
 
+test("a gallery needs no title", async () => {
+  const { server, setOnline } = await openGalleries();
+  setOnline(false);
+  create("");
+  await soon(titles).toContain("Галерея");
+  setOnline(true);
+  await drainOutbox();
+  expect(storedAs(server, "Галерея")).toHaveLength(1);
+});
+
 test("a gallery whose reply was lost stands once", async () => {
   const { server } = await openGalleries();
   const lost = server.switches.dropReply(WRITES);

@@ -119,6 +119,17 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     return texts;
   }
 
+  /** Whatever else is typed or pasted leaves at once; the caret keeps its place. */
+  function keepVkDigits(): void {
+    const field = fields.vk_user_id;
+    const digitsOf = (text: string) => text.replace(/\D/g, "");
+    const digits = digitsOf(field.value);
+    if (digits === field.value) return;
+    const caret = digitsOf(field.value.slice(0, field.selectionStart ?? undefined)).length;
+    field.value = digits;
+    field.setSelectionRange(caret, caret);
+  }
+
   async function refuseVkOffline(vkUserId: string): Promise<never> {
     if (!base?.context || !vkUserId) throw new Error("VK изменяется только онлайн. Текст формы сохранён.");
     await (await loadSecurityOffline()).intent("vk-bind", false, { vkUserId });
@@ -198,6 +209,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
   }
 
   onSubmit(host, page.portalProfileForm, saveMyProfile);
+  fields.vk_user_id.addEventListener("input", keepVkDigits, { signal: host.signal });
   page.portalProfileForm.addEventListener("input", () => queued.unsettled() || say(""), { signal: host.signal });
 
   return {

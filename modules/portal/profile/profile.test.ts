@@ -49,6 +49,16 @@ test("a refused edit stays in the form, and the corrected one takes its place an
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
+test("the VK id takes digits alone, and typing in its middle goes on there", async () => {
+  await openProfile();
+  const field = input("profileVk");
+  await userEvent.fill(field, "id1234");
+  expect(field.value).toBe("1234");
+  field.setSelectionRange(1, 1);
+  await userEvent.keyboard("x9");
+  expect(field.value).toBe("19234");
+});
+
 test("what was changed elsewhere while one typed is overwritten only after one was told", async () => {
   const { server } = await openProfile();
   input("profileFullName").value = "Ветрова Аня";
