@@ -33,7 +33,9 @@ export default defineScreen({
     let stay: Visit | undefined;
     let opened: Part[] = [];
     let shownCity = host.city.code();
-    const { leads, interviews } = createLists(host, repaint);
+    const catalog = createCatalog(host);
+    const nameSource = (code: string) => catalog.held()?.sources.find((source) => source.code === code)?.label;
+    const { leads, interviews } = createLists(host, repaint, nameSource);
     const changed: Hiring["changed"] = (change) => {
       publishHiringChange(host, change);
       void globals.refreshNavBadges?.();
@@ -45,7 +47,7 @@ export default defineScreen({
       presentation: createPresentation({ screen: "hiring" }),
       leads,
       interviews,
-      catalog: createCatalog(host),
+      catalog,
       leadSources: createSourceFilter("leads", () => leads.data?.leads),
       interviewSources: createSourceFilter("interviews", () => interviews.data?.interviews),
       writes: createWrites(host, { changed, reload }),
@@ -95,7 +97,7 @@ export default defineScreen({
         void globals.pwaRenderActions(place);
       }
       // Also so that the device holds it when a form is opened without a network.
-      void hiring.catalog.load();
+      void hiring.catalog.load().then(repaint);
       repaint();
       return Promise.all([...lists, ...own]);
     }

@@ -8,7 +8,7 @@ import { createArrivingPanes } from "./arriving-panes";
 const press = (id: string) => find(`#${id}`).click();
 const rate = () => find<HTMLInputElement>("#ratesForm [name='tier-Н-0']");
 
-const OTHER_TABS = /rates|tg-chats|tokens|hiring.sources|system|addon|gamif|staff-credentials/;
+const OTHER_TABS = /rates|tg-chats|tokens|hiring-sms|system|addon|gamif|staff-credentials/;
 
 test("the settings ask for nothing that only another tab shows, and read its pane once it is opened", async () => {
   const { server } = await mountScreen("settings", "owner");

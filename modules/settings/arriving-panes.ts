@@ -13,7 +13,8 @@ import { gamificationAdmin } from "./gamification-admin";
 interface Pane {
   entry: string;
   button: string;
-  isFor(profile: SignedInProfile): unknown;
+  /** Without it, something else shows the tab. */
+  isFor?(profile: SignedInProfile): unknown;
   read(): unknown;
   /** Only at the first opening of a visit: a form keeps what is typed when its person looks at another tab. */
   isForm?: true;
@@ -33,7 +34,6 @@ const PANES: Readonly<Record<string, Pane>> = {
   hiring: {
     entry: "hiring.hiring-settings",
     button: "hiringSourcesTabBtn",
-    isFor: (profile) => profile.is_admin,
     read: () => globals.openHiringSourcesSettings(),
   },
   city: {
@@ -111,7 +111,7 @@ export function createArrivingPanes(host: Host): ArrivingPanes {
       begun.clear();
       const { profile } = host.state;
       for (const { button, isFor } of Object.values(PANES)) {
-        document.getElementById(button)?.toggleAttribute("hidden", !(profile && isFor(profile)));
+        if (isFor) document.getElementById(button)?.toggleAttribute("hidden", !(profile && isFor(profile)));
       }
     },
     bring(tab, show) {

@@ -6,11 +6,13 @@ import { findElements } from "../../lib/dom/elements";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
+import { bindLook } from "../../lib/screen/look/keyboard";
 import { revealSoon } from "../../lib/screen/reveal";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
 import { createArrivingPanes } from "./arriving-panes";
 import { syncTeamAccessHiring } from "./hiring-section";
+import { createHiringTab } from "./hiring-tab";
 import { bindPanes, switchSettingsTab } from "./panes";
 import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
@@ -80,13 +82,16 @@ export default defineScreen({
     for (const tab of [expenseCategoriesTabBtn, academyTabBtn]) tab.hidden = !profile?.can_manage_users;
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     const panes = createArrivingPanes(host);
+    const hiringTab = createHiringTab(host);
     bindPanes(host, panes);
+    bindLook(settingsPage, host.signal);
     return {
       /** Every pane is read when its own tab opens; only the registrations are counted on theirs. */
       open(visit) {
         syncTeamAccessHiring();
         warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
         panes.begin(visit);
+        visit.track(hiringTab.load(visit));
         visit.track(globals.setupRegAdmin());
         settingsTabs.setupSettingsTabs();
       },
@@ -95,7 +100,7 @@ export default defineScreen({
       reveal,
       edits: "#settingsPage",
       // Nothing else here is the current city's, and opening anew would wipe the forms.
-      cityChanged: accessAdmin.showAppointments,
+      cityChanged: (visit) => Promise.all([accessAdmin.showAppointments(), hiringTab.load(visit)]),
       switchSettingsTab,
       openTeamAccessCity,
       syncTeamAccessHiring,

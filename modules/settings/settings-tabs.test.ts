@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppState } from "../../contracts/state";
+import { bindLook } from "../../lib/screen/look/keyboard";
 import { find } from "../../page/page.fixture";
 import { settingsTabs } from "./settings-tabs";
 
@@ -11,7 +12,7 @@ const tab = (name: string) => find(`[data-page-tab="${name}"]`);
 const shownPane = () => find("[data-settings-pane]:not([hidden])").dataset.settingsPane;
 
 document.body.innerHTML = `<section id="settingsPage">
-  <div>${TABS.map((name) => `<button class="settings-tab" data-page-tab="${name}"></button>`).join("")}</div>
+  <div role="tablist">${TABS.map((name) => `<button class="settings-tab" role="tab" data-page-tab="${name}"></button>`).join("")}</div>
   ${TABS.map((name) => `<div data-settings-pane="${name}"></div>`).join("")}
 </section>`;
 settingsTabs.bind({
@@ -20,6 +21,7 @@ settingsTabs.bind({
   releaseAccessPane,
   bringPane() {},
 });
+bindLook(find("#settingsPage"), new AbortController().signal);
 
 beforeEach(() => {
   vi.stubGlobal("loadAccessDelegations", () => {});

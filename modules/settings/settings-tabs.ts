@@ -110,19 +110,8 @@ function restoreTab(page: HTMLElement, name: string): void {
   if (first && !tabNamed(page, activeTab(page))) showTab(page, first);
 }
 
-function stepThroughTabs(page: HTMLElement, event: KeyboardEvent): void {
-  const tabs = openableTabs(page);
-  const here = tabs.findIndex((tab) => tab.contains(closest(event, ".settings-tab")));
-  const there = { ArrowLeft: here - 1, ArrowRight: here + 1, Home: 0, End: -1 }[event.key];
-  if (here < 0 || there === undefined || event.altKey) return;
-  event.preventDefault();
-  const tab = tabs.at(there % tabs.length);
-  if (activateSettingsTab(page, tab)) tab?.focus();
-}
-
 function wire(page: HTMLElement): void {
   page.addEventListener("click", (event) => activateSettingsTab(page, closest(event, ".settings-tab") ?? undefined));
-  page.addEventListener("keydown", (event) => stepThroughTabs(page, event));
   const rights = new MutationObserver(() => {
     if (awaitedTab || !tabNamed(page, activeTab(page))) restoreTab(page, awaitedTab || activeTab(page));
   });

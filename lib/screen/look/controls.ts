@@ -58,9 +58,13 @@ export interface Choices {
 }
 
 function choicesHtml(kind: "tabs" | "segments" | "pills", { label, mark, chosen, choices }: Choices): Html {
+  const isChosen = ({ value }: Choice) => [chosen].flat().includes(value);
+  // Tabs are one stop for the Tab key: the arrows choose among them.
+  const stop = choices.find(isChosen) ?? choices[0];
   const buttons = choices.map((choice) => {
-    const isChosen = String([chosen].flat().includes(choice.value));
-    const role = kind === "tabs" ? { role: "tab", "aria-selected": isChosen } : { "aria-pressed": isChosen };
+    const state = String(isChosen(choice));
+    const tab = { role: "tab", "aria-selected": state, tabindex: choice === stop ? "0" : "-1" };
+    const role = kind === "tabs" ? tab : { "aria-pressed": state };
     const marks = { "data-key": choice.value, [mark]: choice.value, ...role, ...choice.marks };
     const count = choice.count === 0 || choice.count ? html` <small>${choice.count}</small>` : "";
     return html`<button type="button"${marksHtml(marks)}>${choice.icon && icon(choice.icon)}<span>${choice.label}</span>${count}</button>`;

@@ -1,4 +1,4 @@
-import { closest } from "../../dom/dom";
+import { closest, isRendered } from "../../dom/dom";
 import { revealOpenTab } from "./open-tab";
 
 /**
@@ -13,11 +13,15 @@ export function bindLook(root: HTMLElement, signal: AbortSignal): void {
   root.addEventListener("click", followInspector, { signal, capture: true });
 }
 
-/** `data-arrows` marks a group, and holds the length of its rows where it has several. */
+/** `data-arrows` marks a group, and holds the length of its rows where it has several. A tab is chosen as by a press. */
 function moveByArrows(event: KeyboardEvent): void {
-  const group = closest(event, "[data-arrows]");
-  if (!group || event.altKey || event.ctrlKey || event.metaKey) return;
-  const items = [...group.querySelectorAll<HTMLElement>("button:enabled, [tabindex]")];
+  const group = closest(event, "[data-arrows], [role=tablist]");
+  // Another root around this one may have a call of its own.
+  if (!group || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
+  const isTabs = group.role === "tablist";
+  const items = isTabs
+    ? [...group.querySelectorAll<HTMLElement>("[role=tab]:not(:disabled)")].filter(isRendered)
+    : [...group.querySelectorAll<HTMLElement>("button:enabled, [tabindex]")];
   const from = items.find((item) => item === event.target);
   if (!from) return;
   const at = items.indexOf(from);
@@ -32,6 +36,12 @@ function moveByArrows(event: KeyboardEvent): void {
   const place = places[event.key];
   if (place === undefined) return;
   event.preventDefault();
+  if (isTabs) {
+    const tab = items.at(place % items.length);
+    tab?.focus();
+    tab?.click();
+    return;
+  }
   const to = items[place];
   if (!to) return;
   // A chart is one stop for the Tab key, wherever in it the person stands.

@@ -241,6 +241,35 @@ test("a menu under its button is gone round by arrows, and Escape closes it alon
   expect([menu?.open, focused()]).toEqual([false, "Ещё"]);
 });
 
+test("arrows, Home and End choose a tab, pass over a hidden one and go round", async () => {
+  let chosen = "a";
+  const choices = ["a", "b", "hidden", "c"].map((value) => ({
+    value,
+    label: value,
+    marks: { hidden: value === "hidden" },
+  }));
+  const { root, repaint } = mount(() => tabsHtml({ label: "Разделы", mark: "data-view", chosen, choices }));
+  const choose = (value: string) => {
+    chosen = value;
+    repaint();
+  };
+  bindLook(root, signal);
+  // An area inside the page may call it, too.
+  bindLook(document.body, signal);
+  bindActions(host, root, { click: { view: choose } });
+  await userEvent.keyboard("{Tab}");
+  const ways = [];
+  for (const key of ["ArrowRight", "ArrowRight", "ArrowRight", "ArrowLeft", "Home", "End"]) {
+    await userEvent.keyboard(`{${key}}`);
+    ways.push([
+      chosen,
+      document.activeElement?.getAttribute("data-view"),
+      root.querySelectorAll("[tabindex='0']").length,
+    ]);
+  }
+  expect(ways).toEqual(["b", "c", "a", "c", "a", "c"].map((value) => [value, value, 1]));
+});
+
 test("a pressed tab comes into sight where the tabs are wider than the window", async () => {
   let chosen = "1";
   const choices = Array.from({ length: 12 }, (_, index) => ({ value: `${index + 1}`, label: `Раздел ${index + 1}` }));

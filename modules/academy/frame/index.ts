@@ -14,6 +14,7 @@ import { globals } from "../../../lib/globals";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { type Actions, bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { bindLook } from "../../../lib/screen/look/keyboard";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { academyTabsHtml, headerHtml, quietHeaderHtml } from "./header";
@@ -174,6 +175,7 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
   };
   const of = <Kind extends keyof Actions>(kind: Kind): Actions[Kind] =>
     Object.assign({}, ...screens.map(({ actions }) => actions?.[kind]));
+  bindLook(page.academyView, host.signal);
   bindActions(host, page.academyView, {
     click: { ...clicks, ...of("click") },
     change: of("change"),

@@ -3,6 +3,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { iconButtonHtml, tabsHtml } from "../../../lib/screen/look/controls";
+import { bindLook } from "../../../lib/screen/look/keyboard";
 import type { ChatView, DetailsTab, ViewPart } from "../view/context";
 import "./details.css";
 
@@ -95,6 +96,7 @@ export function createDetails(view: ChatView, pages: readonly DetailsPage[]): Vi
 
   for (const kind of ["rooms", "personal"] as const) chat.news.on(kind, paint, signal);
   panel.addEventListener("keydown", onKey, { signal });
+  bindLook(panel, signal);
   addEventListener("resize", fit, { signal });
   bindActions(
     chat.host,

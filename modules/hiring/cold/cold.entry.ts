@@ -80,7 +80,11 @@ export default defineEntry({
         }
         const [leads, interviews] = await Promise.all([savedRows("leads", code), savedRows("interviews", code)]);
         if (!workspace?.isCurrent() || state.summaryCity !== code) return;
-        kept = { ...kept, leads: leads?.map(parseLead) ?? [], interviews: interviews?.map(parseInterview) ?? [] };
+        kept = {
+          ...kept,
+          leads: leads?.map((row) => parseLead(row)) ?? [],
+          interviews: interviews?.map((row) => parseInterview(row)) ?? [],
+        };
         paint();
       }
 

@@ -50,6 +50,7 @@ export function createInterviews(hiring: Hiring) {
   const held = () => hiring.interviews.data?.interviews ?? [];
   const stripData = (): StripData => ({
     held: held(),
+    zone: host.city.timezone(),
     sets: setsOf(held().filter(sources.matches), host.city.today()),
   });
   const strip = globals.makeBlockRail({
@@ -85,8 +86,8 @@ export function createInterviews(hiring: Hiring) {
   }
 
   function paint(): void {
-    const [isBoard, view, data, zone] = [presentation.isBoard(), currentView(), stripData(), host.city.timezone()];
-    const { sets } = data;
+    const [isBoard, view, data] = [presentation.isBoard(), currentView(), stripData()];
+    const { sets, zone } = data;
     const visible = sets[scope].filter((interview) => globals.interviewMatchesSearch(interview, view.query));
     const [next] = isBoard ? upcomingOf(sets.all, view.today) : [];
     paintFrame(isBoard);

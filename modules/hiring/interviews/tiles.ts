@@ -12,15 +12,22 @@ export interface StripData {
   sets: InterviewSets;
   /** The city's whole list. */
   held: readonly InterviewRecord[];
+  /** Of the city. */
+  zone: string;
 }
 
-const TODAY = { caption: "Сегодня", icon: "calendar-clock" };
-const TOMORROW = { caption: "Завтра", icon: "calendar" };
 const WAITING = { caption: "Ожидают", icon: "hourglass", tone: "warn", note: "нужно подтвердить" } as const;
 
 function scopeTile(scope: Scope, tile: Tile, { sets }: StripData): Html {
-  const press = { "data-ivb-scope": scope };
-  return tileHtml({ figure: sets[scope].length, note: nextInterviewLabel(sets[scope]), press, ...tile });
+  return tileHtml({ figure: sets[scope].length, press: { "data-ivb-scope": scope }, ...tile });
+}
+
+function todayTile({ today }: InterviewSets, zone: string): Tile {
+  return { caption: "Сегодня", icon: "calendar-clock", note: nextInterviewLabel(today, zone) };
+}
+
+function tomorrowTile({ tomorrow }: InterviewSets): Tile {
+  return { caption: "Завтра", icon: "calendar", note: nextInterviewLabel(tomorrow) };
 }
 
 function attendanceTile({ held }: StripData): Html {
@@ -35,8 +42,8 @@ function overdueTile(data: StripData): Html {
 }
 
 export const IVB_STRIP_BLOCKS: readonly RailBlock<StripData>[] = [
-  { key: "today", title: "Сегодня", render: (data) => scopeTile("today", TODAY, data) },
-  { key: "tomorrow", title: "Завтра", render: (data) => scopeTile("tomorrow", TOMORROW, data) },
+  { key: "today", title: "Сегодня", render: (data) => scopeTile("today", todayTile(data.sets, data.zone), data) },
+  { key: "tomorrow", title: "Завтра", render: (data) => scopeTile("tomorrow", tomorrowTile(data.sets), data) },
   {
     key: "waiting",
     title: "Ожидают",
@@ -51,8 +58,8 @@ export function classicTilesHtml(sets: InterviewSets, today: string, zone: strin
   const upcoming = upcomingOf(sets.all, today);
   const confirmed = countOf(upcoming, "confirmed");
   return stripHtml([
-    { ...TODAY, figure: sets.today.length, note: nextInterviewLabel(sets.today, zone) },
-    { ...TOMORROW, figure: sets.tomorrow.length, note: nextInterviewLabel(sets.tomorrow) },
+    { ...todayTile(sets, zone), figure: sets.today.length },
+    { ...tomorrowTile(sets), figure: sets.tomorrow.length },
     { ...WAITING, figure: countOf(upcoming, "planned") },
     { caption: "Подтверждены", icon: "circle-check", tone: "info", figure: confirmed, note: "встреча согласована" },
   ]);

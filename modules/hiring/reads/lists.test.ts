@@ -20,6 +20,18 @@ test("with only a prepared part on the device, the list says that it is not whol
   expect(notice()).toMatch(/Оффлайн.*только активные 2026-06-16–2026-07-16 · 27 из 27 · список неполный/s);
 });
 
+test("a lead that brings only its source's code gets the source's name as soon as the catalogue is there", async () => {
+  const { server, host } = await mountScreen("summary", "manager");
+  const lead = { id: "1", name: "Зоя Ким", status: "new", sourceCode: "newspaper" };
+  server.switches.refuse({ path: "/api/leads" }, 200, { ok: true, leads: [lead], counts: {} });
+  const catalogue = server.switches.hold({ path: "/api/hiring/sources" });
+  const badge = () => document.querySelector("[data-hire-source-bucket]")?.textContent;
+  await host.navigate("leads");
+  await expect.poll(badge).toBe("newspaper");
+  catalogue.off();
+  await expect.poll(badge).toBe("Газета");
+});
+
 test.each([
   [{ source: "legacy", city: "aksai" }, false],
   [{ source: "legacy", city: " Aksai ", remote: true }, true],

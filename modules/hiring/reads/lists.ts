@@ -8,7 +8,7 @@ import { withQuery } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText, mapValues } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
-import { parseInterview, parseLead } from "./records";
+import { type NameSource, parseInterview, parseLead } from "./records";
 import { hiringTransport } from "./transport";
 
 interface List {
@@ -91,14 +91,14 @@ function createList<Data extends List>(
   return read;
 }
 
-export function createLists(host: Host, repaint: () => void) {
+export function createLists(host: Host, repaint: () => void, nameSource?: NameSource) {
   const parseLeads = (reply: Reply): LeadList => ({
-    leads: asRecords(reply.leads).map(parseLead),
+    leads: asRecords(reply.leads).map((row) => parseLead(row, nameSource)),
     counts: mapValues(reply.counts, asNumber),
     preparation: preparationOf(reply),
   });
   const parseInterviews = (reply: Reply): InterviewList => ({
-    interviews: asRecords(reply.interviews).map(parseInterview),
+    interviews: asRecords(reply.interviews).map((row) => parseInterview(row, nameSource)),
     preparation: preparationOf(reply),
   });
   return {

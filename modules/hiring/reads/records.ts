@@ -9,9 +9,12 @@ import type {
   LeadRecord,
 } from "../../../contracts/hiring";
 import { INTERVIEW_CODES, LEAD_CODES } from "../../../lib/domain/hiring-fields";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { LEAD_SOURCE_MAP } from "../../../lib/domain/staff-tables";
+import { asNumber, asRecord, asRecords, asText, firstText, isRecord } from "../../../lib/parse";
 
 type Fields = Record<string, unknown>;
+/** What the city's catalogue calls a source. */
+export type NameSource = (code: string) => string | undefined;
 
 const SMS_STATES = ["queued", "retry", "sending", "sent", "delivered", "failed", "cancelled"] as const;
 
@@ -24,12 +27,16 @@ export const leadStatusOf = (value: unknown) => oneOf(LEAD_CODES, value);
 export const interviewStatusOf = (value: unknown) => oneOf(INTERVIEW_CODES, value);
 export const firstExitOf = (value: unknown) => oneOf(["", "attended", "no_show"] as const, value);
 
-function parseAttribution(row: Fields): HiringAttribution {
+function parseAttribution(row: Fields, nameSource?: NameSource): HiringAttribution {
   const fields = { ...row, ...asRecord(row.attribution) };
   const sourceCode = asText(fields.sourceCode).trim();
+  const ownLabel = firstText(fields.sourceLabel, fields.sourceTitle);
   return {
     sourceCode,
-    sourceLabel: asText(fields.sourceLabel ?? fields.sourceTitle ?? row.source ?? sourceCode).trim(),
+    /** Asked anew each time, since the catalogue may come after the list. */
+    get sourceLabel() {
+      return ownLabel || nameSource?.(sourceCode) || firstText(row.source, LEAD_SOURCE_MAP[sourceCode], sourceCode);
+    },
     recruiterEmployeeId: asText(fields.recruiterEmployeeId),
     recruiterName: asText(fields.recruiterName),
     sourceCampaign: asText(fields.sourceCampaign),
@@ -45,7 +52,7 @@ function parseLease(value: unknown): HiringLease | undefined {
   return { protocol, city: asText(city), expiresAt: asNumber(expiresAt), actor: asRecord(actor) };
 }
 
-function parseCard(row: Fields): HiringCard {
+function parseCard(row: Fields, nameSource?: NameSource): HiringCard {
   return {
     id: asText(row.id),
     cityCode: asText(row.cityCode ?? row.city),
@@ -55,17 +62,17 @@ function parseCard(row: Fields): HiringCard {
     telegram: asText(row.telegram),
     comment: asText(row.comment),
     source: asText(row.source),
-    attribution: parseAttribution(row),
+    attribution: parseAttribution(row, nameSource),
     offlineEditState: isRecord(row.offlineEditState) ? row.offlineEditState : undefined,
     offlineCommandState: isRecord(row.offlineCommandState) ? row.offlineCommandState : undefined,
     _offlineCommandOperations: parseLease(row._offlineCommandOperations),
   };
 }
 
-export function parseLead(value: unknown): LeadRecord {
+export function parseLead(value: unknown, nameSource?: NameSource): LeadRecord {
   const row = asRecord(value);
   return {
-    ...parseCard(row),
+    ...parseCard(row, nameSource),
     chatUrl: asText(row.chatUrl ?? row.chat_url),
     status: leadStatusOf(row.status),
     callbackAt: asText(row.callbackAt) || null,
@@ -94,10 +101,10 @@ function revisionOf(value: unknown): number | undefined {
   return Number.isSafeInteger(revision) && revision >= 0 ? revision : undefined;
 }
 
-export function parseInterview(value: unknown): InterviewRecord {
+export function parseInterview(value: unknown, nameSource?: NameSource): InterviewRecord {
   const row = asRecord(value);
   return {
-    ...parseCard(row),
+    ...parseCard(row, nameSource),
     age: asNumber(row.age) || null,
     scheduledDate: asText(row.scheduledDate),
     time: asText(row.time),

@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { sourcesOf } from "../../../server/hiring/records";
+import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { textOf } from "../../../tests/support/on-page";
 
@@ -20,9 +21,16 @@ async function openTab() {
   return { ...mounted, sources: sourcesOf(cityByCode(mounted.server.world, "severogorsk")) };
 }
 
-test("a manager has no such tab", async () => {
-  await mountScreen("settings", "manager");
-  expect(document.getElementById("hiringSourcesTabBtn")?.hidden).toBe(true);
+test.each([
+  ["manager", undefined, false],
+  ["manager", true, true],
+  ["owner", false, false],
+])("the city's catalogue says who has this tab: %s, granted %s", async (login, canEdit, hasTab) => {
+  const server = startInProcess();
+  const catalogue = { ok: true, city: "severogorsk", sources: [], canEdit };
+  if (canEdit !== undefined) server.switches.refuse({ path: "/api/hiring/sources" }, 200, catalogue);
+  await mountScreen("settings", login, { server });
+  expect(document.getElementById("hiringSourcesTabBtn")?.hidden).toBe(!hasTab);
 });
 
 test("a source is added once although its answer was lost, and the lead form offers it", async () => {
