@@ -3,10 +3,9 @@ import { escapeHtml } from "../lib/dom/html";
 import { formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
-import { installedAppv, isApkApp } from "../lib/installed-app";
 import { asText } from "../lib/parse";
 import { operationOf } from "./blocks/module-calls";
-import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
+import { fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
 import { accessFacts, state } from "./state";
 import { showToast, withdrawToast } from "./toast";
 
@@ -16,10 +15,6 @@ function formatMoney(
   locale = globals.currentCityLocale(),
 ): string {
   return formatAmount(value, currency, locale);
-}
-
-function cssAttrEscape(value: unknown): string {
-  return String(value ?? "").replace(/["\\]/g, "\\$&");
 }
 
 function readContextKey(): string {
@@ -57,16 +52,12 @@ expose({
   showToast,
   withdrawToast,
   readJsonSafe,
-  fetchRetry,
   fetchWithTimeout,
   fetchScoped,
   formatMoney,
   formatDayShort,
   escapeHtml,
-  cssAttrEscape,
   captureShipmentContext,
   withPortalAs,
   frontendApiFunction,
-  installedAppVersion: installedAppv,
-  runningInApk: isApkApp,
 });

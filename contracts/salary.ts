@@ -8,17 +8,6 @@ export interface SalaryRates {
   trainee: number;
 }
 
-/** The sums of the rows as typed, without add-on sales. Nothing is rounded. */
-export interface DayMetrics {
-  revenue: number;
-  hours: number;
-  exits: number;
-  payroll: number;
-  referral: number;
-  net: number;
-  hourRate: number;
-}
-
 export interface ReferredShift {
   /** The level letter. */
   status: string;

@@ -90,16 +90,3 @@ test("a board's link leads to another city's day in that city's money, and only 
   await announce("tarkel:day-plan-updated", planOf("aksai", 9900));
   await expect(page.locator("#planInput")).toHaveValue("12.5");
 });
-
-test("sums of several cities stand side by side, each in its own money", async ({ app }) => {
-  const page = await app.open("owner");
-  const texts = await page.evaluate(() => {
-    const format = Reflect.get(window, "formatCurrencyBuckets");
-    const buckets = {
-      RUB: { revenue: 42_050, net: 100 },
-      KZT: { currencyCode: "KZT", cities: ["aksai"], revenue: 310 },
-    };
-    return [format(buckets), format(buckets, "net"), format(null)].map((text) => text.replace(/\s/g, " "));
-  });
-  expect(texts).toEqual(["42 050 ₽ · 310 ₸", "100 ₽ · 0 ₸", "0 ₽"]);
-});

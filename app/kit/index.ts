@@ -42,5 +42,4 @@ expose({
   startInterfaceKit,
   _shipGallery: null,
   openMediaLightbox: (src, name) => void latePage.then(() => viewer?.openMediaLightbox(src, name)),
-  closeMediaLightbox: () => viewer?.closeMediaLightbox(),
 });

@@ -18,7 +18,6 @@ export async function startMotion(): Promise<void> {
   await latePage;
   guarded(() => {
     motion = globalThis.TarkelMotionRuntime?.create({ state, ROUTES: globals.ROUTES });
-    expose({ TARKEL_MOTION_RUNTIME: motion });
     // What has opened before this was there is no change.
     if (state.portalMode) motion?.onPortalViewSettled(state.portalTab);
     else if (state.route) motion?.onRouteSettled(state.route);

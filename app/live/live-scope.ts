@@ -1,17 +1,5 @@
 import { expose, globals } from "../../lib/globals";
-import { liveSig } from "../../lib/net/live-signature";
 import { accessFacts, state } from "../state";
-
-/** What ties a quiet reload to the data on screen, and what lets it leave an unchanged screen alone. */
-
-const signatures: Record<string, string> = {};
-
-/** A foreground load stores its signature too, or the first quiet reload after it would repaint for nothing. */
-function liveRenderGate(key: string, signature: string): boolean {
-  const changed = signatures[key] !== signature;
-  signatures[key] = signature;
-  return changed || !globals.liveSyncQuiet;
-}
 
 function liveRouteCity(route: string): string {
   const own = globalThis.TarkelAppRouter?.openScreen()?.liveCity?.();
@@ -46,4 +34,4 @@ function liveRouteScopeKey(route: string): string {
   return JSON.stringify([route, ...accessFacts(), ...selection.map((choice) => choice ?? "")]);
 }
 
-expose({ _liveSig: signatures, liveSig, liveRenderGate, liveRouteCity, liveRouteScopeKey });
+expose({ liveRouteCity, liveRouteScopeKey });

@@ -68,4 +68,4 @@ async function refreshNavBadges(): Promise<void> {
   await readCounts(city, refresh).catch(() => {});
 }
 
-expose({ refreshNavBadges, resetNavBadges, setNavBadge });
+expose({ refreshNavBadges, resetNavBadges });

@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { globals } from "../../lib/globals";
 import { state } from "../state";
-import { watchTopbarTitle } from "./topbar-title";
+import { topbarCityShortTitle, watchTopbarTitle } from "./topbar-title";
 
 test.each([
   ["ЦЕНТР   расхождений", "Расхождения"],
@@ -17,7 +16,7 @@ test.each([
     code: name,
     title: name,
   }));
-  expect(globals.topbarCityShortTitle(title)).toBe(short);
+  expect(topbarCityShortTitle(title)).toBe(short);
 });
 
 test("the title's attributes follow its text", async () => {

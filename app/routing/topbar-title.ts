@@ -1,5 +1,3 @@
-import { expose } from "../../lib/globals";
-import { publish } from "../../lib/publish";
 import { KNOWN_CITIES } from "../../lib/settings";
 import { state } from "../state";
 
@@ -24,7 +22,7 @@ function abbreviate(title: string): string {
   return title[0] + consonants.slice(1, 4);
 }
 
-function topbarCityShortTitle(value: unknown): string {
+export function topbarCityShortTitle(value: unknown): string {
   const title = String(value ?? "")
     .trim()
     .replace(/\s+/g, " ");
@@ -56,5 +54,3 @@ export function watchTopbarTitle(): void {
     subtree: true,
   });
 }
-
-expose(publish("TarkelTopbarTitle", { topbarCityShortTitle, syncTopbarCityShortTitle }));

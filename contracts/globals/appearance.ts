@@ -3,7 +3,6 @@ import type { AppearancePrefs } from "../appearance";
 declare global {
   interface Globals {
     loadPrefs(): AppearancePrefs;
-    savePrefs(prefs: AppearancePrefs | null | undefined): void;
     applyDensityPref(): void;
     applyThemePref(): void;
     applyLessMotionPref(): void;

@@ -1,5 +1,3 @@
-import type { Html } from "../html";
-
 export interface CurrencyBucket {
   currencyCode?: string;
   /** The first city chooses the locale. */
@@ -10,24 +8,18 @@ export interface CurrencyBucket {
 declare global {
   interface Globals {
     currentCity(): string;
-    listScopeCity(): string;
     currentCityTitle(): string;
     currentCityTz(): string;
     currentCityLocale(): string;
     currentCityCurrency(): string;
-    cityColor(code: string): string;
-    cityDot(code: string): Html;
     cityMoneyMeta(code: string | undefined): { currency: string; locale: string };
     formatCityMoney(value: unknown, code: string | undefined): string;
-    formatCurrencyBuckets(buckets: Record<string, CurrencyBucket> | null | undefined, key?: string): string;
     cityCurrencySymbol(currency?: string, locale?: string): string;
 
     setCurrentCity(code: string): Promise<boolean | undefined>;
     selectCity(code: string): Promise<boolean | undefined>;
     refreshCities(): Promise<void>;
     ensureCities(): Promise<void>;
-    resetCityScopedCaches(): void;
-    reloadCityScopedScreen(): void;
     renderCitySwitcher(): void;
     toggleCitySwitcher(): void;
     closeCitySwitcher(): void;

@@ -1,4 +1,4 @@
-import type { ConfirmOptions, DangerDecision, DangerOptions, ErrorStateOptions, PromptOptions } from "../dialogs";
+import type { ConfirmOptions, DangerDecision, DangerOptions, PromptOptions } from "../dialogs";
 import type { Html } from "../html";
 
 declare global {
@@ -11,13 +11,6 @@ declare global {
     askDangerAction(options?: DangerOptions): Promise<DangerDecision | null>;
     bindConfirmDialog(): void;
     skeletonHtml(lines?: number): Html;
-    errorStateHtml(message?: string, options?: ErrorStateOptions): Html;
-    renderErrorState(
-      host: Element | null | undefined,
-      message?: string,
-      onRetry?: (event: Event) => unknown,
-      options?: ErrorStateOptions,
-    ): void;
     SAFETY_DIALOGS_READY: Promise<object | undefined>;
 
     hintIcon(text: string): Html;

@@ -11,6 +11,5 @@ declare global {
     layoutSweep(route: string): void;
     /** Call it when the viewport crosses 1,180 px. */
     ensureRailToggles(): void;
-    LAYOUT_EDITOR_READY: Promise<object | undefined>;
   }
 }

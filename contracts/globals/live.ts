@@ -1,18 +1,13 @@
-import type { LiveCursorReply, LiveFields } from "../live";
+import type { LiveFields } from "../live";
 import type { SignedInProfile } from "../profile";
 
 declare global {
   interface Globals extends LiveFields {
     startLiveSync(): void;
     liveSyncTick(): Promise<void>;
-    _liveSyncTickInner(signal: AbortSignal): Promise<void>;
     abortLiveSyncTick(): void;
     resumeLiveSync(options?: { interaction?: boolean }): Promise<void> | undefined;
     restartLiveSyncTimer(): void;
-    liveSyncIntervalMs(): number;
-    liveRouteFallbackMs(route: string): number;
-    fetchLiveCursor(city: string, signal?: AbortSignal): Promise<LiveCursorReply | null>;
-    liveEditingIn(editSel: string | undefined): boolean;
     /** The same text for the same person with the same rights; null for a profile that names nobody. */
     liveResumeProfileKey(profile: SignedInProfile | null | undefined): string | null;
 
@@ -20,9 +15,5 @@ declare global {
     liveRouteCity(route: string): string;
     /** Names the exact data that the route shows. */
     liveRouteScopeKey(route: string): string;
-    _liveSig: Record<string, string>;
-    liveSig(value: unknown): string;
-    /** Whether to repaint: always after a foreground load, during a quiet reload only for a new signature. */
-    liveRenderGate(key: string, signature: string): boolean;
   }
 }

@@ -14,7 +14,6 @@ declare global {
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
 
     refreshNavBadges(): Promise<void>;
-    setNavBadge(id: string, count: number): void;
     /** Drops a read in flight and empties both badges. */
     resetNavBadges(): void;
 
@@ -22,8 +21,6 @@ declare global {
     beginShipmentRead(city: string): StillCurrent;
     invalidateShipmentReads(city: string): void;
 
-    topbarCityShortTitle(title: unknown): string;
-    syncTopbarCityShortTitle(): void;
     syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean;
   }
 }

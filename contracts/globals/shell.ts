@@ -31,22 +31,17 @@ declare global {
     withdrawToast(message: string): void;
     /** Never rejects: a body that is no JSON record becomes a reply with `receiptUnknown`. */
     readJsonSafe(response: Response): Promise<Reply>;
-    fetchRetry(input: RequestInfo | URL, init?: RequestInit, tries?: number): Promise<Response>;
     /** Rejects with a "TimeoutError" when the limit passes, with an "AbortError" on the caller's signal. */
     fetchWithTimeout(input: RequestInfo | URL, init: RequestInit | undefined, limitMs: number): Promise<Response>;
     fetchScoped(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
     formatMoney(value: unknown, currency?: string, locale?: string): string;
     formatDayShort(iso: string | null | undefined): string;
     escapeHtml(value: unknown): string;
-    cssAttrEscape(value: unknown): string;
     captureShipmentContext(): StillCurrent;
     /** Repaints the switcher, the sidebar's footer and the clock, and on `today` the workday board. */
     render(): void;
-    finishBoot(): void;
     /** An operation of a module that may be absent, bound to that module. */
     frontendApiFunction(namespace: string, name: string, legacyName?: string): ((...args: unknown[]) => unknown) | null;
-    installedAppVersion(): number;
-    runningInApk(): boolean;
     updateClock(): void;
     syncTopbarHeight(): void;
   }

@@ -1,5 +1,3 @@
-// What the page and its services keep of the business day, whether or not the workday is loaded.
-import type { DayMetrics, ReferredShift, SalaryRates } from "../salary";
 import type { WorkdaySaveStatus } from "../workday-view";
 
 declare module "../state" {
@@ -28,16 +26,9 @@ declare global {
     setWorkdaySaveState(status: WorkdaySaveStatus): void;
 
     // Salary previews; the server counts what is paid
-    SALARY_RATES_FALLBACK: SalaryRates;
-    /** Takes a reply in whole percents. One without `tiers` changes nothing. */
-    applySalaryRates(reply: unknown): void;
     /** Never rejects; an answer for a city that is no longer the current one is dropped. */
     hydrateSalaryRates(): Promise<void>;
     calculateSalary(level: string, takings: number): number;
-    calculateTraineeSalary(row: { status: string }, takings: number): number;
-    calculateReferralBonus(row: ReferredShift, takings: number): number;
-    calculateHours(row: { startedAt?: string | null; endedAt?: string | null }): number;
-    calculateDayMetrics(): DayMetrics;
 
     openPhotographerDialog(): void;
     celebrateWorkdayGame(game: unknown, identity: string): void;

@@ -1,6 +1,5 @@
-import type { CurrencyBucket } from "../../../contracts/globals/city";
 import { forward } from "../../../lib/bridge";
-import { cityFacts, colorDot } from "../../../lib/domain/city";
+import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { currencySign } from "../../../lib/screen/money-field";
@@ -8,8 +7,6 @@ import { DEFAULT_CITY } from "../../../lib/settings";
 import { CITY_SHELL_CALLS } from "../../../modules/shell/city-shell/bridge";
 import { bindSavedReads } from "../../startup/saved-reads";
 import { exposeFacades, linkModule } from "../link";
-
-const NEUTRAL_CITY_COLOR = "#d13f37";
 
 const currentFacts = () => cityFacts(globals.state.cities, globals.currentCity());
 const nothing = () => {};
@@ -22,14 +19,6 @@ function cityMoneyMeta(code: string | undefined): { currency: string; locale: st
 function formatCityMoney(value: unknown, code: string | undefined): string {
   const { currency, locale } = cityMoneyMeta(code);
   return formatAmount(value, currency, locale);
-}
-
-/** Sums in different currencies are never added up: «42 050 ₽ · 310 000 ₸». */
-function formatCurrencyBuckets(buckets: Record<string, CurrencyBucket> | null | undefined, key = "revenue"): string {
-  const sums = Object.values(buckets ?? {}).map((bucket) =>
-    formatAmount(bucket[key], bucket.currencyCode || "RUB", cityMoneyMeta(bucket.cities?.[0]).locale),
-  );
-  return sums.join(" · ") || formatCityMoney(0, globals.currentCity());
 }
 
 function cityCurrencySymbol(currency = currentFacts().currency, locale = currentFacts().locale): string {
@@ -53,14 +42,9 @@ export function startCityShell(): void {
   exposeFacades("city-shell", {
     ...shell.answers({
       currentCity: () => globals.state.summaryCity || globals.state.cities[0]?.code || DEFAULT_CITY.code,
-      listScopeCity: () => (globals.state.cities.length > 1 ? "all" : globals.currentCity()),
       currentCityTitle: () => currentFacts().title,
       currentCityTz: () => currentFacts().timezone,
       currentCityLocale: () => currentFacts().locale,
-      cityColor: () => NEUTRAL_CITY_COLOR,
-      cityDot: () => colorDot(NEUTRAL_CITY_COLOR),
-      resetCityScopedCaches: nothing,
-      reloadCityScopedScreen: nothing,
       renderCitySwitcher: nothing,
       toggleCitySwitcher: nothing,
       closeCitySwitcher: nothing,
@@ -70,7 +54,6 @@ export function startCityShell(): void {
     currentCityCurrency: () => currentFacts().currency,
     cityMoneyMeta,
     formatCityMoney,
-    formatCurrencyBuckets,
     cityCurrencySymbol,
   });
 }

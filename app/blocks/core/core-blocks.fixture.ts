@@ -5,7 +5,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
   {
     name: "city-shell",
     names: ` CITY_SHELL_READY currentCityCurrency cityMoneyMeta formatCityMoney
-      formatCurrencyBuckets cityCurrencySymbol`,
+      cityCurrencySymbol`,
     modules: [
       {
         name: "TarkelCityShell",
@@ -13,10 +13,9 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         bridge: `getState getElements getDocument storage fetch fetchWithTimeout readJsonSafe escapeHtml showToast
       resetListSearchInputs updateClock refreshNavBadges applyRoute updateSidebarUser
       syncCurrentCityCountryHints hydrateSalaryRates syncBusinessDateToCityTz loadPrefs`,
-        operations: `setCurrentCity refreshCities ensureCities selectCity currentCity listScopeCity currentCityTitle
-      currentCityTz currentCityLocale cityColor cityDot resetCityScopedCaches reloadCityScopedScreen
-      renderCitySwitcher closeSidebarCity toggleCitySwitcher closeCitySwitcher`,
-        early: { currentCityTitle: DEFAULT_CITY.title, currentCityLocale: "ru-RU", cityColor: "#d13f37" },
+        operations: `setCurrentCity refreshCities ensureCities selectCity currentCity currentCityTitle
+      currentCityTz currentCityLocale renderCitySwitcher closeSidebarCity toggleCitySwitcher closeCitySwitcher`,
+        early: { currentCityTitle: DEFAULT_CITY.title, currentCityLocale: "ru-RU" },
       },
     ],
   },
@@ -29,7 +28,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         file: "appearance-preferences",
         bridge: "getState getElements getRoutes escapeHtml showToast tourStorageKey startTour toggleHelpMode",
         operations: `toggleTheme setupPreferences onPrefChange applyLessMotionPref bindLookPane bindPreferenceControls
-      loadPrefs savePrefs applyDensityPref applyThemePref`,
+      loadPrefs applyDensityPref applyThemePref`,
         early: { loadPrefs: {} },
       },
     ],
@@ -80,7 +79,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         name: "TarkelSafetyDialogs",
         file: "safety-dialogs",
         bridge: "escapeHtml showToast",
-        operations: `skeletonHtml errorStateHtml renderErrorState askConfirm bindConfirmDialog askPrompt askDangerAction`,
+        operations: `skeletonHtml askConfirm bindConfirmDialog askPrompt askDangerAction`,
       },
       {
         name: "TarkelUiHints",

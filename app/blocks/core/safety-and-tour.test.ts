@@ -13,7 +13,6 @@ test("without their module the dialogs say no; a module that comes late answers 
   const answers = [globals.askConfirm("Удалить?"), globals.askPrompt(), globals.askDangerAction()];
   expect(await Promise.all(answers)).toEqual([false, null, null]);
   expect(globals.hintIcon("Подсказка").markup).toBe("");
-  expect(globals.errorStateHtml("<b>").markup).toContain("&lt;b&gt;");
   const bars = [undefined, 0, -5, 2.7].map((lines) => globals.skeletonHtml(lines).markup.match(/-line/g)?.length);
   expect(bars).toEqual([3, 3, 1, 2]);
 

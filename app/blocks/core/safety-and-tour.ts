@@ -1,7 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { forward } from "../../../lib/bridge";
 import { html } from "../../../lib/dom/html";
-import { paint } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
 import { exposeFacades, linkModule } from "../link";
 
@@ -9,10 +8,6 @@ function plainSkeleton(lines?: number): Html {
   const length = Math.max(1, Number(lines) || 3);
   const bars = Array.from({ length }, () => html`<div class="skeleton-line"></div>`);
   return html`<div class="skeleton-wrap" aria-hidden="true">${bars}</div>`;
-}
-
-function plainError(message?: string): Html {
-  return html`<div class="beta-empty is-error"><p>${message || "Не удалось загрузить данные"}</p></div>`;
 }
 
 /** The dialogs fail closed and never wait: without their module every question is answered with no. */
@@ -26,8 +21,6 @@ function linkDialogs(): void {
     "safety-dialogs",
     dialogs.answers({
       skeletonHtml: plainSkeleton,
-      errorStateHtml: plainError,
-      renderErrorState: (host, message) => void paint(host, plainError(message)),
       askConfirm: async () => false,
       bindConfirmDialog: () => {},
       askPrompt: async () => null,

@@ -24,7 +24,6 @@ export const SCREEN_BLOCKS: readonly BlockPromise[] = [
   },
   {
     name: "staff-operations",
-    names: `LIST_SEARCH_READY cityDateIso cityHour cityOperationalDateIso addDaysIso formatBusinessDate
-      telHref`,
+    names: "LIST_SEARCH_READY cityDateIso cityOperationalDateIso",
   },
 ];

@@ -13,12 +13,8 @@ beforeAll(() => {
 
 afterAll(() => void vi.useRealTimers());
 
-test("today, the hour and the business date are the current city's", () => {
-  expect([globals.cityDateIso(), globals.cityHour(), globals.cityOperationalDateIso()]).toEqual([
-    "2026-07-17",
-    7,
-    "2026-07-16",
-  ]);
+test("today and the business date are the current city's", () => {
+  expect([globals.cityDateIso(), globals.cityOperationalDateIso()]).toEqual(["2026-07-17", "2026-07-16"]);
 });
 
 test("the list search answers at once, with values and not with promises", () => {

@@ -1,7 +1,6 @@
 import { callGlobal, forward } from "../../../lib/bridge";
 import { html } from "../../../lib/dom/html";
 import * as dates from "../../../lib/domain/dates";
-import { telHref, waPhone } from "../../../lib/domain/phone";
 import { EMP_LEVEL_MAP } from "../../../lib/domain/staff-tables";
 import { INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
 import { expose, globals } from "../../../lib/globals";
@@ -28,14 +27,11 @@ function linkListSearch(): void {
   exposeFacades("list-search", {
     ...search.effects("syncSearchClear", "resetListSearchInputs", "wireListSearch"),
     ...search.answers({
-      searchNorm: (value) => String(value ?? "").toLowerCase(),
       searchMatch: passes,
-      leadMatchesSearch: passes,
       employeeMatchesSearch: passes,
       inventoryMatchesSearch: passes,
       interviewMatchesSearch: passes,
       listSearchEmpty: () => html``,
-      debounce: (run) => run,
     }),
   });
 }
@@ -44,11 +40,6 @@ export function startStaffOperations(): void {
   linkListSearch();
   expose({
     cityDateIso: () => dates.cityDateIso(globals.currentCityTz()),
-    cityHour: () => dates.cityHour(globals.currentCityTz()),
     cityOperationalDateIso: () => dates.cityOperationalDateIso(globals.currentCityTz()),
-    addDaysIso: dates.addDaysIso,
-    formatBusinessDate: dates.formatBusinessDate,
-    telHref,
-    waPhone,
   });
 }

@@ -114,7 +114,7 @@ function initRuDates(): void {
 
 export const ruDates = publish("TarkelRuDates", { initRuDates, ruDateFormat, ruDateToIso });
 
-expose({ ruDateFormat, ruDateToIso, enhanceDateInput, enhanceDateInputs, initRuDates });
+expose({ initRuDates });
 globalThis.TarkelOps ??= {};
 globalThis.TarkelOps.ruDate = Object.freeze({ format: ruDateFormat, parse: ruDateToIso, init: initRuDates });
 

@@ -1,7 +1,7 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { DangerOptions } from "../../../contracts/dialogs";
 import { publish } from "../../../lib/publish";
-import { errorStateHtml, renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { askConfirm, bindConfirmDialog } from "./confirm";
 import { askForReason } from "./danger";
 import { askPrompt } from "./prompt";
@@ -12,8 +12,6 @@ let bridge: DialogsBridge | undefined;
 
 const operations = Object.freeze({
   skeletonHtml,
-  errorStateHtml,
-  renderErrorState,
   askConfirm,
   bindConfirmDialog,
   askPrompt,

@@ -1,11 +1,12 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
+import { renderErrorState } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture";
 import { safetyDialogs } from "./index";
 
 const showToast = vi.fn();
-const { askConfirm, askPrompt, askDangerAction, renderErrorState, skeletonHtml } = safetyDialogs.bind({ showToast });
+const { askConfirm, askPrompt, askDangerAction, skeletonHtml } = safetyDialogs.bind({ showToast });
 
 const openDialog = () => find<HTMLDialogElement>("dialog[open]");
 const field = () => find<HTMLInputElement>("dialog[open] .app-prompt-input");

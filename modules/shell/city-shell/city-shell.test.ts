@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { state as startingState } from "../../../app/state";
 import type { AppState } from "../../../contracts/state";
+import { cityColor } from "../../../lib/domain/city";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { cityShell } from ".";
 import { CITY_SHELL_CALLS, type CityShellBridge } from "./bridge";
@@ -120,7 +121,7 @@ test("a recruiter sees and enters only the cities of their own profile", async (
   const { state, bridge, shell } = setUp({ profile: { role: "admin", access_role: "recruiter", cities: ["b", "c"] } });
   bridge.fetchWithTimeout.mockResolvedValue(listOf("a", "b", "c"));
   await shell.ensureCities();
-  expect([state.cities.length, shell.listScopeCity(), await shell.setCurrentCity("a")]).toEqual([2, "b", false]);
+  expect([state.cities.length, shell.currentCity(), await shell.setCurrentCity("a")]).toEqual([2, "b", false]);
 });
 
 test.each([
@@ -243,7 +244,7 @@ test("a list that a refused read overtook is asked for again, and the withdrawn 
 
 test("a city's colour depends on its code alone, and a title cannot carry markup", () => {
   const { shell } = setUp({ cities: [{ code: '"x', title: "<img src=x>" }] });
-  expect([shell.cityColor("ABC "), shell.cityColor("")]).toEqual(["hsl(234 58% 58%)", "hsl(0 58% 58%)"]);
+  expect([cityColor("ABC "), cityColor("")]).toEqual(["hsl(234 58% 58%)", "hsl(0 58% 58%)"]);
   shell.renderCitySwitcher();
   expect(document.querySelector("img")).toBeNull();
   expect(document.querySelector("button")?.dataset.city).toBe('"x');

@@ -19,8 +19,3 @@ export function currentCity(state: CityState): string {
   const cities = scopedCities(state, state.cities);
   return hasCity(cities, state.summaryCity) ? state.summaryCity : (cities[0]?.code ?? "");
 }
-
-/** "all" lets the server answer the hiring lists of every city that the person may see. */
-export function listScopeCity(state: CityState): string {
-  return !isHiringOnly(state.profile) && state.cities.length > 1 ? "all" : currentCity(state);
-}

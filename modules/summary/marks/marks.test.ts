@@ -318,7 +318,7 @@ test("a paste goes to the day last pointed at, unless a note is being typed; its
   await expect.poll(() => textOf("#mediaLightboxCount")).toBe("1 / 3");
   await userEvent.keyboard("{ArrowLeft}");
   expect([textOf("#mediaLightboxCount"), find<HTMLImageElement>("#mediaLightboxImg").alt]).toEqual(["3 / 3", "3.png"]);
-  globals.closeMediaLightbox();
+  await userEvent.keyboard("{Escape}");
 });
 
 test("the dialog serves one record at a time, and nothing once its opener is gone", async () => {
