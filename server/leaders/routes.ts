@@ -7,7 +7,7 @@ import { readsDirectorBoard } from "../director/rights";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { readDate, readWhole } from "../ground/fields";
+import { demandUnmoved, readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { namedCity } from "../ground/rights";
 import type { City } from "../ground/world";
@@ -44,6 +44,12 @@ function refusal(code: string): Refusal {
   return new Refusal(409, dirbLeaderSalaryMessage(code), { code });
 }
 
+/** `before` names whom the list showed: whoever is named is paid every day that was closed without a leader. */
+function demandKnownLeader({ world, input }: Call, city: City): void {
+  const present = { tgId: String(leaderOf(city)?.id ?? "") };
+  demandUnmoved(input, present, { tgId: asText(input.tgId) }, present, leaderTrail.lastChange(world, city.id));
+}
+
 function assignLeader(call: Call, { city }: { city: City }) {
   const account = administratorsOf(city).find(({ id }) => String(id) === asText(call.input.tgId));
   if (!account) throw new Refusal(422, "Руководителем можно назначить только администратора этого города");
@@ -77,7 +83,12 @@ function markPaid(call: Call, { city }: { city: City }) {
 export const routes = [
   monthRead<DirectorPayrollReply>("GET /api/dir-payroll", directorPayroll),
   // Days that were closed without a leader wait for one, also in a city that is archived by now.
-  directorWrite("POST /api/director/city-leader", { find: namedCity, settlesDebts: true, apply: assignLeader }),
+  directorWrite("POST /api/director/city-leader", {
+    find: namedCity,
+    settlesDebts: true,
+    guard: (call, { city }) => demandKnownLeader(call, city),
+    apply: assignLeader,
+  }),
   directorWrite("POST /api/director/city-leader-salary/mark", {
     find: namedCity,
     settlesDebts: true,

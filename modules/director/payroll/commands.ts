@@ -4,7 +4,8 @@ import { formatDayShort, isIsoDate } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
-import { type Command, createCommand, type Write } from "../../../lib/screen/command";
+import { createCommand } from "../../../lib/screen/command";
+import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Director } from "../context";
 import { dirFinanceReadOnly } from "../finance/access";
@@ -43,11 +44,17 @@ export function createLeaderCommands(director: Director) {
   const rowOf = (code: string) => director.summary()?.byCity.find(({ city }) => city === code);
 
   /** The city's buttons stay off until `settle` has ended: before the re-read they show an amount that is paid. */
-  async function send(command: Command, city: string, write: Write, settle: (outcome: Outcome) => Promise<unknown>) {
+  async function settled(
+    city: string,
+    sending: Promise<Outcome | undefined>,
+    settle: (outcome: Outcome) => Promise<unknown>,
+  ) {
     busyCities.add(city);
     director.repaint();
     try {
-      const outcome = await command.send({ ...write, about: city });
+      const outcome = await sending;
+      // They took the colleague's leader.
+      if (!outcome) return await reads.loadDir(true);
       if (isFailed(outcome)) host.toast(dirbLeaderSalaryMessage(outcome.code, outcome.message), "error");
       await settle(outcome);
     } finally {
@@ -63,9 +70,19 @@ export function createLeaderCommands(director: Director) {
     const list = button.closest(".dirb-leader-assign")?.querySelector("select");
     const [tgId, name] = [list?.value.trim() ?? "", list?.selectedOptions[0]?.text.trim() ?? ""];
     if (!city || !/^\d+$/.test(tgId)) return host.toast("Выберите руководителя города", "error");
+    const candidates = rowOf(city)?.leaderCandidates ?? [];
+    const nameOfId = (id: string) => candidates.find((each) => String(each.tgId) === id)?.fullName ?? id;
+    const seen = { tgId: String(candidates.find(({ selected }) => selected)?.tgId ?? "") };
+    if (tgId === seen.tgId) return host.toast("Этот человек уже назначен");
     const question = `Назначить ${name || `ID ${tgId}`} руководителем города? Chat-роли и региональные назначения не изменятся.`;
     if (!(await host.confirm(question)) || isReadOnly()) return;
-    return send(assignment, city, { path: "/api/director/city-leader", body: { city, tgId } }, async (outcome) => {
+    const sending = saveRow(
+      host,
+      { mine: { tgId }, seen },
+      (leader) => nameOfId(leader.tgId),
+      (body) => assignment.send({ path: "/api/director/city-leader", body: { city, ...body }, about: city }),
+    );
+    return settled(city, sending, async (outcome) => {
       if (outcome.kind !== "accepted") return;
       const row = rowOf(city);
       if (row) showAssigned(row, Number(tgId), name, outcome.reply);
@@ -101,7 +118,8 @@ export function createLeaderCommands(director: Director) {
     // With what the day had been paid: an equal rest after a correction is another payout, and no repeat of a lost one.
     const expected = { expectedAmountMinor, expectedPaidMinor: Number(paidMinor), expectedLeader: leaderName };
     const body = { city, date, paid: true, ...expected };
-    return send(payment, city, { path: "/api/director/city-leader-salary/mark", body }, async (outcome) => {
+    const sending = payment.send({ path: "/api/director/city-leader-salary/mark", body, about: city });
+    return settled(city, sending, async (outcome) => {
       const isCurrent = sameVisit() && !isReadOnly();
       if (outcome.kind === "conflict" && isCurrent) return reads.loadDir(true);
       if (outcome.kind !== "accepted") return;

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
+import { leaderOf } from "../../../server/cities/leaders";
 import { cityByCode } from "../../../server/ground/rights";
 import { cityDuelPostingsOf } from "../../../server/pay/postings";
 import { agree, element, openView, press, textOf } from "../view.fixture";
@@ -31,6 +32,22 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
   await expect.poll(lastToast).toBe("Выплата руководителю записана");
   await expect.poll(() => offeredDay("kedrovsk")).toBe("2026-07-14");
   expect(textOf(`${card("kedrovsk")} .dirb-leader-paid`)).toMatch(/^Выплачено .+ ₽ · 1 дн\.$/);
+});
+
+test("a leader whom a partner has named meanwhile is replaced only knowingly", async () => {
+  const { server, lastToast } = await openView("payroll", "director");
+  const select = `${card("kedrovsk")} select`;
+  await expect.poll(() => element(select)).not.toBeNull();
+  const leader = () => leaderOf(cityByCode(server.world, "kedrovsk"))?.login;
+  await userEvent.selectOptions(element(select) ?? document.body, "Инна Ракитина");
+  const { id: tgId } = server.account("regional2");
+  await server.api("owner").post("/api/director/city-leader", { city: "kedrovsk", tgId });
+  await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
+  await agree();
+  await expect.poll(() => textOf("#confirmDialog")).toContain("Виктор Астахов: «Айгуль Сарсенова»");
+  await press("#confirmCancelBtn");
+  await expect.poll(() => textOf(`${card("kedrovsk")} .person`)).toContain("Айгуль Сарсенова");
+  expect([leader(), lastToast()]).toEqual(["regional2", undefined]);
 });
 
 test("an amount that changed meanwhile is refused and read again; a lost reply does not pay twice", async () => {

@@ -21,7 +21,11 @@ test("the owner names a city's leader and who holds its region; a colleague's ch
   await page.getByLabelText("Показать аккаунты города").selectOptions("Кедровск");
   await expect.poll(() => document.querySelector('[data-key="leader"] select')).not.toBeNull();
   expect(post("leader").textContent).toContain("Никто не назначен");
+  const { id: tgId } = server.account("regional2");
+  await server.api("director").post("/api/director/city-leader", { city: city.code, tgId });
   await appoint("leader", "Инна Ракитина");
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Глеб Зорвик: «Айгуль Сарсенова»");
+  find("#confirmOkBtn").click();
   await expect.poll(() => toasts).toEqual(["Назначение сохранено"]);
   expect(leaderOf(city)?.fullName).toBe("Инна Ракитина");
 

@@ -137,17 +137,22 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
       ? `Назначить ${person} руководителем города? Chat-роли и региональные назначения не изменятся.`
       : `${title} · ${post.label}: ${person || "никто"}. Закрытые дни останутся за тем, кто был назначен тогда.`;
     if (!(await host.confirm(question))) return;
-    const send = (write: Write) => appoint.send({ ...write, about: `${city.code} ${post.name}`, control: button });
-    const path = `/api/cities/${encodeURIComponent(String(city.id))}`;
-    const versions = { mine: { [post.name]: value }, seen: { [post.name]: post.holder } };
-    const outcome = isLeader
-      ? await send({ path: "/api/director/city-leader", body: { city: city.code, tgId: value } })
-      : await saveRow(
-          host,
-          versions,
-          (holders) => nameOf(holders[post.name]),
-          (body) => send({ path, method: "PATCH", body }),
-        );
+    const field = isLeader ? "tgId" : post.name;
+    const write: Write = isLeader
+      ? { path: "/api/director/city-leader", body: { city: city.code } }
+      : { path: `/api/cities/${encodeURIComponent(String(city.id))}`, method: "PATCH" };
+    const outcome = await saveRow(
+      host,
+      { mine: { [field]: value }, seen: { [field]: post.holder } },
+      (holders) => nameOf(holders[field]),
+      (body) =>
+        appoint.send({
+          ...write,
+          body: { ...write.body, ...body },
+          about: `${city.code} ${post.name}`,
+          control: button,
+        }),
+    );
     if (outcome) report(host, outcome, "Назначение сохранено");
     await Promise.all([read.reload(), globals.refreshCities()]);
     render();
