@@ -7,13 +7,15 @@ export function createBonusDecision(host: Host) {
   const decision = createCommand(host, { failure: "Не удалось" });
 
   /**
-   * Whether the bonus is to be read again. After a refusal too: a colleague has decided, or a corrected day has withdrawn
-   * the offer, and the buttons must go.
+   * `about` says whose bonus and how much: a refresh may have put another one under the finger. Answers whether they are
+   * to be read again. After a refusal too: a colleague has decided, or a corrected day has withdrawn the offer, and the
+   * buttons must go.
    */
-  return async function decide(status: string, control: HTMLElement): Promise<boolean> {
+  return async function decide(status: string, control: HTMLElement, about: string): Promise<boolean> {
     const isApproval = status === "approved";
     const path = `/api/employee-bonuses/${encodeURIComponent(control.dataset.id ?? "")}/decide`;
-    if (!(await host.confirm(isApproval ? "Одобрить бонус?" : "Отклонить бонус?"))) return false;
+    const question = isApproval ? "Одобрить бонус?" : "Отклонить бонус?";
+    if (!(await host.confirm(`${question} ${about}`))) return false;
     const outcome = await decision.send({ path, body: { status }, control });
     report(host, outcome, isApproval ? "Бонус одобрен" : "Бонус отклонён");
     return outcome.kind !== "unanswered" && outcome.kind !== "ignored";

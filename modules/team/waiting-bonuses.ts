@@ -31,14 +31,20 @@ export function createWaitingBonuses({ host }: Team) {
   });
   const decide = createBonusDecision(host);
 
-  function itemHtml({ id, city, employeeId, employeeName, amount, reason, proposedByName }: Waiting) {
-    const { title, currency, locale } = cityFacts(state.cities, city);
+  function moneyOf({ city, amount }: Waiting): string {
+    const { currency, locale } = cityFacts(state.cities, city);
+    return formatAmount(amount, currency, locale);
+  }
+
+  function itemHtml(item: Waiting) {
+    const { id, city, employeeId, employeeName, reason, proposedByName } = item;
+    const { title } = cityFacts(state.cities, city);
     const button = (label: string, status: string) =>
       buttonHtml({ label, isSmall: true, marks: { "data-bonus-decide": status, "data-id": id } });
     const note = dotted([typed(title), typed(reason), html`предложил: ${typed(proposedByName || "—")}`]);
     return html`<li class="team-bonus" data-key="${id}" data-bonus-of="${employeeId}">
       ${personHtml({ name: employeeName, note })}
-      <b class="amount">${formatAmount(amount, currency, locale)}</b>
+      <b class="amount">${moneyOf(item)}</b>
       <span class="toolbar">${button("Одобрить", "approved")}${button("Отклонить", "rejected")}</span>
     </li>`;
   }
@@ -63,11 +69,12 @@ export function createWaitingBonuses({ host }: Team) {
     failure: "Не удалось загрузить бонусы",
   });
 
-  bindActions(host, teamBonuses, {
-    click: {
-      "bonus-decide": async (status, control) => (await decide(status, control)) && waiting.reload(),
-    },
-  });
+  async function bonusDecide(status: string, control: HTMLElement): Promise<void> {
+    const item = waiting.data?.find(({ id }) => id === control.dataset.id);
+    if (item && (await decide(status, control, `${item.employeeName} · ${moneyOf(item)}`))) await waiting.reload();
+  }
+
+  bindActions(host, teamBonuses, { click: { "bonus-decide": bonusDecide } });
 
   return {
     load: (visit: Visit) => waiting.reload(visit),

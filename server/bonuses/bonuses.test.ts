@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { CityRecord } from "../../contracts/city";
 import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { EmployeeBonuses, EmployeeMonthAnalytics, WaitingBonus } from "../../contracts/rating";
 import { cityByCode } from "../ground/rights";
@@ -47,7 +48,7 @@ test("a bonus is owed once, from its approval by somebody else, and changes no d
 });
 
 test("a regional manager finds what waits in all their cities; a lent second city makes no manager one", async () => {
-  const { server, propose, decide } = openBonuses();
+  const { server, city, propose, decide } = openBonuses();
   const [{ id }, { accountId }] = [(await propose()).body.item, server.account("manager")];
   const grant = { targetRef: `a:${accountId}`, city: "primorsk", expiresOn: "2026-07-20" };
   expect((await server.api("owner").post("/api/access-delegations", grant)).status).toBe(200);
@@ -57,6 +58,12 @@ test("a regional manager finds what waits in all their cities; a lent second cit
   };
   expect(await waiting("regional")).toEqual(["Рекорд точки за месяц", "За рекорд"]);
   expect([await waiting("admin"), await waiting("manager"), await decide("manager", id)]).toEqual([[], [], 422]);
+
+  // Nobody works there any more, and the bonuses are still theirs.
+  Object.assign(city, { isArchived: true, employees: [] });
+  expect(await waiting("regional")).toEqual(["Рекорд точки за месяц", "За рекорд"]);
+  const { cities } = (await server.api("regional").get<{ cities: CityRecord[] }>("/api/cities")).body;
+  expect(cities.map(({ code }) => code)).toContain(city.code);
 });
 
 test.each(["03", "31"])("an award dated the %s counts in its month, on a day worked or still to come", async (day) => {

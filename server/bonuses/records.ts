@@ -31,6 +31,10 @@ export function statusOf({ decision }: Bonus): string {
   return decision?.status ?? "pending";
 }
 
+export function hasBonusToDecide(city: City): boolean {
+  return bonusesOf(city).some(({ decision }) => !decision);
+}
+
 export function rewardedName({ world }: City, { employeeId }: Bonus): string {
   return cardOf(world, employeeId)?.employee.fullName ?? "";
 }

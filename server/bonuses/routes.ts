@@ -8,7 +8,7 @@ import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
-import { decidesProposals, keepByName, namedCity, noCity, type Right, visibleCities } from "../ground/rights";
+import { decidesProposals, keepByName, namedCity, noCity, type Right, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
@@ -27,11 +27,12 @@ function decidesForGood({ world, account }: Call): boolean {
   return seesAnalytics(account) || account.cities.filter((code) => !lent.includes(code)).length > 1;
 }
 
-/** What waits for this very person, in all their cities. */
+/** What waits for this very person, in all their cities: an archived one still pays its people. */
 function waitingFor(call: Call): WaitingBonus[] {
   const { world, account } = call;
   if (!decidesForGood(call)) return [];
-  return visibleCities(world, account).flatMap((city) =>
+  const cities = world.cities.filter((city) => seesCity(account, city));
+  return cities.flatMap((city) =>
     bonusesOf(city)
       .filter(({ decision, proposedBy }) => !decision && proposedBy.id !== account.id)
       .map((bonus) => ({

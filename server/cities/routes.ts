@@ -5,6 +5,7 @@ import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { asRecord, asText } from "../../lib/parse";
 import { cancelDuelsOf } from "../arena/course";
+import { hasBonusToDecide } from "../bonuses/records";
 import { listedExpenses } from "../expenses/records";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -210,9 +211,10 @@ export const routes = [
         };
         return reply;
       }
-      // An archived city is listed until its people are paid and moved on or let go: nowhere else do its payroll and its
+      // An archived city is listed until its people are paid and moved on or let go, and their bonuses decided: nowhere else do its payroll and its
       // team open.
-      const isUnsettled = (city: City) => city.employees.some(({ status }) => status !== "fired") || owesSalaries(city);
+      const isUnsettled = (city: City) =>
+        city.employees.some(({ status }) => status !== "fired") || hasBonusToDecide(city) || owesSalaries(city);
       const unsettled = world.cities.filter(
         (city) => city.isArchived && isManagement(account) && seesCity(account, city) && isUnsettled(city),
       );

@@ -74,7 +74,10 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
   });
 
   async function bonusDecide(status: string, control: HTMLElement): Promise<void> {
-    if (await decide(status, control)) await Promise.all([bonuses.reload(), status === "approved" && onApproved()]);
+    const chosen = bonuses.data?.items.find(({ id }) => id === control.dataset.id);
+    const about = currency().money(chosen?.amount ?? 0);
+    if (await decide(status, control, about))
+      await Promise.all([bonuses.reload(), status === "approved" && onApproved()]);
   }
 
   bindActions(host, elements.empAnBonuses, { click: { "bonus-decide": bonusDecide } });
