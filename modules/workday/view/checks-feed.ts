@@ -1,3 +1,4 @@
+import type { PhotographerChecksTotal } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import type { ChecksReadState } from "../../../contracts/workday-view";
 import { closest } from "../../../lib/dom/dom";
@@ -68,8 +69,7 @@ function emptyNote(read: ChecksRead): string {
 }
 
 /** Whoever has checks, also without a shift on this day. */
-function photographersHtml(): Html {
-  const photographers = state._dayChecksFuzzy ?? [];
+function photographersHtml(photographers: readonly PhotographerChecksTotal[]): Html {
   const lines = photographers.map(
     ({ name, amount, count }, place) =>
       html`<li data-key="${place}"><b>${typed(name || "—")}</b><span class="amount">${globals.formatMoney(amount)}</span><span class="note">${count} ${pluralChecks(count)}</span></li>`,
@@ -86,8 +86,10 @@ function feedItems(read: ChecksRead): ListItem[] {
     key: `check ${item.id}`,
     content: betaCheckRowHtml(item, true),
   }));
-  if (lines.length) lines.unshift({ key: "people", content: photographersHtml() });
-  else lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
+  const photographers = state._dayChecksFuzzy ?? [];
+  // Nobody, when each of the day's checks was deleted.
+  if (lines.length && photographers.length) lines.unshift({ key: "people", content: photographersHtml(photographers) });
+  if (!lines.length) lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
   if (!data?.events.length) return lines;
   const events = data.events.map((event) => renderDayEventRow(event));
   return [
