@@ -13,7 +13,7 @@ import {
   periodDates,
   periodNameOf,
 } from "./filters";
-import { parseIssue } from "./issue";
+import { parseIssue, recordNameOf } from "./issue";
 import { showSnapshot } from "./snapshot";
 
 const LIST = { method: "GET", path: "/api/integrity-center" };
@@ -249,6 +249,16 @@ test("a regional manager sends a review, and an observer only looks", async () =
   await mountScreen("integrity", "observer");
   find("[data-integrity-toggle]").click();
   expect(textOf(".integrity-none")).toBe("Только просмотр");
+});
+
+test("a case names whose record it is and which one, but nothing twice", () => {
+  const nameOf = (issue: object) => recordNameOf(parseIssue({ title: "Расход после отправки денег", ...issue }));
+  expect(nameOf({ entity: "Расход" })).toBe("");
+  expect(nameOf({ entity: "Расход", target: { recordLabel: "Такси" } })).toBe("Такси");
+  expect(nameOf({ subject: "Олег Тихонов", target: { recordLabel: "Yongnuo" } })).toBe("Олег Тихонов · Yongnuo");
+  expect(nameOf({ title: "Не вернул: Олег Тихонов", subject: "Олег Тихонов", target: { recordLabel: "A58" } })).toBe(
+    "A58",
+  );
 });
 
 test("what is known of a missing record leaves with the city, the day or the screen that it speaks of", async () => {

@@ -258,8 +258,9 @@ export function isClosed({ status }: Issue): boolean {
   return status === "resolved" || status === "auto_hidden";
 }
 
-/** Whom or what the case is about; empty where its title says so already. */
+/** Whom and what the case is about; empty where its title says so already. */
 export function recordNameOf({ title, subject, passport, target, entity }: Issue): string {
-  const name = subject || passport.employeeName || target.recordLabel || entity;
-  return title.toLowerCase().includes(name.toLowerCase()) ? "" : name;
+  const names = [...new Set([subject || passport.employeeName || [], target.recordLabel || []].flat())];
+  const told = title.toLowerCase();
+  return (names.length ? names : [entity]).filter((name) => !told.includes(name.toLowerCase())).join(" · ");
 }

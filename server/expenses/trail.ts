@@ -22,7 +22,10 @@ export const expenseTrail = auditTrail<FoundExpense>({
       id,
       city,
       fields: { kind, date, amountMinor: amount * 100, approval, ...texts, files: files.map(fileFacts) },
-      target: { route: kind === "ad" ? "finance-ad" : "finance", businessDate: date, expenseId: id },
+      target: {
+        ...{ route: kind === "ad" ? "finance-ad" : "finance", businessDate: date, expenseId: id },
+        recordLabel: comment.slice(0, 90) || category,
+      },
       detail: {
         currency: city.currencyCode,
         dayWasClosed: day.wasClosed === true,

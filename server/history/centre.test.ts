@@ -109,7 +109,10 @@ test("an expense added to a day that was sent leads to the book, and is settled 
   });
   const issues = async (status: string) => (await centre(`status=${status}&changeType=expenses`)).issues;
   expect(await issues("critical")).toMatchObject([
-    { rule: "expense_after_shipment", target: { route: "finance", expenseId: body.item.id, businessDate: date } },
+    {
+      rule: "expense_after_shipment",
+      target: { route: "finance", expenseId: body.item.id, businessDate: date, recordLabel: "Такси" },
+    },
   ]);
   await api.send("DELETE", `/api/expenses/${body.item.id}`, { reason: "не наш" });
   expect((await issues("auto_hidden")).map(({ rule }) => rule)).toEqual(["expense_after_shipment"]);

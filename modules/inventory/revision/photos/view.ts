@@ -61,6 +61,6 @@ export function galleryHtml(gallery: Gallery): Html {
     ${
       photos.length + waiting.length > 0
         ? html`<div class="inv-photos">${photos.map((photo) => photoHtml(gallery, photo))}${waiting.map(waitingHtml)}</div>`
-        : html`<div ${!isReadOnly && 'data-invap-cta role="button" tabindex="0"'}>${none}</div>`
+        : html`<div ${!isReadOnly && "data-invap-cta"}>${none}</div>`
     }`;
 }
