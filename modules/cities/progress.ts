@@ -143,8 +143,8 @@ export function vkHtml(vk: CityVk | undefined): Html | false {
   const [tone, name] = actualReady
     ? (["good", "circle-check"] as const)
     : ready
-      ? (["warn", "clock"] as const)
-      : (["bad", "circle-alert"] as const);
+      ? (["info", "clock"] as const)
+      : (["warn", "triangle-alert"] as const);
   return html`<section class="panel city-vk">
     <h3>${icon(name, toneClass(tone))}VK · приём чеков</h3><p class="note">${summary}</p>
     ${factsHtml([
