@@ -36,13 +36,18 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
   if (outcome.kind !== "queued" || !navigator.onLine) return outcome;
   const { key } = outcome;
   awaited.add(key);
-  const ending = await endingOf(host, key).finally(() => awaited.delete(key));
-  if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
-  if (ending?.state !== "refused") return outcome;
-  const { message, entry } = ending;
-  await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
-  const kind = entry.conflict ? "conflict" : "refused";
-  const { current, changedBy, changedAt } = asRecord(entry.conflict);
-  const reply = { error: message, current, changedBy, changedAt };
-  return { kind, key, message, status: 409, code: asText(entry.conflict?.code), reply };
+  try {
+    const ending = await endingOf(host, key);
+    if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
+    if (ending?.state !== "refused") return outcome;
+    const { message, entry } = ending;
+    await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const kind = entry.conflict ? "conflict" : "refused";
+    const { current, changedBy, changedAt } = asRecord(entry.conflict);
+    const reply = { error: message, current, changedBy, changedAt };
+    return { kind, key, message, status: 409, code: asText(entry.conflict?.code), reply };
+  } finally {
+    // Until it has left the queue, nobody else is to hear of the refusal.
+    awaited.delete(key);
+  }
 }

@@ -131,7 +131,10 @@ export default defineEntry({
     async function saveTitle(city: AdminCity, title: string): Promise<void> {
       if (!title || title === city.title) return endRenaming();
       const outcome = await writes.send(city, { method: "PATCH", body: { title } });
-      if (isFailed(outcome)) return host.toast(outcome.message, "error");
+      if (isFailed(outcome)) {
+        host.toast(outcome.message, "error");
+        return void cities.refresh();
+      }
       if (outcome.kind === "accepted") {
         endRenaming();
         await Promise.all([cities.refresh(), globals.refreshCities()]);

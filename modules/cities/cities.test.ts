@@ -106,6 +106,19 @@ test("rent that was saved can be changed again at once", async () => {
   expect(toasts).toEqual([]);
 });
 
+test("with a network, a press ends in the words of its own action, and a colleague's share is asked about at once", async () => {
+  const { server, toasts, stored } = await openCities();
+  row(4, "[data-action=provision]").click();
+  await expect.poll(() => toasts).toEqual(["Автоматизация запущена повторно"]);
+  await server.api("admin").send("PATCH", "/api/cities/1", { admin_pct: 0.21 });
+  await userEvent.fill(row(1, ".city-admin-input"), "22");
+  row(1, ".city-admin-input").blur();
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Северогорск · Админ 21%");
+  find("#confirmOkBtn").click();
+  await expect.poll(() => toasts.at(-1)).toBe("Админ 22%");
+  expect([toasts.length, (await stored(1)).admin_pct]).toEqual([2, 0.22]);
+});
+
 test("a rename being typed survives the list's refresh", async () => {
   const { stored } = await openCities();
   row(3, "[data-action=rename]").click();

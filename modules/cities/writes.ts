@@ -3,11 +3,11 @@
 import type { AdminCity, CityWriteReply } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
-import type { OutboxEntry } from "../../contracts/outbox";
 import { warnOnFailure } from "../../lib/async";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { globals } from "../../lib/globals";
 import { asFigure, asNumber, asRecord, asText } from "../../lib/parse";
+import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { followWrites } from "../../lib/screen/follow";
 import { saveRow, wantsMine } from "../../lib/screen/mine-or-theirs";
@@ -93,63 +93,82 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
     { operation: "city" },
     (writes) => {
       for (const write of writes) {
-        // The wizard answers for new cities.
-        if (write.state !== "refused" || write.path === "/api/cities") continue;
+        // The wizard answers for new cities, and whoever still waits for an answer says it.
+        if (write.state !== "refused" || write.path === "/api/cities" || isAwaited(write.key)) continue;
         // Left in the queue, it would hold back every later change of its city.
         const discarding = globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
         warnOnFailure("[cities] a refused change stays in the outbox", async () => {
           await discarding;
-          await meetColleague(write.entry, write.message);
+          const { body, conflict } = write.entry;
+          const city = {
+            id: asText(body.entityKey),
+            code: asText(body.expectedCity),
+            _offlineCurrent: body.expectedCurrent,
+          };
+          await meetColleague(city, body, { now: conflict?.current, message: write.message });
         });
       }
-      if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) void settle();
+      if (writes.some(({ isNews, state, key }) => isNews && state !== "waiting" && !isAwaited(key))) void settle();
     },
     host.signal,
   );
 
-  const send = (city: ChangedCity, change: CityChange): Promise<Outcome> => command.send(cityWrite(city, change));
+  /** While there is a network, the server's own answer. */
+  const send = async (city: ChangedCity, change: CityChange): Promise<Outcome> =>
+    answerTo(host, await command.send(cityWrite(city, change)));
 
   /** Their share gives way only when the person says so; a change of anything else does not stand in the way. */
-  async function mayGoOver(id: string, key: string, { body, conflict }: OutboxEntry): Promise<boolean> {
-    const [seen, now] = [body.expectedCurrent, conflict?.current].map((baseline) => shareIn(baseline, key));
+  async function mayGoOver({ id, _offlineCurrent }: ChangedCity, key: string, mine: unknown, now: unknown) {
+    const [seen, theirs] = [_offlineCurrent, now].map((baseline) => shareIn(baseline, key));
     const said = (share: unknown) => `${titleOf(id)} · ${SHARES[key]?.label} ${percentOf(share)}`;
-    return now === seen || wantsMine(host, said(body[key]), said(now));
+    return theirs === seen || wantsMine(host, said(mine), said(theirs));
   }
 
-  async function meetColleague(entry: OutboxEntry, message: string): Promise<void> {
-    const { body, conflict } = entry;
-    const id = asText(body.entityKey);
+  /** Answers what became of the share that was sent again over the city as it is `now`. */
+  async function meetColleague(
+    city: ChangedCity,
+    body: Record<string, unknown>,
+    { now, message }: { now: unknown; message: string },
+  ): Promise<Outcome | undefined> {
     const key = Object.keys(SHARES).find((name) => body[name] !== undefined);
     // The same city is refused for another reason.
-    const isOvertaken = conflict?.current && !isCanonicallyEqual(body.expectedCurrent, conflict.current);
+    const isOvertaken = now && !isCanonicallyEqual(city._offlineCurrent, now);
     if (!key || !isOvertaken) host.toast(message, "error");
-    else if (await mayGoOver(id, key, entry)) {
-      const city = { id, code: asText(body.expectedCity), title: titleOf(id), _offlineCurrent: conflict.current };
-      return void (await send(city, { method: "PATCH", body: { [key]: body[key] } }));
+    else if (await mayGoOver(city, key, body[key], now)) {
+      const next = { ...city, title: titleOf(city.id), _offlineCurrent: now };
+      return send(next, { method: "PATCH", body: { [key]: body[key] } });
     }
-    refused(id);
+    refused(city.id);
+    return undefined;
   }
 
   /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
     const { before, ...mine } = asRecord(wanted.body);
-    const outcome = before
+    let outcome = before
       ? await saveRow(host, { mine, seen: asRecord(before) }, holderText, (body) => send(city, { ...wanted, body }))
       : await send(city, wanted);
     if (!outcome) {
       refused(city.id);
       return void ended();
     }
+    if (outcome.kind === "conflict" && !before) {
+      const { message, reply } = outcome;
+      outcome = await meetColleague(city, mine, { now: reply.current, message });
+      if (!outcome) return void ended();
+    }
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
-    if (outcome.kind !== "accepted") {
-      if (isFailed(outcome)) refused(city.id);
-      // Somebody else has changed the city: the field shows their value next.
-      if (outcome.kind === "conflict") void ended();
-      return undefined;
+    if (outcome.kind === "accepted") {
+      void settle();
+      return outcome.reply as unknown as CityWriteReply;
     }
-    void settle();
-    return outcome.reply as unknown as CityWriteReply;
+    if (isFailed(outcome)) {
+      refused(city.id);
+      // Somebody else may have changed the city: the field shows their value next.
+      void ended();
+    }
+    return undefined;
   }
 
   return { send, change };
