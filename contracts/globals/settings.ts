@@ -12,7 +12,7 @@ declare global {
     /** Opens the settings on a tab. */
     switchSettingsTab(name?: string): void;
     openProfileDialog(tab?: string): void;
-    openSecurityDialog(): void;
+    openSecurityDialog(tab?: "sessions" | "logins" | "passkeys"): void;
     renderProfileCities(): void;
     handleAvatarFile(event: { target: unknown }): void;
     /** Switches to the city and shows its people's access; false when any step was refused. */

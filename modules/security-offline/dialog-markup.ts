@@ -1,6 +1,8 @@
 import type { Html } from "../../contracts/html";
+import { actingProfile } from "../../lib/acting-profile";
 import { html } from "../../lib/dom/html";
 import { ROLE_LABELS } from "../../lib/domain/account-roles";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { cityChoices } from "../../lib/screen/look/city-choices";
@@ -35,6 +37,12 @@ export function fieldsHtml(choice: Choice | undefined): Html {
   return html`${choice?.fields?.map((name) => fieldHtml(name, choice))}`;
 }
 
+/** Passkeys are added in the settings, which neither a photographer nor a recruiter has. */
+function offersPasskey(): boolean {
+  const profile = actingProfile();
+  return profile?.role !== "employee" && !isHiringOnly(profile);
+}
+
 export function dialogHtml(choices: readonly Choice[]): Html {
   return html`<form class="dialog-body" novalidate>
     <h2 class="title" id="securityOfflineTitle">Доступ и безопасность</h2>
@@ -44,7 +52,7 @@ export function dialogHtml(choices: readonly Choice[]): Html {
       <select class="input" name="choice">${choices.map(({ label }) => html`<option>${label}</option>`)}</select>
     </label>
     <div class="stack" data-fields>${fieldsHtml(choices[0])}</div>
-    <button class="btn btn-quiet" type="button" data-passkey-intent>Добавить ключ доступа после подключения</button>
+    ${offersPasskey() && html`<button class="btn btn-quiet" type="button" data-passkey-intent>Добавить ключ доступа после подключения</button>`}
     <p class="dialog-text" role="status"></p>
     <div class="actions">
       <button class="btn" type="button" data-dialog-dismiss>Закрыть</button>

@@ -134,7 +134,7 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
   function rememberPasskey(event: Event): void {
     if (!closest(event, "[data-passkey-intent]")) return;
     intent("passkey-create").then(
-      () => say("Запомнили на сутки. Ключ доступа добавляется в настройках, когда есть интернет"),
+      () => say("Запомнили на сутки. Напомним, когда будет интернет"),
       (error) => say(errorMessage(error)),
     );
   }

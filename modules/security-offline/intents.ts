@@ -3,6 +3,8 @@ import { asText } from "../../lib/parse";
 import { actorRef, demandActor, outbox, signedInActor } from "./rows";
 
 const INTENT_LIFE_MS = 86_400_000;
+/** On the window, after every change. */
+export const INTENT_EVENT = "tarkel:security-intent";
 const ACTIONS: readonly SecurityAction[] = ["passkey-create", "vk-bind"];
 
 const intentId = (actor: string, action: SecurityAction) => `security-intent|${actor}|${action}`;
@@ -33,6 +35,7 @@ export async function intent(
         ...(action === "vk-bind" && details && { vkUserId: vkIdOf(details.vkUserId) }),
       };
   await outbox().pwaHiringSnapshot(id, row, () => actorRef() === actor);
+  dispatchEvent(new Event(INTENT_EVENT));
   demandActor(actor);
   return row;
 }

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { loadSecurityOffline } from "../../lib/net/security-offline";
 import { openDevice } from "../../tests/support/offline-device";
+import hints from "./hints.entry";
 
 async function openSecurity() {
   const device = await openDevice();
@@ -57,6 +58,19 @@ test("an intent is remembered for a day", async () => {
   expect(await security.pendingIntent("vk-bind")).toMatchObject({ vkUserId: "12" });
   vi.setSystemTime(Date.now() + 86_400_001);
   expect(await security.pendingIntent("vk-bind")).toBeNull();
+});
+
+test("a passkey asked for without a network is offered beside one, until the person answers", async () => {
+  const { security, host, setOnline } = await openSecurity();
+  const offer = page.getByText("Есть интернет — можно добавить ключ доступа на это устройство.");
+  await hints.mount(host).start?.();
+  await security.intent("passkey-create");
+  await expect.element(offer).not.toBeInTheDocument();
+  setOnline(true);
+  await expect.element(offer).toBeVisible();
+  await page.getByRole("button", { name: "Позже" }).click();
+  await expect.poll(() => security.pendingIntent("passkey-create")).toBeNull();
+  await expect.element(offer).not.toBeInTheDocument();
 });
 
 test("the dialog queues a new password, and locks with what is typed when offline access goes off", async () => {

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { WriteBody } from "../../../contracts/outbox";
 import type { OwnContacts } from "../../../contracts/own-offline";
+import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asText, errorMessage } from "../../../lib/parse";
@@ -138,6 +139,18 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     );
   }
 
+  const forgetVk = async () => (await loadSecurityOffline()).intent("vk-bind", true);
+
+  /** An id that was typed without a network comes back into its field. Only the person's press sends it. */
+  async function recallVk(): Promise<void> {
+    const vkUserId = (await (await loadSecurityOffline()).pendingIntent("vk-bind"))?.vkUserId;
+    const field = fields.vk_user_id;
+    const isUntouched = field.value === marks.vk_user_id || field.value === vkUserId;
+    if (!vkUserId || !navigator.onLine || vkUserId === marks.vk_user_id || !isUntouched) return;
+    field.value = vkUserId;
+    say("Этот ID VK введён без сети. Проверь и сохрани его");
+  }
+
   function queuedWrite({ employee, context }: Profile, { full_name, telegram }: Texts): Write {
     const body = { full_name, telegram, vk_user_id: employee.vk_user_id };
     if (context)
@@ -185,6 +198,8 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     const outcome = await (write.offline ? proposal : command).send(write);
     if (isFailed(outcome)) throw new Error(outcome.message);
     marks = texts;
+    // Whoever saves beside a network has seen which id stands there.
+    if (base?.context && navigator.onLine) warnOnFailure("[profile] the VK id stays remembered", forgetVk);
     if (outcome.kind === "queued") {
       say("Сохранено на устройстве · ожидает подтверждения сервера");
       if (!write.offline) host.toast("Контакты сохранены на устройстве");
@@ -213,6 +228,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
   page.portalProfileForm.addEventListener("input", () => queued.unsettled() || say(""), { signal: host.signal });
 
   return {
+    recallVk,
     open(): void {
       if (!queued.unsettled()) say("");
     },

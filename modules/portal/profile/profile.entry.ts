@@ -46,7 +46,8 @@ export default defineEntry({
     async function readProfile(): Promise<void> {
       if (!(await reload()) || !record.data) return;
       const { context, employee } = record.data;
-      await Promise.all([globals.loadMyDuelCenter?.({ quiet: true }), context && primeCredential(employee.id)]);
+      const prepare = () => primeCredential(employee.id).then(contacts.recallVk);
+      await Promise.all([globals.loadMyDuelCenter?.({ quiet: true }), context && prepare()]);
     }
 
     const tab: PortalTab = {

@@ -106,6 +106,21 @@ test("a new VK id goes out directly, and never waits on the device", async () =>
   await expect.poll(() => globals.state.portalEmployee).toMatchObject({ vk_user_id: 1234 });
 });
 
+test("a VK id typed without a network is back in its field beside one, and goes out at the person's press", async () => {
+  const { server, setOnline } = await openProfile();
+  setOnline(false);
+  save("#profileSaveBtn", { profileVk: "1234" });
+  await shown("#profileStatus").toMatch(/^ID VK сохранён как намерение/);
+  setOnline(true);
+  await openProfile(server);
+  await shown("#profileStatus").toBe("Этот ID VK введён без сети. Проверь и сохрани его");
+  expect(input("profileVk").value).toBe("1234");
+  press("#profileSaveBtn");
+  await shown("#profileStatus").toBe("Сохранено на сервере ✓");
+  const security = await globals.securityOffline();
+  await expect.poll(() => security?.pendingIntent("vk-bind")).toBeNull();
+});
+
 test("a photo reaches colleagues and the roster, and can be removed", async () => {
   const { server } = await openProfile();
   const seenByColleague = async () => (await server.connect("photographer2")("/api/my/avatar?id=101")).status;

@@ -31,8 +31,8 @@ function switchSecurityTab(name: string): void {
   if (name === "passkeys") loadPasskeys();
 }
 
-function openSecurityDialog(): void {
-  switchSecurityTab("sessions");
+function openSecurityDialog(tab = "sessions"): void {
+  switchSecurityTab(tab);
   app().openProfileDialog("security");
 }
 

@@ -1,10 +1,12 @@
 import type { PasskeyItem } from "../../../contracts/account-security";
 import type { Host } from "../../../contracts/host";
+import { warnOnFailure } from "../../../lib/async";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { deviceLabel } from "../../../lib/domain/device-label";
 import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
+import { loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { type Command, createCommand } from "../../../lib/screen/command";
 import { type Outcome, report } from "../../../lib/screen/outcome";
@@ -114,12 +116,21 @@ async function register(): Promise<Outcome> {
   return commands.verify.send({ path: "/auth/passkey/register/verify", body });
 }
 
+/** It may have been asked for without a network. */
+function forgetWish(): void {
+  warnOnFailure("[security] the wish for a passkey stays", async () =>
+    (await loadSecurityOffline()).intent("passkey-create", true),
+  );
+}
+
 export async function addPasskey(): Promise<void> {
   const { host } = app();
   if (!deviceHasPasskeys()) return host.toast("Это устройство не поддерживает вход по отпечатку", "error");
   const outcome = await whileDisabled([document.getElementById("passkeyAddBtn")], register).catch(() => undefined);
   if (!outcome) return host.toast(NOT_REGISTERED, "error");
-  if (report(host, outcome, "Устройство привязано. Теперь можно входить по отпечатку.")) await loadPasskeys();
+  if (!report(host, outcome, "Устройство привязано. Теперь можно входить по отпечатку.")) return;
+  forgetWish();
+  await loadPasskeys();
 }
 
 export async function deletePasskey(credentialId: string): Promise<void> {
