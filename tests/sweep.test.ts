@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import { HIRING_ROUTES } from "../lib/domain/hiring-only";
 import { expectSound } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
+import { expectNoNewFaults } from "./support/every-window";
 import { layoutFaults } from "./support/layout";
 import { loaded, otherTabs, routes } from "./support/views";
 
@@ -99,6 +100,13 @@ test("every tab of the cabinet can be used by everybody", async ({ app }) => {
     await expectSound(page, (await tab.textContent()) ?? "");
   }
 });
+
+for (const route of [...routes.filter((name) => ADMITTED[name]?.length !== 0), "cabinet"]) {
+  test(`#${route} holds in every window, with what people look for in sight`, async ({ app }) => {
+    test.slow();
+    await expectNoNewFaults(app, route);
+  });
+}
 
 /** The route, what opens the dialog, and the dialog. */
 const DIALOGS = [

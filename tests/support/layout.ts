@@ -1,36 +1,62 @@
 import type { Page } from "@playwright/test";
 
 /** Runs in the page. */
-function findFaults(leastTarget: number): string[] {
+function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolean }): string[] {
   const faults = new Set<string>();
   const root = document.querySelector("dialog[open]") ?? document.body;
   const width = document.documentElement.clientWidth;
 
-  const nameOf = (element: Element) =>
-    `<${element.localName} id="${element.id}" class="${element.className}"> ${element.textContent.trim().slice(0, 30)}`;
+  const nameOf = ({ localName, id, classList, textContent }: Element) =>
+    `${id ? `#${id}` : [localName, ...classList].slice(0, 3).join(".")} «${textContent.trim().replace(/\s+/g, " ").slice(0, 30)}»`;
 
-  function isShown(element: Element): boolean {
-    if (!element.checkVisibility({ visibilityProperty: true, opacityProperty: true })) return false;
-    return !ancestry(element).some((link) => getComputedStyle(link).clipPath === "inset(50%)");
+  /** Answers `found` for the nearest link of the chain up to the root; asked of thousands of words, so kept. */
+  function lookUp<Found>(found: (link: Element) => Found | undefined) {
+    const known = new Map<Element, Found | undefined>();
+    return function ask(element: Element): Found | undefined {
+      if (known.has(element)) return known.get(element);
+      const isLast = element === root || !element.parentElement;
+      const answer = found(element) ?? (isLast ? undefined : ask(element.parentElement as Element));
+      known.set(element, answer);
+      return answer;
+    };
   }
 
-  function ancestry(element: Element): Element[] {
-    return element === root || !element.parentElement ? [element] : [element, ...ancestry(element.parentElement)];
+  const isHidden = lookUp((link) => getComputedStyle(link).clipPath === "inset(50%)" || undefined);
+  const floating = lookUp((link) => (link !== root && getComputedStyle(link).position === "fixed" ? link : undefined));
+  /** What cuts the element. What hangs on the window is cut by nothing around it: the chat's button stands within an open dialog. */
+  const frameOf = lookUp((link) => {
+    const { overflowX, position } = getComputedStyle(link);
+    if (link !== document.body && overflowX !== "visible") return { link, scrolls: /auto|scroll/.test(overflowX) };
+    return link !== root && position === "fixed" ? { link: undefined, scrolls: false } : undefined;
+  });
+
+  const isShown = (element: Element) =>
+    element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && !isHidden(element);
+
+  function isCut({ left, right }: DOMRect, holder: Element): boolean {
+    const { link, scrolls } = frameOf(holder) ?? {};
+    if (scrolls && link !== root) return false;
+    const frame = link?.getBoundingClientRect() ?? { left: 0, right: width };
+    return left < frame.left - 1 || right > frame.right + 1;
+  }
+
+  /** At the page's end, what a floating button or bar covers can't be scrolled free. A toast goes by itself. */
+  function checkCover(box: DOMRect, holder: Element): void {
+    if (!atEnd) return;
+    const [x, y] = [box.left + box.width / 2, box.top + box.height / 2];
+    const cover = document.elementFromPoint(x, y);
+    const floats = cover && floating(cover);
+    if (!floats || floats === floating(holder) || floats.matches(".toast, .tarkel-floating-button")) return;
+    if (floats.getBoundingClientRect().top < innerHeight / 2) return;
+    if (document.elementsFromPoint(x, y).includes(holder)) faults.add(`${nameOf(holder)} lies under ${nameOf(floats)}`);
   }
 
   function checkWord(word: string, lines: DOMRect[], holder: Element): void {
     const [first, last] = [lines[0], lines.at(-1)];
     if (!first?.width || !last) return;
     if (last.top >= first.bottom - 4) faults.add(`"${word}" breaks in ${nameOf(holder)}`);
-    const links = ancestry(holder);
-    // What hangs on the window is cut by nothing around it: the chat's button stands within an open dialog.
-    const fixed = links.findIndex((link) => link !== root && getComputedStyle(link).position === "fixed");
-    const frame = links
-      .slice(0, fixed < 0 ? undefined : fixed + 1)
-      .find((link) => link !== document.body && getComputedStyle(link).overflowX !== "visible");
-    if (frame && frame !== root && /auto|scroll/.test(getComputedStyle(frame).overflowX)) return;
-    const { left, right } = frame?.getBoundingClientRect() ?? { left: 0, right: width };
-    if (first.left < left - 1 || first.right > right + 1) faults.add(`"${word}" is cut in ${nameOf(holder)}`);
+    if (isCut(first, holder)) faults.add(`"${word}" is cut in ${nameOf(holder)}`);
+    checkCover(first, holder);
   }
 
   /** A control is also hit through its label, and through a pseudo-element that reaches beyond it. */
@@ -60,18 +86,33 @@ function findFaults(leastTarget: number): string[] {
     if (!isShown(control) || control.ariaHidden === "true") continue;
     const [across, down] = targetSize(control).map(Math.round);
     if (Math.min(across ?? 0, down ?? 0) < leastTarget) faults.add(`${nameOf(control)} is ${across}×${down}`);
+    const box = control.getBoundingClientRect();
+    if (isCut(box, control)) faults.add(`${nameOf(control)} sticks out`);
+    checkCover(box, control);
   }
   return [...faults];
 }
 
+/** Runs in the page: what scrolls goes to its end, all within each other. */
+function scrollToEnd(): Promise<unknown> {
+  for (const element of document.querySelectorAll("body *")) {
+    if (element.scrollHeight <= element.clientHeight + 1) continue;
+    if (/auto|scroll/.test(getComputedStyle(element).overflowY)) element.scrollTop = element.scrollHeight;
+  }
+  scrollTo(0, document.documentElement.scrollHeight);
+  return new Promise(requestAnimationFrame);
+}
+
 /**
  * What a person would see as broken in the page or in its open dialog: sideways scrolling, words cut or torn apart,
- * and targets too small for a finger (44 px) or a pointer (24 px).
+ * controls out of reach, and targets too small for a finger (44 px) or a pointer (24 px). `atEnd` scrolls down first,
+ * and also finds what floating buttons cover there.
  */
-export async function layoutFaults(page: Page): Promise<string[]> {
+export async function layoutFaults(page: Page, { atEnd = false } = {}): Promise<string[]> {
   const isTouch = await page.evaluate(async () => {
     await document.fonts.ready;
     return matchMedia("(pointer: coarse)").matches;
   });
-  return page.evaluate(findFaults, isTouch ? 44 : 24);
+  if (atEnd) await page.evaluate(scrollToEnd);
+  return page.evaluate(findFaults, { leastTarget: isTouch ? 44 : 24, atEnd });
 }

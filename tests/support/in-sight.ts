@@ -1,0 +1,65 @@
+// What people look for when they open a screen, and whether it is there without scrolling.
+import type { Page } from "@playwright/test";
+
+interface Sight {
+  /** The first that shows of each selector. */
+  things?: string[];
+  /** Of the table's first row that matches, the cells under these headings. */
+  row?: string;
+  columns?: string[];
+}
+
+/** By screen and tab. Whatever money depends on belongs here. */
+export const LOOKED_FOR: Record<string, Sight | undefined> = {
+  summary: { row: ".is-today", columns: ["Дата", "Оборот", "Чистая", "Регионал", "Отправка", "Отпр."] },
+  "regional Сводные": { row: ".is-today", columns: ["День", "Оборот", "Чистая", "Отправка", "Статус"] },
+  "dir Сводка": { row: ".is-today", columns: ["День", "Оборот", "Отправка", "Чистая"] },
+  "dir Города": { row: ".is-today", columns: ["Дата", "За день"] },
+  payroll: { row: "tbody tr", columns: ["Сотрудник", "К выплате", "Действия"] },
+  today: { things: [".beta-hero b", ".beta-row:nth-of-type(2) .money-input"] },
+  shifts: { things: [".shift-day.is-today > :first-child", ".shift-day:last-child > :first-child"] },
+  "cabinet Чеки": { things: ["#checkShiftTotal", "#checkAddBtn"] },
+};
+
+/** Runs in the page. */
+function findOutOfSight({ things = [], row = "", columns = [] }: Sight): string[] {
+  const shows = (element: Element) => element.checkVisibility({ visibilityProperty: true });
+  const pinned = (element: Element | null): Element | undefined => {
+    if (!element || element === document.body) return;
+    return /fixed|sticky/.test(getComputedStyle(element).position) && !element.matches(".toast")
+      ? element
+      : pinned(element.parentElement);
+  };
+
+  function isInSight(element: Element): boolean {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    const content = range.getBoundingClientRect();
+    const { left, right, top, bottom } = content.width ? content : element.getBoundingClientRect();
+    if (left < 0 || top < 0 || right > innerWidth || bottom > innerHeight) return false;
+    const middle = (top + bottom) / 2;
+    return [left + 1, (left + right) / 2, right - 1].every((x) => {
+      const cover = pinned(document.elementFromPoint(x, middle));
+      const isThere = document.elementsFromPoint(x, middle).some((hit) => element.contains(hit));
+      return isThere && (!cover || cover.contains(element) || element.contains(cover));
+    });
+  }
+
+  const found = things.map((thing) => ({
+    name: thing,
+    element: [...document.querySelectorAll(thing)].find(shows),
+  }));
+  const cells = [...document.querySelectorAll(`main.screens ${row || "none"}`)].find(shows);
+  const headings = [...(cells?.closest("table")?.querySelectorAll("thead th") ?? [])].map((th) =>
+    th.textContent.trim(),
+  );
+  for (const name of columns) found.push({ name: `«${name}»`, element: cells?.children[headings.indexOf(name)] });
+  const hidden = found.filter(({ element }) => !element || !isInSight(element)).map(({ name }) => name);
+  return row && hidden.length === found.length ? [row] : hidden;
+}
+
+export const HIDDEN = "is out of sight";
+
+export async function outOfSight(page: Page, sight: Sight | undefined): Promise<string[]> {
+  return sight ? (await page.evaluate(findOutOfSight, sight)).map((name) => `${name} ${HIDDEN}`) : [];
+}
