@@ -20,6 +20,8 @@ export interface ShiftWeekReply {
   city: string;
   weekStart: string;
   slots: ShiftSlot[];
+  /** Photographers' own requests of all other weeks that can still be answered. */
+  requestsElsewhere?: ShiftSlot[];
   offlineOperations?: OfflineCapabilityLease;
   offlineCurrent?: { rows: { id: string }[]; auditRevision: number };
   /** The baseline of the week's staffing norm. */

@@ -16,6 +16,8 @@ export interface Board {
   /** The city's directory; empty until it has arrived. */
   roster(): readonly EmployeeRosterEntry[];
   reload(): Promise<boolean>;
+  /** Answers whether the week of that Monday has been read. */
+  showWeek(monday: string): Promise<boolean>;
   repaint(): void;
 }
 
@@ -24,6 +26,7 @@ export interface WeekView {
   monday: string;
   today: string;
   slots: readonly ShiftSlot[];
+  requestsElsewhere: readonly ShiftSlot[];
   /** Nothing outside selection mode. */
   selected: ReadonlySet<string> | undefined;
   /** The slots with a command that is still on this device. */

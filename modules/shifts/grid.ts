@@ -4,6 +4,7 @@ import type { ShiftSlot } from "../../contracts/shifts";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { datesOfWeek } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
@@ -40,7 +41,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
   });
   const commands = createSlotCommands(board);
   const menu = createStatusMenu(chooseStatus);
-  const tiles = createTiles(board, jumpToDay);
+  const tiles = createTiles(board, { jumpToDay, openRequest });
   /** Each presentation remembers its own layout, also where the device stores nothing. */
   const layouts = new Map<string, string | null>();
   const layoutKey = () => (presentation.isBoard() ? "tq:sfbView" : "tq:shiftView");
@@ -64,6 +65,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
       monday: week.monday,
       today: host.city.today(),
       slots: week.slots.map(commands.withProposedStatus),
+      requestsElsewhere: week.requestsElsewhere,
       selected,
       waiting: board.writes.waitingSlotIds(),
       shown: lines.shown,
@@ -114,6 +116,14 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     card?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
     card?.classList.add("is-highlighted");
     setTimeout(() => card?.classList.remove("is-highlighted"), HIGHLIGHT_MS);
+  }
+
+  /** In its own week, where a colleague or its photographer may have been faster. */
+  async function openRequest(id: string, date: string, time: string): Promise<void> {
+    const monday = mondayOf(date);
+    if (monday !== board.week()?.monday && !(await board.showWeek(monday))) return;
+    if (board.slotById(id)) openEditor(date, time, id);
+    else host.toast("Этой заявки уже нет");
   }
 
   function paint(monday: string): void {

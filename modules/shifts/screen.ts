@@ -58,6 +58,7 @@ export default defineScreen({
       },
       roster: () => (state.empDirCity === host.city.code() ? state.empDir : NOBODY),
       reload: () => read.reload(),
+      showWeek: setShiftWeek,
       repaint,
     };
     const editor = createSlotEditor(board);
@@ -98,6 +99,10 @@ export default defineScreen({
       return read.load(visit);
     }
 
+    async function setShiftWeek(week: string): Promise<boolean> {
+      return stay ? show(stay, week) : false;
+    }
+
     function enter(visit: Visit): Promise<boolean> {
       templates.belongTo(visit);
       void readDirectory();
@@ -112,8 +117,6 @@ export default defineScreen({
       editor.close();
       templates.close();
     }
-
-    const setShiftWeek = (week: string) => stay && show(stay, week);
 
     registerShiftsRail();
     board.writes.onEnded(board.reload);

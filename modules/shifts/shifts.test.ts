@@ -77,6 +77,51 @@ test("a booking is completed from the roster, checked, saved once however often 
   expect(sunday()).toEqual([]);
 });
 
+test("whoever books somebody sees how they have marked the day by now", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const mark = (status: string) =>
+    server.api("photographer").post("/api/my/availability", { day: SUNDAY, status, note: "после 15:00" });
+  const shown = () => textOf("#shiftSlotMark:not([hidden])");
+  await until(() => all("#shiftSlotNames option").length);
+  for (const [status, label] of [
+    ["unavailable", "Занят"],
+    ["available", "Доступен"],
+  ] as const) {
+    await mark(status);
+    await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+    await type("Имя", "анна ветрова");
+    await until(() => shown() === `Отметка на этот день ${label} после 15:00`);
+    await type("Имя", "Анна");
+    expect(shown()).toBeUndefined();
+    await type("Имя", "");
+    await type("Телефон", "");
+    await click("#closeShiftSlotDialog");
+  }
+});
+
+test("a photographer's request of another week is found by its tile, and answered", async () => {
+  const { server, toasts } = await mountScreen("shifts", "manager");
+  const request = slotsOfWeek(homeOf(server), NEXT_WEEK).find(({ status }) => status === "requested");
+  const count = () => textOf("[data-sfb-tile=requests] strong");
+  await until(() => count() === "1");
+  await click("[data-sfb-tile=requests]");
+  await click("[data-sfb-request]");
+  await until(() => typedIn("name") === "Анна Ветрова");
+  await userEvent.selectOptions(all("#shiftStatusSelect")[0] ?? expect.unreachable(), "confirmed");
+  await save();
+  expect(request?.status).toBe("confirmed");
+  await until(() => count() === "0");
+
+  await click("#closeShiftSlotDialog");
+  Object.assign(request ?? {}, { status: "requested" });
+  await click("#shiftPrevWeek");
+  await until(() => count() === "1");
+  await click("[data-sfb-tile=requests]");
+  await server.api("manager").send("DELETE", `/api/shift-slots/${request?.id}`, { city });
+  await click("[data-sfb-request]");
+  await until(() => toasts.includes("Этой заявки уже нет"));
+});
+
 test("further presses on «Удалить» wait for the first", async () => {
   const { server, toasts } = await mountScreen("shifts", "manager");
   await click(`[data-chip="${firstSlot(server).id}"]`);

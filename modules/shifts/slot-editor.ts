@@ -13,6 +13,7 @@ import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import { isFailed } from "../../lib/screen/outcome";
 import type { Board } from "./context";
+import { createDayMark, employeeMeant } from "./day-mark";
 import { createFormReceipt } from "./form-receipt";
 import { dayDotMonth, slotsAt, type Week, weekEntityKey } from "./week";
 import { refusal } from "./writes";
@@ -54,6 +55,7 @@ export function createSlotEditor(board: Board) {
     shiftSlotWhen: "element",
     shiftSlotNames: "datalist",
     shiftSlotCall: "a",
+    shiftSlotMark: "element",
     shiftSlotReceipt: "element",
     shiftSlotSave: "button",
     deleteShiftSlotButton: "button",
@@ -64,6 +66,7 @@ export function createSlotEditor(board: Board) {
   /** The booking that this form is deleting. It is on the server a moment before the form hears of it. */
   let leaving = "";
 
+  const dayMark = createDayMark(host, elements.shiftSlotMark);
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
     confirmed({ id, baseline, body }) {
       stored = body;
@@ -116,6 +119,13 @@ export function createSlotEditor(board: Board) {
     elements.shiftSlotCall.href = href;
   }
 
+  /** Whom the form speaks of may change with every letter. */
+  function showPerson(date = dialog.subject?.date): void {
+    showCallLink();
+    const person = { name: field("name").value, phone: field("phone").value };
+    if (date) dayMark.of(employeeMeant(board.roster(), person), date);
+  }
+
   function fill(editing: Editing): void {
     const { date, time, saved, stoodOn } = editing;
     const present = saved && board.slotById(saved.id);
@@ -132,7 +142,7 @@ export function createSlotEditor(board: Board) {
     field("slot_time").value = SHIFT_TIMES.includes(time) ? time : "11:00";
     paint(elements.shiftSlotWhen, html`<span>${WEEKDAYS_SHORT[weekdayIndex(date)]}</span> ${dayDotMonth(date)}`);
     showKind(editing);
-    showCallLink();
+    showPerson(date);
   }
 
   /** What the person has not touched is sent as it is by now: their other window may have changed it. */
@@ -223,7 +233,11 @@ export function createSlotEditor(board: Board) {
     if (!employee) return;
     if (mendsName) field("name").value = employee.full_name.trim() || field("name").value;
     if (!field("phone").value.trim()) field("phone").value = employee.phone;
-    showCallLink();
+  }
+
+  function followName(mendsName: boolean): void {
+    completeFromRoster(mendsName);
+    showPerson();
   }
 
   writes.onEnded(({ state, body }) => {
@@ -233,18 +247,21 @@ export function createSlotEditor(board: Board) {
   });
   bindActions(host, elements.shiftSlotForm, {
     click: { "slot-delete": deleteCurrentSlot },
-    input: { "slot-name": () => completeFromRoster(false), "slot-phone": showCallLink },
-    change: { "slot-name": () => completeFromRoster(true) },
+    input: { "slot-name": () => followName(false), "slot-phone": () => showPerson() },
+    change: { "slot-name": () => followName(true) },
   });
 
   return {
     /** Without an id, or with one that is gone, a new record in that cell. */
     open(date: string, time: string, id = "", status?: string): void {
       const editing = { date, time, saved: savedOf(board.slotById(id)) };
+      // The last one may have been marked anew since.
+      dayMark.of("", "");
       if (!board.week() || !dialog.open(editing)) return;
       receipt.reset();
       leaving = "";
       resumeRefused(editing);
+      showPerson();
       if (status) field("status").value = status;
       field("name").focus();
     },
@@ -255,6 +272,8 @@ export function createSlotEditor(board: Board) {
         elements.shiftSlotNames,
         html`${names.map(({ full_name }) => html`<option value="${full_name}"></option>`)}`,
       );
+      // The roster may arrive after the form has opened.
+      if (elements.shiftSlotDialog.open) showPerson();
     },
   };
 }

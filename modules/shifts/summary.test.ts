@@ -49,10 +49,10 @@ test("the summary: a moved shift is no risk, the first of equals is on top, and 
     level_code: "",
     avatar_version: 0,
   });
-  const week = { monday: "2026-07-13", slots };
-  const summary = summarize(week, [person(" б", "active"), person("В", "active"), person("Г", "fired")], "2026-07-16");
+  const week = { monday: "2026-07-13", today: "2026-07-16", slots, requestsElsewhere: [] };
+  const summary = summarize(week, [person(" б", "active"), person("В", "active"), person("Г", "fired")]);
   expect(summary).toMatchObject({ risk: [{ name: "А" }], idle: [{ full_name: "В" }], idleKnown: true });
   expect(summary.top[0]).toEqual({ name: "Б", count: 1 });
   expect(summary.holes.map(({ isPast }) => isPast)).toEqual([true, true, false, false, false, false]);
-  expect(summarize(week, [], "2026-07-16").idleKnown).toBe(false);
+  expect(summarize(week, []).idleKnown).toBe(false);
 });

@@ -2,13 +2,16 @@
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { ShiftSlot } from "../../contracts/shifts";
 import { nameKey } from "../../lib/domain/checks";
-import { datesOfWeek } from "../../lib/domain/shift-board";
+import { datesOfWeek, isUnanswered } from "../../lib/domain/shift-board";
+import type { WeekView } from "./context";
 
 /** Somebody who has moved to another date is no risk here; the rail counts them as one. */
 const SFB_RISK = ["no_answer", "no_show", "quit"];
 
 export interface ShiftWeekSummary {
   total: readonly ShiftSlot[];
+  /** Photographers' own, of every week: nobody looks for them week by week. Nearest first. */
+  requests: ShiftSlot[];
   confirmed: ShiftSlot[];
   risk: ShiftSlot[];
   promo: ShiftSlot[];
@@ -24,17 +27,19 @@ export const isAtRisk = ({ status }: ShiftSlot) => SFB_RISK.includes(status);
 export const isConfirmed = ({ status }: ShiftSlot) => status === "confirmed";
 
 export function summarize(
-  { monday, slots }: { monday: string; slots: readonly ShiftSlot[] },
+  { monday, today, slots, requestsElsewhere }: Pick<WeekView, "monday" | "today" | "slots" | "requestsElsewhere">,
   roster: readonly EmployeeRosterEntry[],
-  today: string,
 ): ShiftWeekSummary {
   const counts = new Map<string, number>();
   for (const name of slots.map((slot) => slot.name.trim()).filter(Boolean))
     counts.set(name, (counts.get(name) ?? 0) + 1);
   const booked = new Set([...counts.keys()].map((name) => nameKey(name)));
+  const asked = slots.filter(({ status, slot_date }) => isUnanswered(status) && slot_date >= today);
+  const momentOf = ({ slot_date, slot_time }: ShiftSlot) => `${slot_date} ${slot_time}`;
   const active = roster.filter(({ status }) => status !== "fired");
   return {
     total: slots,
+    requests: [...asked, ...requestsElsewhere].sort((one, other) => momentOf(one).localeCompare(momentOf(other))),
     confirmed: slots.filter(isConfirmed),
     risk: slots.filter(isAtRisk),
     promo: slots.filter(({ status }) => status === "promo"),

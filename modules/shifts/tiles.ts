@@ -27,6 +27,7 @@ const OPEN_KEY = "tq:sfbStripOpen";
 
 const TILES: readonly { key: TileKey; title: string; icon: string; tone: Tone }[] = [
   { key: "total", title: "Все смены", icon: "calendar-days", tone: "muted" },
+  { key: "requests", title: "Заявки", icon: "user-round-plus", tone: "info" },
   { key: "confirmed", title: "Подтвердили", icon: "circle-check", tone: "good" },
   { key: "risk", title: "Под риском", icon: "triangle-alert", tone: "bad" },
   { key: "holes", title: "Дыры недели", icon: "calendar-x", tone: "bad" },
@@ -60,6 +61,15 @@ function callHtml(phone: string): Html {
   return html`<a class="btn btn-quiet btn-icon" href="${telHref(phone)}" title="Позвонить" aria-label="Позвонить">${icon("phone")}</a>`;
 }
 
+function momentHtml({ slot_date, slot_time }: ShiftSlot): Html {
+  return html`<span>${WEEKDAYS_SHORT[weekdayIndex(slot_date)]}</span> <span>${formatShortDate(slot_date)}</span> · <time>${slot_time}</time>`;
+}
+
+function openHtml({ id, phone, slot_date, slot_time }: ShiftSlot): Html {
+  const marks = { "data-sfb-request": id, "data-date": slot_date, "data-time": slot_time };
+  return html`${callHtml(phone)}${iconButtonHtml({ label: "Открыть заявку", icon: "arrow-right", kind: "quiet", marks })}`;
+}
+
 function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Html[] {
   const person = (name: string, note: HtmlValue, end?: Html) =>
     html`<li>${faceHtml(view, name)}<b data-i18n-skip>${name || "—"}</b><span class="note">${note}</span>${end}</li>`;
@@ -70,6 +80,7 @@ function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Ht
   if (key === "top") return summary.top.map(({ name, count }) => person(name, `${count} смен`));
   if (key === "idle")
     return summary.idle.map(({ full_name, phone }) => person(full_name, "нет смен на неделе", callHtml(phone)));
+  if (key === "requests") return summary.requests.map((slot) => person(slot.name, momentHtml(slot), openHtml(slot)));
   if (key !== "holes") return summary[key].map(entry);
   return summary.holes.map(
     ({ date, isPast }) =>
@@ -78,7 +89,12 @@ function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Ht
   );
 }
 
-export function createTiles({ host, roster }: Board, jumpToDay: (date: string) => void) {
+interface Ways {
+  jumpToDay(date: string): void;
+  openRequest(id: string, date: string, time: string): unknown;
+}
+
+export function createTiles({ host, roster }: Board, { jumpToDay, openRequest }: Ways) {
   const elements = findElements({
     shiftsBetaBoard: "element",
     sfbStripPop: "element",
@@ -130,14 +146,21 @@ export function createTiles({ host, roster }: Board, jumpToDay: (date: string) =
     jumpToDay(date);
   }
 
+  function leaveForRequest(id: string, { dataset }: HTMLElement): unknown {
+    modal.close();
+    return openRequest(id, dataset.date ?? "", dataset.time ?? "");
+  }
+
   expand(readStored(OPEN_KEY) === "1");
   rail.setup();
   bindActions(host, elements.shiftsBetaBoard, { click: { "sfb-tile": openSfbTileDetail, "strip-toggle": toggle } });
-  bindActions(host, elements.sfbTileDialog, { click: { "sfb-jump": leaveForDay } });
+  bindActions(host, elements.sfbTileDialog, {
+    click: { "sfb-jump": leaveForDay, "sfb-request": leaveForRequest },
+  });
 
   return {
     paint(view: WeekView | undefined): void {
-      shown = view && { view, summary: summarize(view, roster(), view.today) };
+      shown = view && { view, summary: summarize(view, roster()) };
       rail.render(shown?.summary);
     },
     close(): void {

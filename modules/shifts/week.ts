@@ -17,6 +17,8 @@ export interface Source {
 export interface Week extends Source {
   monday: string;
   slots: ShiftSlot[];
+  /** Of other weeks. */
+  requestsElsewhere: ShiftSlot[];
   baseline: { rows: Record<string, unknown>[]; auditRevision: unknown };
   normBaseline: unknown;
 }
@@ -27,6 +29,7 @@ export function parseWeek(reply: Reply, asked: Pick<Week, "city" | "monday" | "r
     ...asked,
     isLeased: isLeased(reply),
     slots: parseSlots(reply.slots, "Проверь соединение и нажми «Повторить»."),
+    requestsElsewhere: parseSlots(reply.requestsElsewhere ?? [], "Проверь соединение и нажми «Повторить»."),
     baseline: { ...baseline, rows: asRecords(baseline.rows), auditRevision: baseline.auditRevision },
     normBaseline: reply.offlineCapacityCurrent,
   };

@@ -2,7 +2,7 @@
 import type { ShiftWeekReply } from "../../contracts/shifts";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { datesOfWeek, isUnanswered, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { readChoice, readDate, readPhone, readText } from "../ground/fields";
@@ -12,8 +12,10 @@ import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { addSlot, changeSlot, conflict, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
+import { isAhead } from "./places";
 import {
   employeeNamed,
+  everySlot,
   inBoardOrder,
   knownSlots,
   readWeek,
@@ -36,6 +38,12 @@ const leasedRow = (slot: Slot) => ({ ...slotRow(slot), _offlineCurrent: slotBase
 
 function baselineOf(city: City, monday: string, slots = slotsOfWeek(city, monday)) {
   return { rows: slots.map(slotBaseline), auditRevision: weekOf(city, monday).revision };
+}
+
+function requestsElsewhere(city: City, monday: string): Slot[] {
+  const shown = datesOfWeek(monday);
+  const isAsked = ({ date, time, status }: Slot) => isUnanswered(status) && isAhead(city, date, time);
+  return inBoardOrder(everySlot(city).filter((slot) => isAsked(slot) && !shown.includes(slot.date)));
 }
 
 function slotById(city: City, id: unknown): Slot | undefined {
@@ -90,6 +98,7 @@ export const boardRoutes = [
       city: city.code,
       weekStart: monday,
       slots: slotsOfWeek(city, monday).map(leasedRow),
+      requestsElsewhere: requestsElsewhere(city, monday).map(slotRow),
       offlineOperations: leaseOf(call, city),
       offlineCurrent: baselineOf(city, monday),
       offlineCapacityCurrent: normBaseline(city, monday),

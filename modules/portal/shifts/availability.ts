@@ -17,6 +17,7 @@ import { globals } from "../../../lib/globals";
 import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 
 import { bindActions } from "../../../lib/screen/actions";
+import { AVAIL_LABEL } from "../../../lib/screen/availability-mark";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -29,11 +30,6 @@ const UNMARKED = "";
 /** Longer than between two taps that go on to the next mark. */
 const TAPS_END_MS = 700;
 const AVAIL_CYCLE: Readonly<Record<string, string | undefined>> = { available: "unavailable", unavailable: UNMARKED };
-const AVAIL_LABEL: Readonly<Record<string, Html | undefined>> = {
-  available: chipHtml("Доступен", "good"),
-  unavailable: chipHtml("Занят", "warn"),
-  [UNMARKED]: chipHtml("Не отмечено"),
-};
 
 function parseAvailability(reply: Reply) {
   return {
@@ -93,7 +89,7 @@ export function createAvailability(host: Host): PortalTab {
     const title = isWaiting && "Изменение ждёт подтверждения сервера";
     return html`<button class="${classes("my-day", day === host.city.today() && "is-today", isWaiting && "is-waiting")}" type="button"
       data-key="${day}" data-avail-day="${day}"${marksHtml({ title })}>
-      <b>${WEEKDAYS_SHORT[weekday]}</b><span>${dayAndMonth(day)}</span>${AVAIL_LABEL[status]}
+      <b>${WEEKDAYS_SHORT[weekday]}</b><span>${dayAndMonth(day)}</span>${status === UNMARKED ? chipHtml("Не отмечено") : AVAIL_LABEL[status]}
     </button>`;
   }
 
