@@ -97,11 +97,14 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   let taken: string | undefined;
   let poll: ReturnType<typeof setInterval> | undefined;
 
-  const command = createCommand(host, {
-    failure: "Не удалось сохранить рассылку",
-    keepAs: "tarkel:broadcast",
-    keepOnDevice: true,
-  });
+  const commands = {
+    broadcast: createCommand(host, {
+      failure: "Не удалось сохранить рассылку",
+      keepAs: "tarkel:broadcast",
+      keepOnDevice: true,
+    }),
+    picture: createCommand(host, { failure: "Не удалось загрузить изображение" }),
+  };
   const sent = createSentMessages(host, elements.brList, elements.brNotice);
   const modal = createModal(host, dialog, { closed: () => clearInterval(poll) });
 
@@ -347,7 +350,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       taken = undefined;
       // Sent again from the queue, it may have reached the people by now.
       if (former && !(await release(former))) throw new Error(MAY_HAVE_GONE);
-      const outcome = await deliver(message, command, targets.data, creationKey);
+      const outcome = await deliver(message, commands, targets.data, creationKey);
       if (isFailed(outcome)) {
         const hasGone = outcome.code === "IDEMPOTENCY_KEY_REUSED";
         // What is sent after that is meant as another one.

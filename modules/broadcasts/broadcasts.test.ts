@@ -46,16 +46,22 @@ test("until the recipients are read, nothing can be sent", () => {
 
 test("sent without the outbox and with its reply lost, a broadcast with a picture is repeated as the same one", async () => {
   const { host, next } = heldHost();
-  const command = createCommand(host, { failure: "" });
+  const commands = {
+    broadcast: createCommand(host, { failure: "рассылка" }),
+    picture: createCommand(host, { failure: "изображение" }),
+  };
   const message: BroadcastDraft = { ...DRAFT, mode: "workchats", media: new File(["x"], "план.png") };
-  const first = deliver(message, command, undefined, "draft");
+  const refused = deliver(message, commands, undefined, "draft");
+  (await next()).answer({ ok: false }, 500);
+  expect(await refused).toMatchObject({ message: "изображение" });
+  const first = deliver(message, commands, undefined, "draft");
   const upload = await next();
   expect([upload.url, upload.body]).toEqual(["/api/broadcasts/media", { image: message.media }]);
   upload.answer({ ok: true, id: "picture" });
   const lost = await next();
   lost.drop();
   expect((await first).kind).toBe("unanswered");
-  void deliver(message, command, undefined, "draft");
+  void deliver(message, commands, undefined, "draft");
   const repeat = await next();
   expect([repeat.url, repeat.body]).toEqual(["/api/broadcasts", lost.body]);
   expect(repeat.body).toMatchObject({ mediaId: "picture", text: message.text });

@@ -11,6 +11,12 @@ export const TARGETS = "/api/broadcasts/targets";
 /** What the server calls a picture. Uploaded anew, it would make the repeat of a lost answer another broadcast. */
 const arrived = new WeakMap<File, unknown>();
 
+/** Each says its own failure: without its picture a broadcast has not even begun to leave. */
+export interface DeliveryCommands {
+  broadcast: Command;
+  picture: Command;
+}
+
 async function upload(picture: File, command: Command): Promise<Outcome | undefined> {
   if (arrived.has(picture)) return undefined;
   const form = new FormData();
@@ -31,7 +37,7 @@ async function proofOf(picture: File) {
  */
 export async function deliver(
   message: BroadcastDraft,
-  command: Command,
+  commands: DeliveryCommands,
   targets: BroadcastTargetsReply | undefined,
   draftKey: string,
 ): Promise<Outcome> {
@@ -55,12 +61,12 @@ export async function deliver(
     // The queue keeps the picture beside the message, with its digest: one that is chosen anew is the same picture.
     const said = file ? { ...body, name: file.name, mime: file.mime, fileProof: await proofOf(file.data) } : body;
     const key = sent && creationKeyOf(sent, draftKey, PATH, said);
-    return command.send({ path: PATH, body: content, key, offline });
+    return commands.broadcast.send({ path: PATH, body: content, key, offline });
   }
   if (!navigator.onLine) {
     throw new Error("Сначала сохраните список получателей с интернетом. Текст и файл остаются в форме.");
   }
-  const failure = picture && (await upload(picture, command));
+  const failure = picture && (await upload(picture, commands.picture));
   const mediaId = (picture && arrived.get(picture)) ?? null;
-  return failure ?? command.send({ path: PATH, body: { ...body, mediaId }, key: draftKey });
+  return failure ?? commands.broadcast.send({ path: PATH, body: { ...body, mediaId }, key: draftKey });
 }
