@@ -110,6 +110,34 @@ test("a screenshot pasted into a danger dialog becomes its proof", async ({ app 
   await expect(note).toHaveText("Прикреплено: касса.png");
 });
 
+test("a pasted screenshot reaches the open task: beside the manager's list, and in the photographer's own", async ({
+  app,
+}) => {
+  async function pasteScreenshot(page: Page, place: string): Promise<void> {
+    await page.locator(place).evaluate(async (element) => {
+      const clipboardData = new DataTransfer();
+      const picture = await (await fetch("/assets/img/logo-192.png")).blob();
+      clipboardData.items.add(new File([picture], "image.png", { type: "image/png" }));
+      element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    });
+  }
+  const desk = await app.open("manager", { route: "tasks" });
+  await untilLatePage(desk);
+  await desk.locator("[data-tbx-queue=all]").click();
+  await desk.locator(".board-open", { hasText: "Сдать старые рамки" }).click();
+  await expect(desk.getByRole("button", { name: "Прикрепить фото или файл" })).toBeVisible();
+  await pasteScreenshot(desk, "body");
+  await expect(desk.locator(".inspector .task-pictures img")).toHaveCount(1);
+
+  const phone = await app.open("photographer", { phone: true });
+  await untilLatePage(phone);
+  await phone.evaluate("void openMyTasksDialog()");
+  const card = phone.locator("#myTasksDialog .tsk-card", { hasText: "Сдать старые рамки" });
+  await card.locator("[data-tsk-toggle]").tap();
+  await pasteScreenshot(phone, "#myTasksDialog h2");
+  await expect(card.locator(".task-pictures img")).toHaveCount(2);
+});
+
 test("the context button stays where it was dragged, goes back by Alt+Home, and still clicks", async ({ app }) => {
   const page = await app.open("manager", { route: "summary" });
   await untilLatePage(page);

@@ -60,6 +60,11 @@ test.each<[string, Situation, string]>([
   ["the profile tab", { markup: profile("") }, "avatarInput: a.png; taken"],
   ["another tab of the profile", { markup: profile("hidden") }, "left"],
   ["the only open task", { markup: openTask(7), state: { route: "tasks" } }, "task 7: a.png,b.png; taken"],
+  [
+    "the photographer's own sheet of tasks",
+    { markup: `<dialog open><input data-here>${openTask(9)}</dialog>`, state: { portalMode: true } },
+    "task 9: a.png,b.png; taken",
+  ],
   ["two open tasks", { markup: openTask(7) + openTask(8), state: { route: "tasks" } }, "left"],
   ["a book card", { markup: '<p class="finb-card expense-card" data-id="5" data-here>' }, "card 5: a.png,b.png; taken"],
   ["an expense", { markup: '<p class="expense-card" data-id="6" data-here>' }, "expense 6: a.png,b.png; taken"],

@@ -25,6 +25,9 @@ const DIALOG_INPUTS: Readonly<Record<string, string>> = {
   profileDialog: "avatarInput",
 };
 
+const TASK = ":is(.tsk-card, form)[data-tsk-id]";
+const OPEN_TASK = ":is(.tsk-card.is-open, form)[data-tsk-id]";
+
 type ValueOf<Table> = Table[keyof Table];
 
 export interface ClipboardBridge
@@ -96,8 +99,13 @@ function inputOfDialog(dialog: Element): HTMLInputElement | null {
 }
 
 /** The card around the context or, where a guess is safe, the only one of `candidates` on screen. */
-function cardFor(context: Element, selector: string, candidates: string | false | undefined): HTMLElement | null {
-  const shown = candidates ? [...document.querySelectorAll<HTMLElement>(candidates)].filter(isRendered) : [];
+function cardFor(
+  context: Element,
+  selector: string,
+  candidates: string | false | undefined,
+  place: ParentNode = document,
+): HTMLElement | null {
+  const shown = candidates ? [...place.querySelectorAll<HTMLElement>(candidates)].filter(isRendered) : [];
   return context.closest<HTMLElement>(selector) ?? (shown.length === 1 ? (shown[0] ?? null) : null);
 }
 
@@ -108,17 +116,19 @@ function route(context: Element, pictures: File[]): boolean {
   if (state?.shipHoverDate && bridge?.canAttachShipmentReceipt?.()) return false;
 
   const dialog = context.closest("dialog[open]") ?? document.activeElement?.closest("dialog[open]");
-  if (dialog) return dispatchToInput(inputOfDialog(dialog), pictures);
+  if (dialog?.id && Object.hasOwn(DIALOG_INPUTS, dialog.id)) return dispatchToInput(inputOfDialog(dialog), pictures);
 
   const profileForm = document.getElementById("profileDialog");
-  if (profileForm && isRendered(profileForm)) return dispatchToInput(inputOfDialog(profileForm), pictures);
+  if (!dialog && profileForm && isRendered(profileForm)) return dispatchToInput(inputOfDialog(profileForm), pictures);
 
   const tasksShown = state?.route === "tasks" || state?.portalMode;
-  const task = cardFor(context, ".tsk-card[data-tsk-id]", tasksShown && ".tsk-card.is-open[data-tsk-id]");
+  // A photographer's tasks are cards in a dialog. A manager's open one stands beside the list, and ends in a form.
+  const task = cardFor(context, TASK, tasksShown && OPEN_TASK, dialog ?? document);
   if (task) {
     bridge?.taskAttachFilesToTask?.(Number(task.dataset.tskId), pictures);
     return true;
   }
+  if (dialog) return false;
 
   const expense = context.closest<HTMLElement>(".finb-card[data-id], .expense-card[data-id]");
   if (expense) {

@@ -117,7 +117,7 @@ export default defineScreen({
       const id = form?.dataset.tbxCommentForm;
       if (!field || !id) return;
       event.preventDefault();
-      const button = form.querySelector("button");
+      const button = form.querySelector<HTMLButtonElement>("[type=submit]");
       if (button?.disabled) return;
       void whileDisabled([button], () => sendComment(tasks, id, field));
     }

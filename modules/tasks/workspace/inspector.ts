@@ -4,7 +4,7 @@ import type { TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
-import { buttonHtml } from "../../../lib/screen/look/controls";
+import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { inspectorHtml, sectionHtml } from "../../../lib/screen/look/inspector";
 import { timelineHtml } from "../../../lib/screen/look/timeline";
@@ -115,7 +115,8 @@ function taskInspectorHtml(workspace: Workspace, task: TaskRecord): Html {
     foot:
       !isOver(workspace, task) &&
       workspace.mayManage() &&
-      html`<form data-tbx-comment-form="${id}">
+      html`<form data-tbx-comment-form="${id}" data-tsk-id="${id}">
+        ${iconButtonHtml({ label: "Прикрепить фото или файл", icon: "paperclip", kind: "quiet", marks: { "data-tsk-attach": String(id) } })}
         <input class="input" type="text" maxlength="${COMMENT_LIMIT}" placeholder="Комментарий к задаче" aria-label="Комментарий к задаче"
           autocomplete="off" enterkeyhint="send" value="${workspace.tasks.comments.of(id)}" data-tbx-comment="${id}">
         <button class="btn btn-icon" type="submit" aria-label="Отправить" title="Отправить">${icon("send")}</button>
