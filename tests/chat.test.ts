@@ -83,8 +83,15 @@ test("the dock goes into an open dialog with its place, and under one that was o
   await message.hover();
   await message.getByRole("button", { name: "Действия с сообщением" }).click();
   await page.getByRole("menuitem", { name: "Создать задачу" }).click();
-  await expect(page.locator("#taskDialog")).toBeVisible();
+  const form = page.locator("#taskDialog");
+  await expect(form).toBeVisible();
   await expect(page.locator("body > #teamChatDock")).toBeVisible();
+
+  await form.locator("[data-tsk-asg-search]").click();
+  await form.locator("[data-tsk-asg]").first().click();
+  await form.locator("[data-rudate-for=taskDue]").fill("20.07.2026");
+  await form.getByRole("button", { name: "Поручить" }).click();
+  await expect(message.locator("[data-chat-task]")).toContainText("Новая");
 });
 
 test("on a phone the dock's own question stands over it, and its answer counts", async ({ app }) => {

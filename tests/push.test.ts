@@ -197,6 +197,12 @@ test("a chat push is shown to its person alone, not in its open room, and a tap 
   if (last) await service.onPush?.({ ...last, text: foreign });
   await write("Напоследок");
   await expect.poll(() => texts(worker)).toEqual(["Напоследок"]);
+
+  const left = await app.openTab(page, "summary");
+  await left.locator("#profileButton").click();
+  const ended = left.waitForResponse("**/api/team-chat/push/unsubscribe");
+  await left.getByRole("menuitem", { name: "Выйти" }).click();
+  expect((await ended).status()).toBe(200);
 });
 
 test("the Android app's older form names its installation once; the newer one takes no web pushes", async ({

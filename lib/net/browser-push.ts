@@ -1,7 +1,8 @@
 // A browser has one push subscription. The bell and the chat share it.
 import { waitAtMost } from "../async";
 import { isPackagedApp } from "../installed-app";
-import { writeStored } from "../storage";
+import { asRecord } from "../parse";
+import { readStoredJson, writeStored } from "../storage";
 import { b64urlToBuf } from "./base64url";
 
 /** For whom the chat has registered this browser. */
@@ -33,13 +34,24 @@ export async function unsubscribeBrowser(subscription: PushSubscription | null):
   await subscription?.unsubscribe().catch(() => undefined);
 }
 
+/** While it still knows who asks. It also ends a registration whose browser subscription cannot be reached any more. */
+async function endChatPushAtServer(): Promise<void> {
+  const { actorId, subscriptionId } = asRecord(readStoredJson(CHAT_PUSH_DEVICE));
+  if (!subscriptionId) return;
+  const headers = { "Content-Type": "application/json" };
+  const body = JSON.stringify({ subscriptionId, expectedActorId: actorId });
+  await fetch("/api/team-chat/push/unsubscribe", { method: "POST", headers, body }).catch(() => undefined);
+}
+
 /** Whoever signs out gets no more pushes here, not even those that are on their way, and leaves none to read. */
 export async function endPushes(): Promise<void> {
+  const ending = endChatPushAtServer();
   writeStored(CHAT_PUSH_DEVICE, null);
   navigator.clearAppBadge?.().catch(() => undefined);
-  if (!isPushSupported()) return;
+  if (!isPushSupported()) return ending;
   const registration = await navigator.serviceWorker.getRegistration();
   registration?.active?.postMessage({ type: "chat-push-bind", binding: null });
   await unsubscribeBrowser(await currentSubscription());
   for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
+  await ending;
 }

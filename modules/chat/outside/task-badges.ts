@@ -6,6 +6,7 @@ import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { followWrites, isJustConfirmed } from "../../../lib/screen/follow";
 import type { MessageAddition } from "../reading/additions";
 import type { Messages } from "../reading/messages";
 import type { ChatView } from "../view/context";
@@ -37,6 +38,8 @@ export function taskAddition(view: ChatView, drawn: Messages): MessageAddition {
   let asked = "";
   let at = 0;
   let isBusy = false;
+  /** How many changes of tasks from this device the server has confirmed: a read that began before one does not show it. */
+  let changes = 0;
   let badges = new Map<number, readonly ChatTaskBadge[]>();
 
   function messageIdsInSight(): number[] {
@@ -57,10 +60,11 @@ export function taskAddition(view: ChatView, drawn: Messages): MessageAddition {
     const set = `${stay.roomId}:${ids}`;
     if (!ids.length || (set === asked && Date.now() - at < FRESH_MS)) return;
     isBusy = true;
+    const seen = changes;
     try {
       const path = `/rooms/${encodeURIComponent(stay.roomId)}/tasks?messageIds=${ids.join(",")}`;
       const { items } = await chat.request<ChatTasksReply>(path, undefined, { signal: stay.signal });
-      [asked, at] = [set, Date.now()];
+      [asked, at] = [seen === changes ? set : "", Date.now()];
       for (const id of ids) badges.delete(id);
       for (const { messageId, tasks } of items) badges.set(messageId, tasks);
     } catch {
@@ -69,6 +73,13 @@ export function taskAddition(view: ChatView, drawn: Messages): MessageAddition {
       isBusy = false;
     }
     if (!stay.signal.aborted) view.repaint();
+  }
+
+  /** A task that was just made from a message shows under it at once. */
+  function changed(): void {
+    changes += 1;
+    asked = "";
+    void refresh();
   }
 
   async function open(work: (message: ChatMessage) => Promise<void>, messageId: number): Promise<void> {
@@ -100,6 +111,8 @@ export function taskAddition(view: ChatView, drawn: Messages): MessageAddition {
   bindActions(chat.host, view.root, { click: { "chat-task": onTask, "chat-card": onCard } }, signal);
   chat.news.on("synced", () => void refresh(), signal);
   chat.news.on("feed", () => requestAnimationFrame(() => void refresh()), signal);
+
+  followWrites(chat.host, { path: "/api/tasks" }, (writes) => writes.some(isJustConfirmed) && changed(), signal);
 
   const mayMakeTasks = () => mayGiveTasks(chat.host.state) && !chat.host.state.portalMode;
   return {

@@ -132,7 +132,9 @@ function homeTalk(city: City, now: number): Draft[] {
   const lastRead = today.at(-UNREAD - 1)?.at ?? 0;
   return drafts.map((draft) => {
     const readers = draft.at > lastRead ? [] : everybody("АТО").filter((id) => id !== draft.actorId);
-    return { ...draft, readers: new Map(readers.map((id) => [id, draft.at + 2 * MINUTE_MS])) };
+    // Nobody confirms what they have not read.
+    const all = [...readers, ...(draft.acknowledgedBy ?? [])];
+    return { ...draft, readers: new Map(all.map((id) => [id, draft.at + 2 * MINUTE_MS])) };
   });
 }
 
