@@ -29,6 +29,20 @@ test("the switch says what happened, and goes back when the device cannot keep t
   expect(document.body.textContent).toBe("Не удалось сохранить настройку на устройстве. Повтори");
 });
 
+test("whoever has no settings turns it off elsewhere, and is told in a message", () => {
+  const showToast = vi.fn();
+  vi.stubGlobal("showToast", showToast);
+  document.body.innerHTML = `<input type="checkbox" data-offline-access>`;
+  offlineAccess.syncControl();
+  const control = document.querySelector("input");
+  expect(control?.checked).toBe(true);
+  control?.click();
+  expect([offlineAccess.isEnabled(), ...showToast.mock.calls]).toEqual([
+    false,
+    ["Офлайн-доступ выключен. Очередь сохранена"],
+  ]);
+});
+
 test("an open workspace is frozen with its text and its way out", () => {
   document.body.innerHTML = `<textarea>Дождь</textarea><button data-close></button>`;
   pwaOfflineWorkspacePreference(document.body, offlineAccess.capture());

@@ -1,18 +1,19 @@
+import { globals } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
 import { readStored } from "../../../lib/storage";
 
 /** The device's switch for work without a network. It only ever restricts, and turning it off deletes nothing. */
 
 const KEY = "tk:offline-access";
-const SWITCH_ID = "lookOfflineAccess";
+/** The settings have it with a status line of its own. Whoever has no settings finds it elsewhere, marked. */
+const SWITCHES = "#lookOfflineAccess, [data-offline-access]";
 
 let enabled = readStored(KEY) !== "0";
 let generation = 0;
 
-/** Sets the settings switch from the preference. The pane that holds it calls this once it is mounted. */
+/** Sets the switches from the preference. Whatever holds one calls this once it is mounted. */
 function syncControl(): void {
-  const control = document.getElementById(SWITCH_ID);
-  if (control instanceof HTMLInputElement) control.checked = enabled;
+  for (const control of document.querySelectorAll<HTMLInputElement>(SWITCHES)) control.checked = enabled;
 }
 
 /** The views come and go with their scripts, so they are found by name. */
@@ -68,9 +69,10 @@ addEventListener("storage", ({ key }) => {
 });
 
 document.addEventListener("change", ({ target }) => {
-  if (!(target instanceof HTMLInputElement) || target.id !== SWITCH_ID) return;
+  if (!(target instanceof HTMLInputElement) || !target.matches(SWITCHES)) return;
   const outcome = takeChoice(target.checked);
-  document.getElementById("lookOfflineAccessStatus")?.replaceChildren(outcome);
+  if (target.id) document.getElementById(`${target.id}Status`)?.replaceChildren(outcome);
+  else globals.showToast(outcome);
 });
 
 export const offlineAccess = publish("TarkelOfflineAccess", {

@@ -1,5 +1,6 @@
 // The page's part of the workset: the binding and the button. The rest loads on first use.
 import type { OfflineWorkset, WorksetLink, WorksetOperations, WorksetStatus } from "../../../contracts/workset";
+import { closest } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
 
@@ -35,9 +36,6 @@ const workset: OfflineWorkset = {
     const button = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
     button.textContent = "Подготовить офлайн";
     button.dataset.offlineWorkset = "";
-    button.addEventListener("click", async () => {
-      if (!(await workset.open())) globals.showToast(NOT_LOADED.message, "error");
-    });
     return host.appendChild(button);
   },
   subscribe(listener) {
@@ -51,5 +49,11 @@ const workset: OfflineWorkset = {
   pause: (reason) => loaded?.pause(reason),
   close: () => loaded?.close(),
 };
+
+// A screen may also have the button in its own markup.
+document.addEventListener("click", async (event) => {
+  if (closest(event, "[data-offline-workset]") && !(await workset.open()))
+    globals.showToast(NOT_LOADED.message, "error");
+});
 
 publish("TarkelOfflineWorkset", workset);

@@ -2,6 +2,7 @@ import "./panel.css";
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { WorksetSection, WorksetStatus } from "../../../contracts/workset";
+import { knownCityTitle } from "../../../lib/acting-profile";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
@@ -29,6 +30,7 @@ const FRAME = html`<div class="dialog-body">
     <button class="btn" type="button" data-pause>Пауза</button>
     <button class="btn" type="button" data-dialog-dismiss>Закрыть</button>
   </div>
+  <label class="choice"><input class="switch" type="checkbox" data-offline-access>Работать без интернета</label>
   <details>
     <summary>Другие действия ${icon("chevron-down", "fold-mark")}</summary>
     <div class="toolbar">
@@ -104,8 +106,7 @@ export function createPanel(host: Host, preparation: Preparation) {
   });
 
   function render({ state, city, date, week, message, sections }: WorksetStatus): void {
-    const cityTitle = host.state.cities.find(({ code }) => code === city)?.title ?? city;
-    const place = `${cityTitle} · рабочий день ${formatShortDate(date)} · неделя с ${formatShortDate(week)}`;
+    const place = `${knownCityTitle(city ?? "")} · рабочий день ${formatShortDate(date)} · неделя с ${formatShortDate(week)}`;
     paintText(dialog.querySelector("[data-place]"), city ? place : "");
     paintText(
       dialog.querySelector("[role=status]"),
@@ -121,6 +122,7 @@ export function createPanel(host: Host, preparation: Preparation) {
   async function open(): Promise<boolean> {
     if (!modal.isOpen()) {
       document.body.append(dialog);
+      globalThis.TarkelOfflineAccess?.syncControl();
       modal.open();
       timer = setInterval(() => document.hidden || preparation.refresh(), REFRESH_MS);
     }

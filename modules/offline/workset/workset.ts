@@ -37,6 +37,9 @@ export function createWorkset(host: Host, link: WorksetLink): WorksetOperations 
     addEventListener(event, preparation.yieldToQueue, { signal });
   }
 
+  // Turned off, it closes the panel; turned on there, it lets the preparation begin.
+  addEventListener("tarkel:offline-preference-changed", () => void preparation.refresh(), { signal });
+
   return {
     status,
     prepare,

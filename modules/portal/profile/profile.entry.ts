@@ -26,8 +26,10 @@ export default defineEntry({
   offersQuietly: ["loadMyProfile"],
   mount(appHost) {
     const host = cabinetHost(appHost);
-    const { portalHomeSwitchPlace, profileRetryBtn } = findElements({
+    const { portalHomeSwitchPlace, profileOffline, profileOfflineEntries, profileRetryBtn } = findElements({
       portalHomeSwitchPlace: "element",
+      profileOffline: "element",
+      profileOfflineEntries: "element",
       profileRetryBtn: "button",
     });
     const reload = (): Promise<boolean> => record.reload();
@@ -58,6 +60,11 @@ export default defineEntry({
     };
 
     mountHomeSwitch(host, portalHomeSwitchPlace);
+    // In a preview the device is somebody else's.
+    profileOffline.hidden = Boolean(appHost.state.portalAs);
+    globalThis.TarkelOfflineAccess?.syncControl();
+    globalThis.TarkelOfflineWorkset?.mountEntry(profileOfflineEntries);
+    globalThis.TarkelOfflineReads?.mountEntry(profileOfflineEntries);
     bindActions(host, profileRetryBtn, { click: { "profile-retry": () => globals.setPortalTab("profile") } });
     return {
       portalProfileTab: () => tab,

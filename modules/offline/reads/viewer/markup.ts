@@ -1,12 +1,11 @@
 import type { Html } from "../../../../contracts/html";
 import type { ListedRead } from "../../../../contracts/saved-reads";
+import { knownCityTitle } from "../../../../lib/acting-profile";
 import { html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
-import { cityTitleOrCode } from "../../../../lib/domain/city";
 import { dottedDate } from "../../../../lib/domain/dates";
 import { GAMIF_PERIOD_LABEL } from "../../../../lib/domain/game-periods";
 import { formatNumber } from "../../../../lib/domain/money";
-import { globals } from "../../../../lib/globals";
 import { asRecord, isRecord } from "../../../../lib/parse";
 import { type Fields, isDay, isScalar, isText } from "../shapes";
 import { CAPTIONS, STATUS_WORDS } from "./captions";
@@ -42,8 +41,6 @@ function table(headers: unknown[], rows: unknown[], drawing: Drawing): Html {
   </div>`;
 }
 
-const cityTitle = (code: string) => cityTitleOrCode(globals.state.cities, code);
-
 /** Dates and cities are stored as the server spells them. */
 const MOMENT = /\b\d{4}-\d\d-\d\dT\d\d:\d\d[\d:.]*Z/g;
 const withDots = (text: string) =>
@@ -54,7 +51,7 @@ export const contextWords = (context: string) =>
   withDots(
     context
       .replace(/(Город: )([\w-]+)/, (_, label: string, code: string) =>
-        label.concat(code === "all" ? "все" : cityTitle(code)),
+        label.concat(code === "all" ? "все" : knownCityTitle(code)),
       )
       .replace(/(Период: )([a-z]+)/, (_, label: string, code: string) => label.concat(GAMIF_PERIOD_LABEL[code] ?? code))
       .replace(/ · Начало страницы: 0\b/, ""),
@@ -78,7 +75,7 @@ function fieldValue(path: string, key: string, value: unknown): Html | string | 
   const text = String(value);
   const word = STATUS_WORDS.get(text) ?? codeWord(path, key, text);
   if (!word && isBareCode(key, value)) return undefined;
-  return word ?? typed(CAPTIONS.get(key) === "Город" ? cityTitle(text) : withDots(text));
+  return word ?? typed(CAPTIONS.get(key) === "Город" ? knownCityTitle(text) : withDots(text));
 }
 
 function card(record: Fields, drawing: Drawing): Html[] {
