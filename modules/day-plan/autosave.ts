@@ -2,7 +2,7 @@
 import type { DayPlanCommandName, DayPlanPayloads } from "../../contracts/day-plan";
 import { finishCommand } from "./confirmed";
 import { InvalidField, RowGone, snapshotCommand } from "./draft-command";
-import { baselineOf, dropDraft, isAddition, showFirstError } from "./drafts";
+import { baselineOf, dropSent, isPress, showFirstError } from "./drafts";
 import { discardRefused } from "./outbox";
 import { followQueued } from "./queued";
 import { failureText, PlanRefusal } from "./reads";
@@ -29,6 +29,7 @@ export function runInLane(state: DayPlanEditorState, work: () => Promise<boolean
 }
 
 function noteFailure(state: DayPlanEditorState, id: string, error: unknown): void {
+  const { pending } = state;
   const refusal = error instanceof PlanRefusal ? error : undefined;
   const inputName = error instanceof InvalidField ? error.inputName : undefined;
   state.failure = { id, message: failureText(error), inputName };
@@ -38,7 +39,7 @@ function noteFailure(state: DayPlanEditorState, id: string, error: unknown): voi
   const isSettled = (refusal && refusal.status < 500) || state.pending?.body.command === "prepare_workflow";
   if (isSettled && !state.pending?.durableAttempt) state.pending = null;
   if (state.conflict || state.pending) return;
-  if (isAddition(id) && refusal) dropDraft(state, id);
+  if (pending && refusal && isPress(pending)) dropSent(state, pending);
   else if (state.drafts.has(id)) state.errors.set(id, state.failure);
 }
 

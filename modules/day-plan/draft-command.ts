@@ -51,6 +51,8 @@ export function rowChange(row: DayPlanRosterRow, field: string, text: string): D
   }
 }
 
+const OUTCOMES = ["no_show", "cancelled", ""] as const;
+
 function rowPatch(row: DayPlanRosterRow, draft: DayPlanDraft): DayPlanPayloads["patch_row"] {
   const changes: DayPlanRowChanges = {};
   for (const [field, text] of Object.entries(draft.values)) Object.assign(changes, rowChange(row, field, text));
@@ -97,7 +99,13 @@ function bodyOf(state: DayPlanEditorState, plan: DayPlan, id: string, draft: Day
   if (isAddition(id)) return commandBody(state, "upsert_row", newRow(draft.values.employeeId ?? ""));
   const row = rowOf(state, id);
   if (!row) throw new RowGone("Строка больше не существует на сервере. Обновите план.");
-  return commandBody(state, "patch_row", rowPatch(row, draft));
+  const outcome = OUTCOMES.find((each) => each === draft.values.outcome);
+  if (outcome === undefined) return commandBody(state, "patch_row", rowPatch(row, draft));
+  return commandBody(state, "set_outcome", {
+    rowId: id,
+    expectedRowRevision: draft.rowRevision ?? row.revision,
+    outcome,
+  });
 }
 
 /** The command stands on the plan of the draft's birth, not on whatever has been read since. */
@@ -108,6 +116,9 @@ export function snapshotCommand(
   live: DayPlanDraft,
 ): DayPlanPending {
   const draft = structuredClone(live);
+  const { outcome, ...typed } = draft.values;
+  // Why somebody did not come has often just been typed as a comment, and goes first.
+  if (Object.keys(typed).length) draft.values = typed;
   const { offlineCurrent, offlineActor } = draft;
   return { id, draft, body: bodyOf(state, plan, id, draft), offlineCurrent, offlineActor };
 }

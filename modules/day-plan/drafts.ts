@@ -39,16 +39,26 @@ export function showFirstError(state: DayPlanEditorState): void {
   state.failure = errors.find((error) => error === state.failure) ?? errors[0] ?? null;
 }
 
+/** Pressed, not typed: one that the server refuses has no field in which it could be corrected. */
+export function isPress({ body }: DayPlanPending): boolean {
+  return body.command === "upsert_row" || body.command === "set_outcome";
+}
+
 /** Only what is still as it was sent goes: whatever was typed meanwhile is sent next. */
-export function acknowledge(state: DayPlanEditorState, plan: DayPlan, { id, draft: sent, body }: DayPlanPending): void {
-  const takesRowAway = body.command === "delete_row" || body.command === "replace_row";
-  if (takesRowAway && "rowId" in body.payload) dropDraft(state, body.payload.rowId);
+export function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlanPending): void {
   const draft = state.drafts.get(id);
   if (!draft) return;
   for (const [name, text] of Object.entries(sent?.values ?? {}))
     if (draft.values[name] === text) delete draft.values[name];
-  Object.assign(draft, ownRevision(plan, id));
   if (!Object.keys(draft.values).length) dropDraft(state, id);
+}
+
+export function acknowledge(state: DayPlanEditorState, plan: DayPlan, pending: DayPlanPending): void {
+  const { id, body } = pending;
+  const takesRowAway = body.command === "delete_row" || body.command === "replace_row";
+  if (takesRowAway && "rowId" in body.payload) dropDraft(state, body.payload.rowId);
+  dropSent(state, pending);
+  Object.assign(state.drafts.get(id) ?? {}, ownRevision(plan, id));
 }
 
 /** The person's own command led from one baseline to the other, so their drafts are not in conflict with it. */

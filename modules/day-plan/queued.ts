@@ -4,9 +4,9 @@ import { sleep } from "../../lib/async";
 import { asRecord, isRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
 import { finishCommand } from "./confirmed";
-import { adopt, dropDraft, isAddition, moveBaseline, showFirstError } from "./drafts";
+import { adopt, dropSent, isPress, moveBaseline, showFirstError } from "./drafts";
 import { editorOwner, readLivePlan } from "./send";
-import { type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
+import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
 import { persist } from "./stored";
 
 export const RESTORED_DRAFT = "Восстановили неподтверждённый черновик. Проверьте его и повторите отправку.";
@@ -37,10 +37,12 @@ function release(state: DayPlanEditorState, { id }: DayPlanPending, message: str
   showFirstError(state);
 }
 
+/** Without what was pressed and waits for these values to be saved: that corrects none of them. */
+const typedIn = (draft?: DayPlanDraft) => JSON.stringify({ ...draft?.values, outcome: undefined });
+
 function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: FollowedWrite & { state: "refused" }): void {
   const { id, draft } = pending;
-  // There is no field in which somebody who cannot be added could be corrected.
-  if (isAddition(id) && !write.entry.conflict) dropDraft(state, id);
+  if (isPress(pending) && !write.entry.conflict) dropSent(state, pending);
   release(state, pending, write.message);
   state.refused = pending;
   state.conflict = Boolean(write.entry.conflict);
@@ -48,7 +50,7 @@ function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: Follo
   // The next draft is about to take the notice's place.
   if (!(draft && state.drafts.has(id)) && state.drafts.size && !state.conflict)
     state.host.toast(write.message, "error");
-  const isCorrected = JSON.stringify(state.drafts.get(id)?.values) !== JSON.stringify(draft?.values);
+  const isCorrected = typedIn(state.drafts.get(id)) !== typedIn(draft);
   if (isCorrected && !state.conflict) state.errors.delete(id);
 }
 

@@ -38,16 +38,14 @@ export async function removeRow(state: DayPlanEditorState, rowId: string): Promi
 }
 
 /** An empty outcome expects the person again. */
-export async function settleRow(
+export function settleRow(
   state: DayPlanEditorState,
   rowId: string,
   outcome: DayPlanPayloads["set_outcome"]["outcome"],
-): Promise<void> {
-  const payload = () => {
-    const row = rowOf(state, rowId);
-    return row && { rowId, expectedRowRevision: row.revision, outcome };
-  };
-  await action(state, "set_outcome", payload, rowId);
+): void {
+  editDraft(state, rowId, "outcome", outcome);
+  state.view.render(state);
+  schedule(state, 0);
 }
 
 export function takeHistoryHint(state: DayPlanEditorState, rowId: string): void {

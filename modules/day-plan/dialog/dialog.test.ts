@@ -104,9 +104,10 @@ it("marks who did not come, takes that back, and offers it for a day to come onl
   const { id } = (await colleague.rowOf(name)).row;
   const outcome = async () => (await colleague.rowOf(name)).row.outcome;
   await openPlan();
+  await userEvent.fill(fieldOf(id, "minimumTarget"), "4000");
   await press(`no-show="${id}"`);
   await shows(`[data-dp-row="${id}"] .dp-row-status`, "Не вышел");
-  expect(await outcome()).toBe("no_show");
+  expect((await colleague.rowOf(name)).row).toMatchObject({ outcome: "no_show", targets: { minimumMinor: 400_000 } });
   await press(`expect="${id}"`);
   await expect.poll(outcome).toBe(null);
   await shows(`[data-dp-row="${id}"] .dp-person-more`, "Отменён");
