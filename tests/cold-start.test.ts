@@ -103,7 +103,6 @@ test("a photographer's contacts are changed from the saved cabinet, and from the
   await untilKept(page, "Анна Ветрова");
   const outage = app.switches.cut({ path: /^\/api\// });
   await page.reload();
-  await button(page, "Офлайн-режим").click();
   await app.booted(page);
   await page.getByText("Работа без связи").click();
   await changeName(page, "Анна Морская");
@@ -159,7 +158,6 @@ test("with neither network nor server, a photographer does a task from the cabin
     .toBeTruthy();
   const outage = app.switches.cut({});
   await page.reload();
-  await button(page, "Офлайн-режим").click();
   await app.booted(page);
   await page.getByText("Работа без связи").click();
   await page.getByRole("button", { name: "Задачи без связи" }).click();

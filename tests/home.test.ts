@@ -1,5 +1,4 @@
 import { expect, TEST_DATE, test } from "./support/app";
-import { button } from "./support/business-day";
 
 test("Home follows a check by itself, and shows the same figures after a reload without a network", async ({ app }) => {
   const page = await app.open("manager", { route: "home" });
@@ -16,7 +15,6 @@ test("Home follows a check by itself, and shows the same figures after a reload 
   const figures = await page.locator("#homebHero").innerText();
   app.switches.cut({ path: /^\/api\// });
   await page.reload();
-  await button(page, "Офлайн-режим").click();
   await expect(page.locator("#homeSyncState")).toHaveText("Офлайн · сохранённые данные");
   await expect(page.locator("#homebHero")).toHaveText(figures, { useInnerText: true });
 });

@@ -184,7 +184,6 @@ test("a start from the saved identity says offline until the profile is back, an
   const before = await rememberedAt();
   app.switches.cut({ path: /^\/api\// });
   await page.reload();
-  await button(page, "Офлайн-режим").click();
   await app.booted(page);
   await expect(slash(page)).toBeVisible();
   app.switches.heal();

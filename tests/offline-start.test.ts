@@ -65,7 +65,6 @@ test("a restarted browser opens the saved day without a server, resumes work, an
   app.switches.setClock(app.world.now() + 600_000);
   page = await device.start();
   await page.goto("/#today");
-  await button(page, "Офлайн-режим").click();
   await app.booted(page);
   await expect(takingsOf(page, name)).toHaveValue(takings);
   await expect(page.locator("#saveState")).toHaveText("Нет связи — сохранённая копия дня");
@@ -97,8 +96,8 @@ for (const login of ["observer", "recruiter", "photographer"]) {
     expect(await page.evaluate(() => TarkelOfflineReads?.accessGeneration())).toBe(0);
     app.switches.cut({ path: /^\/api\// });
     await page.reload();
-    await button(page, "Офлайн-режим").click();
     await app.booted(page);
+    expect(await page.evaluate("Boolean(state.offlineStartup)")).toBe(true);
   });
 }
 
@@ -110,7 +109,6 @@ test("a note that is made after a start from the device is still there after the
   await page.evaluate(() => TarkelOfflineReads?.savedEntries());
   app.switches.cut({ path: /^\/api\// });
   await page.reload();
-  await button(page, "Офлайн-режим").click();
   await app.booted(page);
   await page.evaluate((key) => localStorage.setItem(key, "Ключи у Анны"), note);
   app.switches.heal();
@@ -130,4 +128,33 @@ test("signing out on the password page leaves nothing to open either", async ({ 
   await page.goto("/");
   await button(page, "Офлайн-режим").click();
   await expect(page.getByText(NO_SAVED_ACCESS)).toBeVisible();
+});
+
+test("on a line that never answers the cabinet opens from the device, and the server's late word holds", async ({
+  app,
+}) => {
+  const SLOW = { timeout: 30_000 };
+  const page = await app.open("photographer", { phone: true });
+  const board = page.locator(".home");
+  await expect(board).toContainText("11 400 ₽");
+  await untilKept(page, "/api/my/home?mode=full");
+
+  async function startInSilence() {
+    const silence = app.switches.hold({ path: /^\/api\// });
+    await page.reload();
+    await expect(board).toContainText("Последние данные", SLOW);
+    return silence;
+  }
+
+  const silence = await startInSilence();
+  await expect(board).toContainText("11 400 ₽");
+  app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
+  silence.off();
+  await expect(board).toContainText("12 100 ₽", SLOW);
+
+  const secondSilence = await startInSilence();
+  app.expectError(/401/);
+  app.switches.revokeSessions("photographer");
+  secondSilence.off();
+  await expect(page).toHaveURL("/login", SLOW);
 });

@@ -78,14 +78,9 @@ test("a repeat visit takes its files from the device, compiled, and the app star
   }
 
   app.switches.cut({});
-  app.expectError(/\[startup\]/);
   await page.reload();
-  await expect(page.getByText("Не удалось загрузить CRM")).toBeVisible();
-  await expect(page.getByText("Проверка входа")).toBeVisible();
-
-  app.switches.heal();
-  await page.getByRole("button", { name: "Повторить" }).click();
   await app.booted(page);
+  expect(await page.evaluate("Boolean(state.offlineStartup)")).toBe(true);
 });
 
 /** Under the address by which the page asks for it, or the browser would compile it anew at every start. */
@@ -166,7 +161,6 @@ test.describe("behind a plain file server", () => {
     app.switches.cut({});
     app.expectError(/\[startup\]/);
     await page.reload();
-    await page.getByRole("button", { name: "Офлайн-режим" }).click();
     await app.booted(page);
     await expect(page.locator("#summaryPage")).toBeVisible();
   });
@@ -195,7 +189,7 @@ test("until the new build is whole on the device, the earlier one starts without
   await app.booted(page);
   await expect(page.locator("html")).toHaveAttribute("data-build", "next");
 
-  app.switches.cut({});
+  app.switches.refuse({}, 503);
   app.expectError(/\[startup\]/);
   await page.reload();
   const offline = page.getByRole("button", { name: "Офлайн-режим" });

@@ -86,6 +86,8 @@ export function confirmSavedStart(): void {
   let isChecking = false;
   const timer = setInterval(check, SAVED_START_CHECK_MS);
   addEventListener("online", check);
+  // The line may only have been slow.
+  void check();
 
   async function check(): Promise<void> {
     if (!state.offlineStartup || state.bootHalted) return clearInterval(timer);

@@ -8,7 +8,7 @@ import { continueStartup } from "./branches";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
 import { finishBoot, haltBoot } from "./finish";
 import { loadMe, requestEarlyProfile } from "./profile-load";
-import { createSavedStartupOpener } from "./saved-startup";
+import { captureFence, createSavedStartupOpener } from "./saved-startup";
 
 const STARTUP_MODULE_TIMEOUT_MS = 4000;
 
@@ -88,7 +88,7 @@ export async function startUp(registryReady: Promise<typeof TarkelDomElements>):
 
     await loadMe(earlyProfile);
     if (state.bootHalted) TarkelBootGuard?.setOfflineHandler(createSavedStartupOpener());
-    else await continueStartup();
+    else await continueStartup(state.offlineStartup && captureFence());
   } catch (error) {
     console.error("[startup] failed", error);
     haltBoot();

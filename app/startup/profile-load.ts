@@ -114,22 +114,22 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   globals.enterEmployeePortal();
 }
 
-async function restoreSavedStartup(isNewest: () => boolean): Promise<void> {
+/** Answers whether there was a valid saved start. */
+async function restoreSavedStartup(isCurrent: () => boolean): Promise<boolean> {
   const { state } = globals;
   const accessHolds = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const saved = await globalThis.TarkelOfflineReads?.restoreStartup();
-  if (!isNewest()) return;
-  if (!saved) return haltBoot();
+  if (!saved || !isCurrent()) return false;
 
   function mayGoOn(): boolean {
-    if (!isNewest()) return false;
+    if (!isCurrent()) return false;
     if (accessHolds()) return true;
     haltBoot();
     document.querySelector("[data-boot-phase]")?.replaceChildren(OFFLINE_ACCESS_OFF);
     return false;
   }
 
-  if (!mayGoOn()) return;
+  if (!mayGoOn()) return true;
   state.bootHalted = false;
   state.offlineStartup = saved;
   state.authenticatedProfileAt = saved.savedAt;
@@ -137,6 +137,7 @@ async function restoreSavedStartup(isNewest: () => boolean): Promise<void> {
   state.portalMode = saved.portalMode;
   state.summaryCity = saved.cities.find((city) => city.code === saved.city)?.code ?? state.summaryCity;
   await adoptProfile(saved.profile, false, mayGoOn);
+  return true;
 }
 
 /** Ends with either `state.profile` set or the boot halted. Only the newest load may do either. */
@@ -145,17 +146,22 @@ export async function loadMe(early: Promise<SettledRequest> | null, { restoreOnl
   const ticket = ++newestTicket;
   const isNewest = () => ticket === newestTicket;
   TarkelBootGuard?.stage("profile", 20_000);
-  if (restoreOnly) return restoreSavedStartup(isNewest);
+  if (restoreOnly) {
+    if (!(await restoreSavedStartup(isNewest)) && isNewest()) haltBoot();
+    return;
+  }
 
+  // After a 401 the session guard has halted the app and is leaving for the sign-in page.
+  const mayGoOn = () => isNewest() && !state.bootHalted;
   let outcome = await (early ?? requestProfile());
+  // Nobody in the street waits for a weak line while the device can open. What the server says later still holds.
+  if (!outcome.response && mayGoOn() && (await restoreSavedStartup(mayGoOn))) return;
   if (outcome.error instanceof DOMException && outcome.error.name === "TimeoutError") {
     outcome = await requestProfile(SECOND_LIMIT_MS);
   }
   const profile = outcome.response && (await confirmedProfile(outcome.response));
-  // After a 401 the session guard has halted the app and is leaving for the sign-in page.
-  if (!isNewest() || state.bootHalted) return;
-  if (!outcome.response && !navigator.onLine) return restoreSavedStartup(isNewest);
+  if (!mayGoOn()) return;
   if (!profile) return haltBoot();
   state.authenticatedProfileAt = Date.now();
-  await adoptProfile(profile, true, () => isNewest() && !state.bootHalted);
+  await adoptProfile(profile, true, mayGoOn);
 }

@@ -8,7 +8,8 @@ function accessGeneration(): number | undefined {
   return globalThis.TarkelOfflineReads?.accessGeneration();
 }
 
-function captureFence(accessHolds: StillCurrent): StillCurrent {
+/** What a start from the device's copy rests on. A refusal of the server that comes later ends it. */
+export function captureFence(accessHolds = globalThis.TarkelOfflineAccess?.capture() ?? (() => true)): StillCurrent {
   const { state } = globals;
   const describe = () =>
     JSON.stringify([

@@ -1,4 +1,5 @@
 import { sleep } from "../async";
+import { isDeviceOnly, markDeviceOnly } from "./silent-line";
 
 /** `fetch` takes an address or a request object, and its options win over the object's own. */
 export function describeRequest(input: RequestInfo | URL, init?: RequestInit) {
@@ -39,6 +40,7 @@ export async function withinLimit<Result>(
   run: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
   const controller = new AbortController();
+  if (isDeviceOnly(callerSignal)) markDeviceOnly(controller.signal);
   const followCaller = () => controller.abort(callerSignal?.reason);
   const timer = setTimeout(
     () => controller.abort(new DOMException("Сервер не ответил вовремя", "TimeoutError")),

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { peekText } from "../net/reply-text";
+import { isDeviceOnly } from "../net/silent-line";
 import { asText } from "../parse";
 import { heldHost, mountForTest } from "./ground.fixture";
 import { createRead, type ReadOptions } from "./read";
@@ -204,6 +205,34 @@ test("the deadline fails a silent read; the visit's end stops one without a word
     1,
     undefined,
   ]);
+});
+
+test("on a silent line the device's copy is shown, until the answer comes or after none has", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { host, read, notice, view, requests, painted } = setUp();
+  const { request } = host.transport;
+  host.transport.request = async (input, init) =>
+    isDeviceOnly(init?.signal)
+      ? Response.json({ ok: true, rows: "yesterday", offlineSavedAt: Date.now() - 60_000 })
+      : request(input, init);
+
+  const [loading] = [read.load(), await vi.advanceTimersByTimeAsync(5000)];
+  expect([await loading, read.data?.rows, notice.textContent]).toEqual([
+    false,
+    "yesterday",
+    expect.stringContaining("Сохранённые данные"),
+  ]);
+  requests[0]?.answer({ ok: true, rows: "today" });
+  await vi.waitUntil(() => notice.hidden);
+  expect(painted).toEqual(["yesterday", "today"]);
+
+  view.month = "06";
+  const silent = read.load();
+  await vi.advanceTimersByTimeAsync(5000);
+  await silent;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([read.data?.rows, read.status.loading, read.status.failure]).toEqual(["yesterday", undefined, undefined]);
 });
 
 test("a load that a renewed profile made stale is made again instead of leaving the skeleton", async () => {

@@ -16,10 +16,12 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
+import { waitAtMost } from "../async";
 import { decodeReply, isRefusedRead, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
 import { liveSig, withoutSyncTime } from "../net/live-signature";
 import { takeText } from "../net/reply-text";
 import { withinLimit, withRetries } from "../net/request";
+import { copyPatienceMs, deviceOnlySignal } from "../net/silent-line";
 import { asNumber, errorMessage, parseJson } from "../parse";
 import { type ReadMode, type ReadStatus, showReadNotice } from "./read-notice";
 
@@ -113,12 +115,19 @@ function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): bo
   return kept.signature === next.signature;
 }
 
+interface Fetched {
+  response: Response;
+  text: string;
+}
+
 interface Turn {
   url: string;
   mode: ReadMode;
   stop: AbortController;
   isCurrent: StillCurrent;
   result: Promise<boolean>;
+  /** The line is silent, and the device's copy is shown while the request is still on its way. */
+  hasCopy?: true;
   /** The newer read of the same address that overtook this one, and answers for it. */
   successor?: Promise<boolean>;
 }
@@ -221,13 +230,36 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     return (timedOut && options.timeoutText) || errorMessage(error, options.failure);
   }
 
+  /** Answers whether the device's copy is on screen now. */
+  async function showCopy(turn: Turn, address: string): Promise<boolean> {
+    const copy = await fetchText(address, deviceOnlySignal()).catch(() => undefined);
+    if (!copy || running !== turn || !turn.isCurrent() || shown()) return false;
+    try {
+      admit(turn, copy.response, copy.text);
+    } catch {
+      return false;
+    }
+    turn.hasCopy = true;
+    announce();
+    return true;
+  }
+
   async function run(turn: Turn, address: string): Promise<boolean> {
-    const { url, mode, stop } = turn;
     const visit = visitSignal;
-    const endWithVisit = () => stop.abort();
+    const endWithVisit = () => turn.stop.abort();
     visit?.addEventListener("abort", endWithVisit);
-    const [fetched] = await Promise.allSettled([fetchText(address, stop.signal)]);
-    visit?.removeEventListener("abort", endWithVisit);
+    const finished = Promise.allSettled([fetchText(address, turn.stop.signal)]).then(([fetched]) => {
+      visit?.removeEventListener("abort", endWithVisit);
+      return finish(turn, fetched);
+    });
+    if (turn.mode !== "load" || shown()) return finished;
+    const isSilent = (await waitAtMost(finished, copyPatienceMs())) === undefined;
+    // As after a failure of the network, the screen goes on with the copy. The answer replaces it whenever it comes.
+    return isSilent && (await showCopy(turn, address)) ? false : finished;
+  }
+
+  async function finish(turn: Turn, fetched: PromiseSettledResult<Fetched>): Promise<boolean> {
+    const { url, mode, stop } = turn;
     if (running !== turn) return turn.successor ?? false;
     running = undefined;
     let fresh = false;
@@ -241,7 +273,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       } catch (error) {
         if (fetched.status === "fulfilled" && error instanceof TypeError) console.error(`[read] ${url}`, error);
         const status = fetched.status === "fulfilled" ? fetched.value.response.status : 0;
-        failed = { url, message: messageOf(error), status, mode: failedAs };
+        // Without any answer the copy says it all, as after a failure of the network.
+        if (status || !turn.hasCopy) failed = { url, message: messageOf(error), status, mode: failedAs };
       }
     } else if (mode === "load" && !stop.signal.aborted && options.url() === url) {
       // The profile or the city list was renewed meanwhile. Nobody else would end the skeleton.
@@ -278,7 +311,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   }
 
   function joined(...modes: ReadMode[]): Promise<boolean> | undefined {
-    return running && modes.includes(running.mode) && running.isCurrent() ? running.result : undefined;
+    const canJoin = running && modes.includes(running.mode) && !running.hasCopy && running.isCurrent();
+    return canJoin ? running?.result : undefined;
   }
 
   function reload(visit?: { signal?: AbortSignal }): Promise<boolean> {

@@ -19,6 +19,7 @@ import type { SignedInProfile } from "../../contracts/profile";
 import type { BuiltEntry, RevealTarget } from "../../contracts/screen";
 import { globals } from "../../lib/globals";
 import { runLatePage } from "../../lib/net/late-page";
+import { isDeviceOnly } from "../../lib/net/silent-line";
 import { routeNamedBy } from "../../modules/routing/route-choice";
 import { ROUTES } from "../../modules/routing/routes";
 import { createVisits } from "../../modules/routing/visits";
@@ -52,7 +53,10 @@ function importSource(path: string) {
 
 document.body.innerHTML = page.body;
 document.getElementById("bootSplash")?.remove();
-globalThis.fetch = (input, init) => line(input, init);
+globalThis.fetch = async (input, init) => {
+  if (isDeviceOnly(init?.signal)) throw new TypeError("The request was for the device alone");
+  return line(input, init);
+};
 for (const path of page.sources) await importSource(path);
 await runLatePage();
 globalThis.TarkelDomElements?.cache(globals.elements, document);

@@ -4,6 +4,7 @@ import { noteWrite } from "../../../lib/net/own-writes";
 import { peekText, wholeReply } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
 import { hearServerClock } from "../../../lib/net/server-clock";
+import { isDeviceOnly } from "../../../lib/net/silent-line";
 import { refuseForeignRequest } from "./account-fence";
 import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
 
@@ -80,6 +81,7 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
     if (!ownUrl) return platformFetch(input, init);
     const refusal = refuseForeignRequest(method, ownUrl);
     if (refusal) return refusal;
+    if (isDeviceOnly(signal)) throw new TypeError("The request was for the device alone");
     const path = ownUrl.pathname;
     const noted = () => noteWrite(path);
     if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, path)) {

@@ -3,6 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { domain, pathName } from "../../../lib/domain/offline-catalogue";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
+import { isDeviceOnly } from "../../../lib/net/silent-line";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
 import { isStorageFailure } from "../outbox/storage-status";
@@ -127,7 +128,7 @@ export async function read(input: RequestInfo | URL, init?: RequestInit): Promis
   const isForDevice = access?.isEnabled() ?? true;
   const preference = access?.generation();
   const isSamePerson = guard();
-  const version = Symbol();
+  const version = (isDeviceOnly(signal) && latestReads.get(path)) || Symbol();
   latestReads.set(path, version);
   const holds = () => isSamePerson() && access?.generation() === preference;
   const isCurrent = () => holds() && !signal?.aborted && latestReads.get(path) === version;

@@ -3,6 +3,7 @@ import type { OfflineReads } from "../../../contracts/saved-reads";
 import { latePage } from "../../../lib/net/late-page";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
+import { isDeviceOnly } from "../../../lib/net/silent-line";
 import { asRecord } from "../../../lib/parse";
 import { addressOf, isCatalogueRead } from "./address";
 import { captureOfflineAccess, type Fence, type Guard } from "./fence";
@@ -48,15 +49,18 @@ export function createRequestPath(
 
     const key = `${guard.owner.scope}|${address}`;
     const attempt: Attempt = {};
-    const overtaken = latest.get(key);
-    latest.delete(key);
-    latest.set(key, attempt);
-    // It finds that it no longer counts, and lets go of its reply.
-    overtaken?.hurry?.();
-    const [oldest] = latest.keys();
-    if (oldest && latest.size > MAX_REMEMBERED) latest.delete(oldest);
-
     const { signal } = describeRequest(input, init);
+    // The answer that the line still owes is newer than the copy, and must be kept when it comes.
+    if (!isDeviceOnly(signal)) {
+      const overtaken = latest.get(key);
+      latest.delete(key);
+      latest.set(key, attempt);
+      // It finds that it no longer counts, and lets go of its reply.
+      overtaken?.hurry?.();
+      const [oldest] = latest.keys();
+      if (oldest && latest.size > MAX_REMEMBERED) latest.delete(oldest);
+    }
+
     const isSameScreen = fence.captureScreen();
     const holds = () => guard.valid() && isAccessOn();
     // Once the reply is there, the screen may move on: the copy is no less true for that.

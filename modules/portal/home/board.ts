@@ -1,10 +1,12 @@
 // The home board's read. It alternates between two addresses and lays one reply over the other, so it is its own.
+import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
 import type { PortalTab, PortalVisit } from "../../../contracts/portal";
-import { isPauseOver } from "../../../lib/async";
+import { isPauseOver, waitAtMost } from "../../../lib/async";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { type Answer, acceptedRead, exchange, isSavedCopy } from "../../../lib/net/api";
+import { copyPatienceMs, deviceOnlySignal } from "../../../lib/net/silent-line";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { captureReadScope, myUrl, onShiftMoneyChanged } from "../cabinet";
@@ -63,7 +65,20 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
   function fail(error: unknown, status: number | undefined): void {
     failure = errorMessage(error, "Не удалось загрузить");
     if (status === 401 || status === 403) shown = undefined;
-    if (shown) shown.home.hasFailedSections = true;
+    // Without any answer, a copy of the device is marked well enough.
+    if (shown && (status || !shown.isSaved)) shown.home.hasFailedSections = true;
+  }
+
+  /** The line is silent. The answer replaces the copy whenever it comes. */
+  async function showCopy(url: string, isWanted: StillCurrent): Promise<void> {
+    const copy = await exchange(host.transport, url, { signal: deviceOnlySignal() }).catch(() => undefined);
+    if (!copy || !isWanted()) return;
+    try {
+      take(copy, "full", 0);
+    } catch {
+      return;
+    }
+    render();
   }
 
   /** A forced read overtakes a running one: a request that left before a check cannot show it. */
@@ -78,9 +93,10 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
     const [isCurrent, startedAt] = [captureReadScope(), Date.now()];
     const receipts = listenForReceipts({ isLive: !force && shown !== undefined });
     const url = myUrl("/api/my/home", { mode });
-    const [fetched] = await Promise.allSettled([
-      exchange(host.transport, url, { cache: "no-store", signal: turn.signal }),
-    ]);
+    const asked = Promise.allSettled([exchange(host.transport, url, { cache: "no-store", signal: turn.signal })]);
+    if (!shown && !(await waitAtMost(asked, copyPatienceMs())))
+      await showCopy(url, () => !turn.signal.aborted && isCurrent());
+    const [fetched] = await asked;
     if (turn.signal.aborted) return;
     running = undefined;
     // The profile was renewed meanwhile, or midnight came. Nobody else would end the placeholder.
