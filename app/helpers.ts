@@ -4,7 +4,6 @@ import { formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
 import { asText } from "../lib/parse";
-import { operationOf } from "./blocks/module-calls";
 import { fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
 import { accessFacts, state } from "./state";
 import { showToast, withdrawToast } from "./toast";
@@ -38,6 +37,11 @@ function captureShipmentContext(): StillCurrent {
 
 function withPortalAs(url: string): string {
   return state.portalAs ? `${url}${url.includes("?") ? "&" : "?"}as=${encodeURIComponent(state.portalAs)}` : url;
+}
+
+function operationOf(module: unknown, name: string): ((...args: unknown[]) => unknown) | undefined {
+  const operation: unknown = module ? Reflect.get(module, name) : undefined;
+  return typeof operation === "function" ? operation.bind(module) : undefined;
 }
 
 function frontendApiFunction(

@@ -1,5 +1,15 @@
 // The controller. Importing a part only publishes its global functions; whatever starts something is called
 // below, in the one order that the start-up relies on.
+import { startAppearance } from "./blocks/core/appearance";
+import { startCityShell } from "./blocks/core/city-shell";
+import { startCommandPalette } from "./blocks/core/command-palette";
+import { startDomStartup } from "./blocks/core/dom-startup";
+import { startLayoutEditor } from "./blocks/core/layout-editor";
+import { startPwa } from "./blocks/core/pwa";
+import { startSafetyAndTour } from "./blocks/core/safety-and-tour";
+import { startShellClock } from "./blocks/core/shell-clock";
+import { startEmployeeAccessProfile } from "./blocks/screens/employee-access-profile";
+import { startStaffOperations } from "./blocks/screens/staff-operations";
 import { state } from "./state";
 import "./helpers";
 import "./render";
@@ -23,16 +33,6 @@ import "./salary-previews";
 import "./save-badge";
 import { startDirectory } from "./directory";
 
-function core(...names: string[]): void {
-  if (!TarkelCoreBridgesRuntime) throw new Error("The core bridge runtime did not load");
-  for (const name of names) TarkelCoreBridgesRuntime.start(name);
-}
-
-function screens(...names: string[]): void {
-  if (!TarkelNonFinancialScreensRuntime) throw new Error("The non-financial screens runtime did not load");
-  for (const name of names) TarkelNonFinancialScreensRuntime.start(name);
-}
-
 function startController(): void {
   document.documentElement.toggleAttribute("data-scripts-ran", true);
   openDoor();
@@ -46,12 +46,16 @@ function startController(): void {
   forgetOnSignOut(state);
   createLiveRefresh();
   startRouting();
-  core("city-shell", "appearance", "shell-clock");
-  core("layout-editor", "dom-startup");
-  screens("employee-access-profile");
-  core("pwa", "safety-and-tour");
-  screens("staff-operations");
-  core("command-palette");
+  startCityShell();
+  startAppearance();
+  startShellClock();
+  startLayoutEditor();
+  startDomStartup();
+  startEmployeeAccessProfile();
+  startPwa();
+  startSafetyAndTour();
+  startStaffOperations();
+  startCommandPalette();
   startKitRuntimes();
 }
 

@@ -26,15 +26,11 @@ for (const [login, shell] of Object.entries({
   photographer: "#portalRoot",
   photographer2: "#portalRoot",
 })) {
-  test(`${login} lands in ${shell} with all blocks started`, async ({ app }) => {
+  test(`${login} lands in ${shell} with all parts started`, async ({ app }) => {
     const page = await app.open(login);
     await expect(page.locator(shell)).toBeVisible();
-    // The controller starts the blocks in one run and stops at the first that throws; these two are the last.
-    const started = await page.evaluate(() => [
-      TarkelNonFinancialScreensRuntime?.hasStarted("staff-operations"),
-      TarkelCoreBridgesRuntime?.dependencyManifest.blocks.every((name) => TarkelCoreBridgesRuntime?.hasStarted(name)),
-    ]);
-    expect(started).toEqual([true, true]);
+    // The controller starts its parts in one run and stops at the first that throws; this name is the last one's.
+    expect(await page.evaluate(() => Object.hasOwn(window, "setupCommandPalette"))).toBe(true);
     expect(app.switches.requests({ path: "/api/cities" }).length > 0).toBe(shell !== "#portalRoot");
   });
 }

@@ -9,7 +9,7 @@ import { restoreDurable, wasRestored } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { installWorker } from "../../lib/net/installation";
-import { runLatePage } from "../../lib/net/late-page";
+import { latePage, runLatePage } from "../../lib/net/late-page";
 import { versioned } from "../../lib/net/module-files";
 import { door } from "../door";
 import { confirmSavedStart } from "../live";
@@ -27,7 +27,7 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "ru-dates", run: () => globals.frontendApiFunction("TarkelRuDates", "initRuDates")?.(), recruiterToo: true },
   { label: "confirm-dialog", run: () => globals.bindConfirmDialog(), recruiterToo: true },
   { label: "ui-hints", run: () => globals.bindUiHints(), recruiterToo: true },
-  { label: "help-mode", run: () => globals.bindHelpMode() },
+  { label: "help-mode", run: () => latePage.then(() => globals.bindHelpMode()) },
   { label: "clipboard", run: () => globals.bindClipboardScreenshotUploads() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
   { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },

@@ -1,44 +1,14 @@
 // From the parsed page to a known profile. The order of the steps is the point of this file.
-import { waitAtMost } from "../../lib/async";
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { loadSheet } from "../../lib/net/load-sheet";
+import { cacheElements } from "../../modules/shell/dom-elements";
 import { continueStartup } from "./branches";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
-import { finishBoot, haltBoot } from "./finish";
+import { haltBoot } from "./finish";
 import { loadMe, requestEarlyProfile } from "./profile-load";
 import { captureFence, createSavedStartupOpener } from "./saved-startup";
-
-const STARTUP_MODULE_TIMEOUT_MS = 4000;
-
-/** Never rejects: a module that is late or broken counts as absent, and the caller decides what that means. */
-async function waitForStartupModule<Module>(label: string, ready: Promise<Module> | undefined): Promise<Module | null> {
-  try {
-    const outcome = await waitAtMost(Promise.all([ready]), STARTUP_MODULE_TIMEOUT_MS);
-    if (!outcome) console.warn(`[startup] module timeout: ${label}`);
-    return outcome?.[0] ?? null;
-  } catch (error) {
-    console.warn(`[startup] module failed: ${label}`, error);
-    return null;
-  }
-}
-
-/** The only modules that the boot waits for; every other one is waited for by its own route. */
-async function passModuleBarrier(): Promise<void> {
-  const required = [
-    ["appearance-preferences", "APPEARANCE_PREFERENCES_READY", "applyThemePref"],
-    ["safety-dialogs", "SAFETY_DIALOGS_READY", "askConfirm"],
-    ["screen-access", "SCREEN_ACCESS_READY", "applyDirAccess"],
-    ["city-shell", "CITY_SHELL_READY", "ensureCities"],
-  ] as const;
-  await Promise.all(
-    required.map(async ([label, ready, operation]) => {
-      const module = await waitForStartupModule<object>(label, Reflect.get(globalThis, ready));
-      if (!module || !(operation in module)) throw new Error(`Required startup module unavailable: ${label}`);
-    }),
-  );
-}
 
 function hasRules({ sheet }: HTMLLinkElement): boolean {
   try {
@@ -64,23 +34,17 @@ function bindAppEvents(): void {
   }
 }
 
-export async function startUp(registryReady: Promise<typeof TarkelDomElements>): Promise<void> {
+export async function startUp(): Promise<void> {
   const { state, elements } = globals;
   try {
     TarkelBootGuard?.stage("modules", 12_000);
-    const registry = await waitForStartupModule("dom-elements", registryReady);
-    if (!registry) {
-      console.error("[startup] critical DOM registry failed", "Критический модуль DOM-элементов не загрузился");
-      bindEmergencyShellNavigation();
-      return finishBoot();
-    }
-    registry.cache(elements, document);
+    cacheElements(elements, document);
     state.domReady = true;
 
     const earlyProfile = requestEarlyProfile();
     // Beside the start-up, so that the workday can draw its draft in the very first frame.
     void restoreDurable(DRAFTS_PREFIX);
-    await Promise.all([passModuleBarrier(), recoverSheet()]);
+    await recoverSheet();
     globals.applyDensityPref();
     globals.applyThemePref();
     globals.setInitialDate();

@@ -18,7 +18,6 @@ declare global {
     applyIntegrityAccess(): void;
     applyGoalsAccess(): void;
     applyApprovalsAccess(): void;
-    SCREEN_ACCESS_READY: Promise<object | undefined>;
 
     /** A square JPEG as a data URL. */
     resizeImage(file: Blob, size: number): Promise<string>;

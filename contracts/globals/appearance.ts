@@ -6,11 +6,8 @@ declare global {
     applyDensityPref(): void;
     applyThemePref(): void;
     applyLessMotionPref(): void;
-    toggleTheme(): void;
-    onPrefChange(patch: AppearancePrefs): void;
     setupPreferences(): void;
     bindLookPane(): void;
     bindPreferenceControls(): void;
-    APPEARANCE_PREFERENCES_READY: Promise<object | undefined>;
   }
 }

@@ -24,6 +24,5 @@ declare global {
     toggleCitySwitcher(): void;
     closeCitySwitcher(): void;
     closeSidebarCity(): void;
-    CITY_SHELL_READY: Promise<object | undefined>;
   }
 }

@@ -3,7 +3,7 @@ import type { Html } from "../html";
 
 declare global {
   interface Globals {
-    /** The text up to the first question mark is the title. Until the dialogs are there the answer is no. */
+    /** The text up to the first question mark is the title. */
     askConfirm(message?: string, options?: ConfirmOptions): Promise<boolean>;
     /** Null when cancelled; a submitted empty field is the empty text. */
     askPrompt(options?: PromptOptions): Promise<string | null>;
@@ -11,14 +11,13 @@ declare global {
     askDangerAction(options?: DangerOptions): Promise<DangerDecision | null>;
     bindConfirmDialog(): void;
     skeletonHtml(lines?: number): Html;
-    SAFETY_DIALOGS_READY: Promise<object | undefined>;
 
     hintIcon(text: string): Html;
     bindUiHints(): void;
 
-    /** The empty text until the tour is there. */
-    tourStorageKey(): string;
     startTour(force?: boolean, track?: string): void;
+    /** As if this device had never seen it. */
+    restartTour(track: string): void;
     maybeStartTour(): void;
     toggleHelpMode(force?: boolean): void;
     bindHelpMode(): void;

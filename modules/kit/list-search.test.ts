@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { state } from "../../app/state";
-import { escapeHtml } from "../../lib/dom/html";
 import { listSearch } from "./list-search";
 
 afterEach(() => vi.useRealTimers());
@@ -18,7 +17,6 @@ function searchBoxes() {
     getDocument: () => document,
     getEmployeeLevelMap: () => ({ SH: "Штат" }),
     getInventoryCategoryMap: () => ({ lens: "Объективы" }),
-    escapeHtml,
     renderTeam: render,
     renderLeads: vi.fn(),
     renderInventory: vi.fn(),

@@ -7,9 +7,7 @@ import { interviewMatchesSearch, leadMatchesSearch, listSearchEmpty, searchMatch
 type Labels = Readonly<Record<string, string | undefined>>;
 type Render = "renderLeads" | "renderInventory" | "renderEquipment" | "renderTeam" | "renderInterviews";
 
-export interface ListSearchBridge
-  extends Bridge<"getState" | "getDocument" | "escapeHtml">,
-    Record<Render, () => void> {
+export interface ListSearchBridge extends Bridge<"getState" | "getDocument">, Record<Render, () => void> {
   getEmployeeLevelMap(): Labels;
   getInventoryCategoryMap(): Labels;
 }
@@ -19,7 +17,6 @@ const BRIDGE_MEMBERS = [
   "getDocument",
   "getEmployeeLevelMap",
   "getInventoryCategoryMap",
-  "escapeHtml",
   "renderLeads",
   "renderInventory",
   "renderEquipment",

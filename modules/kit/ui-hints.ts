@@ -1,20 +1,13 @@
-import type { Bridge } from "../../contracts/bridge";
 import type { Html } from "../../contracts/html";
 import { closest } from "../../lib/dom/dom";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { publish } from "../../lib/publish";
 
 const WIDEST = 280;
 const EDGE = 12;
 const GAP = 8;
 
 let shown: { button: HTMLElement; popover: HTMLElement } | undefined;
-
-function bind(bridge: Bridge<"escapeHtml">): typeof operations {
-  if (typeof bridge?.escapeHtml !== "function") throw new TypeError("TarkelUiHints.bind requires escapeHtml");
-  return operations;
-}
 
 function hintIcon(text: string): Html {
   if (!text) return html``;
@@ -72,10 +65,4 @@ function bindUiHints(): void {
   document.addEventListener("scroll", close, true);
 }
 
-const operations = Object.freeze({ hintIcon, bindUiHints });
-
-export const uiHints = publish("TarkelUiHints", { bind, ...operations });
-
-declare global {
-  var TarkelUiHints: typeof uiHints | undefined;
-}
+export const uiHints = { hintIcon, bindUiHints };

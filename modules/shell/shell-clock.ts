@@ -2,7 +2,7 @@ import type { Bridge } from "../../contracts/bridge";
 import { cityClock, publishTopbarHeight } from "../../lib/dom/clock";
 import { html } from "../../lib/dom/html";
 import { paint } from "../../lib/dom/paint";
-import { publish, requireBridge } from "../../lib/publish";
+import { requireBridge } from "../../lib/publish";
 
 type ClockBridge = Bridge<"getState" | "getElements" | "currentCity">;
 
@@ -23,8 +23,4 @@ function updateClock(): void {
   if (paint(element, content)) element?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
 }
 
-const shellClock = publish("TarkelShellClock", { bind, updateClock, syncTopbarHeight: publishTopbarHeight });
-
-declare global {
-  var TarkelShellClock: typeof shellClock | undefined;
-}
+export const shellClock = { bind, updateClock, syncTopbarHeight: publishTopbarHeight };

@@ -23,6 +23,7 @@ import { isDeviceOnly } from "../../lib/net/silent-line";
 import { routeNamedBy } from "../../modules/routing/route-choice";
 import { ROUTES } from "../../modules/routing/routes";
 import { createVisits } from "../../modules/routing/visits";
+import { cacheElements } from "../../modules/shell/dom-elements";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
 import { startClock } from "./running-clock";
@@ -59,7 +60,7 @@ globalThis.fetch = async (input, init) => {
 };
 for (const path of page.sources) await importSource(path);
 await runLatePage();
-globalThis.TarkelDomElements?.cache(globals.elements, document);
+cacheElements(globals.elements, document);
 globals.state.domReady = true;
 globals.bindConfirmDialog();
 const blankState = structuredClone(globals.state);

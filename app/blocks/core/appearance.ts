@@ -1,35 +1,14 @@
 import { forward } from "../../../lib/bridge";
 import { expose, globals } from "../../../lib/globals";
-import { readPrefs, writePrefs } from "../../../lib/prefs";
-import { exposeFacades, linkModule } from "../link";
+import { appearancePreferences } from "../../../modules/shell/appearance-preferences";
 
 export function startAppearance(): void {
-  const appearance = linkModule({
-    name: "TarkelAppearancePreferences",
-    file: "appearance-preferences",
-    bridge: {
-      ...forward("getState", "getElements", "escapeHtml", "showToast", "tourStorageKey", "startTour", "toggleHelpMode"),
-      getRoutes: () => globals.ROUTES,
-    },
+  appearancePreferences.bind({
+    ...forward("getState", "getElements", "showToast", "restartTour", "toggleHelpMode"),
+    getRoutes: () => globals.ROUTES,
   });
-  exposeFacades(
-    "appearance-preferences",
-    appearance.effects(
-      "toggleTheme",
-      "setupPreferences",
-      "onPrefChange",
-      "applyLessMotionPref",
-      "bindLookPane",
-      "bindPreferenceControls",
-    ),
-  );
-  // The start route and the default city are read before anything may wait.
-  expose(
-    appearance.answers({
-      loadPrefs: readPrefs,
-      savePrefs: writePrefs,
-      applyDensityPref: () => document.documentElement.setAttribute("data-density", "comfortable"),
-      applyThemePref: () => document.documentElement.setAttribute("data-theme", "dark"),
-    }),
-  );
+  const { loadPrefs, setupPreferences, applyDensityPref, applyThemePref, applyLessMotionPref } = appearancePreferences;
+  const { bindLookPane, bindPreferenceControls } = appearancePreferences;
+  expose({ loadPrefs, setupPreferences, applyDensityPref, applyThemePref, applyLessMotionPref });
+  expose({ bindLookPane, bindPreferenceControls });
 }

@@ -2,7 +2,7 @@ import type { SearchResult } from "../../../contracts/search";
 import { createIcons, forward } from "../../../lib/bridge";
 import { expose } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
-import { linkModule } from "../link";
+import { commandPalette } from "../../../modules/shell/command-palette";
 
 /** The palette words its message by the error's `status` and `name`. */
 async function search(query: string, { signal }: { signal?: AbortSignal } = {}): Promise<SearchResult[]> {
@@ -37,11 +37,5 @@ export function startCommandPalette(): void {
     search,
     logError: (...details: unknown[]) => console.error(...details),
   };
-  const palette = linkModule({ name: "TarkelCommandPalette", file: "command-palette", bridge });
-  const { setup } = palette.effects("setup");
-  expose({
-    setupCommandPalette: setup,
-    ...palette.effects("navigateRoute", "focusListSearch", "prefillListSearch", "openSearchResult", "openWorkDayAt"),
-    ...palette.effects("openHotkeysHelp", "closeHotkeysHelp"),
-  });
+  expose({ setupCommandPalette: commandPalette.bind(bridge).setup });
 }

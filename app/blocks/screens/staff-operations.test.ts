@@ -1,7 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { expose, globals } from "../../../lib/globals";
-import "../bridge-runtime";
-import "../../../modules/kit/list-search";
 import { startStaffOperations } from "./staff-operations";
 
 beforeAll(() => {
@@ -15,11 +13,4 @@ afterAll(() => void vi.useRealTimers());
 
 test("today and the business date are the current city's", () => {
   expect([globals.cityDateIso(), globals.cityOperationalDateIso()]).toEqual(["2026-07-17", "2026-07-16"]);
-});
-
-test("the list search answers at once, with values and not with promises", () => {
-  expect([globals.searchMatch("ветр", ["Анна Ветрова"]), globals.searchMatch("орл", ["Анна Ветрова"])]).toEqual([
-    true,
-    false,
-  ]);
 });

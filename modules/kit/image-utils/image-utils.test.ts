@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { imageUtils } from ".";
+import { renderQrToCanvas, resizeImage } from ".";
 import { buildQrMatrix, penalty } from "./qr-matrix";
 import { readQr } from "./qr-reader.fixture";
 
@@ -27,7 +27,7 @@ test("the penalty adds up runs, squares, false finders and imbalance", () => {
 
 test("a drawn code has whole pixels per module and a quiet zone, and reads back from them", () => {
   const canvas = canvasOf(240);
-  imageUtils.renderQrToCanvas(canvas, "Галерея 📸");
+  renderQrToCanvas(canvas, "Галерея 📸");
   expect([canvas.width, canvas.style.width, pixel(canvas, 27, 27)]).toEqual([231, "231px", [255, 255, 255]]);
   const modules = Array.from({ length: 25 }, (_, index) => (index + 4) * 7 + 3);
   const matrix = modules.map((y) => modules.map((x) => (pixel(canvas, x, y)[0] ? 0 : 1)));
@@ -36,7 +36,7 @@ test("a drawn code has whole pixels per module and a quiet zone, and reads back 
 
 test("a text that no version holds says so on the canvas", () => {
   const written = vi.spyOn(CanvasRenderingContext2D.prototype, "fillText");
-  imageUtils.renderQrToCanvas(canvasOf(240), link(214));
+  renderQrToCanvas(canvasOf(240), link(214));
   expect(written).toHaveBeenCalledWith("QR недоступен", 120, 120);
 });
 
@@ -47,12 +47,12 @@ test("resizing keeps the centre square and puts transparency on white", async ()
   context?.fillRect(200, 0, 100, 100);
   context?.fillRect(100, 0, 100, 50);
   const image = new Image();
-  image.src = await imageUtils.resizeImage(await (await fetch(wide.toDataURL())).blob(), 64);
+  image.src = await resizeImage(await (await fetch(wide.toDataURL())).blob(), 64);
   await image.decode();
   const square = canvasOf(64);
   square.getContext("2d")?.drawImage(image, 0, 0);
   expect([image.src.slice(0, 15), image.width, image.height]).toEqual(["data:image/jpeg", 64, 64]);
   const dark = (x: number, y: number) => (pixel(square, x, y)[0] ?? 0) < 128;
   expect([dark(32, 8), dark(4, 56), dark(60, 56)]).toEqual([true, false, false]);
-  await expect(imageUtils.resizeImage(new Blob(["no picture"]), 64)).rejects.toThrow();
+  await expect(resizeImage(new Blob(["no picture"]), 64)).rejects.toThrow();
 });

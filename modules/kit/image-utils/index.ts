@@ -1,5 +1,4 @@
 import { drawQrPlaceholder } from "../../../lib/dom/qr-placeholder";
-import { publish } from "../../../lib/publish";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { shrinkPicture, whiteContext } from "../../../lib/screen/files/picture";
 import { buildQrMatrix } from "./qr-matrix";
@@ -7,7 +6,7 @@ import { buildQrMatrix } from "./qr-matrix";
 const QUIET_ZONE = 4;
 
 /** The centre square of a picture as a JPEG data URL. */
-async function resizeImage(file: Blob, size: number): Promise<string> {
+export async function resizeImage(file: Blob, size: number): Promise<string> {
   return readDataUrl(await shrinkPicture(file, { side: Math.max(1, Math.floor(size) || 1), square: true }));
 }
 
@@ -28,16 +27,10 @@ function drawQr(canvas: HTMLCanvasElement, text: string): void {
   });
 }
 
-function renderQrToCanvas(canvas: HTMLCanvasElement, text: string): void {
+export function renderQrToCanvas(canvas: HTMLCanvasElement, text: string): void {
   try {
     drawQr(canvas, text);
   } catch {
     drawQrPlaceholder(canvas);
   }
-}
-
-export const imageUtils = publish("TarkelImageUtils", { resizeImage, renderQrToCanvas });
-
-declare global {
-  var TarkelImageUtils: typeof imageUtils | undefined;
 }

@@ -8,7 +8,7 @@ import { appearancePreferences as appearance } from "./index";
 
 const root = document.documentElement;
 const browserColour = document.head.appendChild(Object.assign(document.createElement("meta"), { name: "theme-color" }));
-const calls = { showToast: vi.fn(), startTour: vi.fn(), toggleHelpMode: vi.fn() };
+const calls = { showToast: vi.fn(), restartTour: vi.fn(), toggleHelpMode: vi.fn() };
 
 function choose(selector: string, value: string): void {
   const select = Object.assign(find<HTMLSelectElement>(selector), { value });
@@ -22,7 +22,7 @@ function hydrateWith(prefs: Record<string, unknown>): void {
 
 beforeEach(async () => {
   vi.clearAllMocks();
-  appearance.savePrefs({});
+  writePrefs({});
   currencyDisplay.setMode("rub");
   await showPartials("topbar", "modules/settings/look.html");
   document.body.innerHTML = `<div data-settings-pane="look">${document.body.innerHTML}</div>`;
@@ -33,7 +33,6 @@ beforeEach(async () => {
     getState: () => state,
     getElements: () => ({ themeToggle: find("#themeToggle"), prefDefaultCity: find("#prefDefaultCity") }),
     getRoutes: () => ROUTES,
-    tourStorageKey: () => "tour-seen",
   });
   for (const _ of ["once", "and again"]) {
     appearance.bindLookPane();
@@ -108,8 +107,7 @@ test("a device that refuses to store still changes its look until the page is le
   expect([root.dataset.theme, root.dataset.uiContrast, readPrefs()]).toEqual(["light", "high", {}]);
 });
 
-test("restarting the tour forgets that it was seen", () => {
-  localStorage.setItem("tour-seen", "1");
+test("the tour starts anew from the beginning", () => {
   find("#lookTourBtn").click();
-  expect([localStorage.getItem("tour-seen"), calls.startTour.mock.calls]).toEqual([null, [[true, ""]]]);
+  expect(calls.restartTour).toHaveBeenCalledExactlyOnceWith("");
 });

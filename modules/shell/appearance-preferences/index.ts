@@ -3,7 +3,6 @@ import type { Bridge } from "../../../contracts/bridge";
 import type { RouteTable } from "../../../contracts/route";
 import { closest } from "../../../lib/dom/dom";
 import { publish, requireBridge } from "../../../lib/publish";
-import { writeStored } from "../../../lib/storage";
 import { CHOICE_BUTTONS, markControls, showPersonalChoices, showStartRoute } from "./controls";
 import {
   announceGrouping,
@@ -13,11 +12,11 @@ import {
   applyTheme,
   themeInForce,
 } from "./page-look";
-import { loadPrefs, savePrefs, storeChange } from "./record";
+import { loadPrefs, storeChange } from "./record";
 
-type AppearanceBridge = Bridge<
-  "getState" | "getElements" | "showToast" | "tourStorageKey" | "startTour" | "toggleHelpMode"
-> & { getRoutes(): RouteTable };
+type AppearanceBridge = Bridge<"getState" | "getElements" | "showToast" | "restartTour" | "toggleHelpMode"> & {
+  getRoutes(): RouteTable;
+};
 
 /** What "Сбросить" forgets. Language, default city and the phone's tab bar stay. */
 const LOOK_FIELDS = [
@@ -90,16 +89,10 @@ function resetLook(): void {
   bridge().showToast("Внешний вид сброшен", "success");
 }
 
-function restartTour(track: string): void {
-  const seenKey = bridge().tourStorageKey();
-  if (seenKey) writeStored(seenKey, null);
-  bridge().startTour(true, track);
-}
-
 function onPaneClick(event: Event): void {
   const button = closest(event, "button");
   if (button?.id === "lookResetBtn") resetLook();
-  if (button?.matches("#lookTourBtn, [data-tour-start]")) restartTour(button.dataset.tourStart ?? "");
+  if (button?.matches("#lookTourBtn, [data-tour-start]")) bridge().restartTour(button.dataset.tourStart ?? "");
   for (const [attribute, field] of CHOICE_BUTTONS) {
     if (button?.hasAttribute(attribute)) onPrefChange({ [field]: button.getAttribute(attribute) });
   }
@@ -161,7 +154,6 @@ addEventListener("tarkel-currency-change", markControls, true);
 
 const operations = Object.freeze({
   loadPrefs,
-  savePrefs,
   applyDensityPref,
   applyThemePref,
   toggleTheme,

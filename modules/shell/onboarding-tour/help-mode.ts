@@ -1,7 +1,7 @@
 // Help mode lights up every ⓘ hint on screen.
 
-import type { Bridge } from "../../../contracts/bridge";
 import { isRendered } from "../../../lib/dom/dom";
+import { globals } from "../../../lib/globals";
 import { readStored, writeStored } from "../../../lib/storage";
 
 const HELP_MODE_KEY = "tkr_help_mode";
@@ -15,13 +15,13 @@ function applyHelpMode(on: boolean): void {
   if (checkbox) checkbox.checked = on;
 }
 
-export function toggleHelpMode({ showToast }: Bridge<"showToast">, force?: boolean): boolean {
+export function toggleHelpMode(force?: boolean): boolean {
   const on = force ?? !document.body.classList.contains("help-mode");
   applyHelpMode(on);
   writeStored(HELP_MODE_KEY, on ? "1" : "0");
   if (!on) return false;
   const hints = [...document.querySelectorAll(".ui-hint")].filter(isRendered).length;
-  showToast(
+  globals.showToast(
     hints
       ? `Подсказки подсвечены (${hints}) — нажми на ⓘ за пояснением`
       : "Подсказки появятся на аналитических экранах — нажми на ⓘ",
@@ -29,9 +29,9 @@ export function toggleHelpMode({ showToast }: Bridge<"showToast">, force?: boole
   return true;
 }
 
-export function bindHelpMode(bridge: Bridge<"showToast">): void {
+export function bindHelpMode(): void {
   if (wired) return;
   wired = true;
   applyHelpMode(readStored(HELP_MODE_KEY) === "1");
-  document.getElementById("helpToggle")?.addEventListener("click", () => toggleHelpMode(bridge));
+  document.getElementById("helpToggle")?.addEventListener("click", () => toggleHelpMode());
 }

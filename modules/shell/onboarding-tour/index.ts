@@ -1,15 +1,11 @@
-import type { Bridge } from "../../../contracts/bridge";
 import { closest, isEntryField } from "../../../lib/dom/dom";
 import { setMobileMenu } from "../../../lib/dom/mobile-menu";
 import { paint } from "../../../lib/dom/paint";
-import { publish, requireBridge } from "../../../lib/publish";
+import { globals } from "../../../lib/globals";
 import { readStored, writeStored } from "../../../lib/storage";
 import { cardHtml, position } from "./card";
-import { bindHelpMode, toggleHelpMode } from "./help-mode";
 import { isStepAvailable, reachTarget, tourTarget } from "./targets";
 import { type TourStep, tourStepsFor, tourTrackEntries } from "./tracks";
-
-type TourBridge = Bridge<"getState" | "showToast">;
 
 interface Tour {
   steps: TourStep[];
@@ -22,22 +18,17 @@ interface Tour {
 
 const INVITATION_DELAY_MS = 900;
 
-let bridge: TourBridge;
 let tour: Tour | undefined;
 let newestMove = 0;
 
-function bind(next: TourBridge): void {
-  bridge = requireBridge("TarkelOnboardingTour", next);
-}
-
 function tourStorageKey(): string {
-  const { profile, portalMode, portalAs } = bridge.getState();
+  const { profile, portalMode, portalAs } = globals.state;
   if (portalMode) return `tkr_tour_v2:photographer:${portalAs || profile?.employee_id || "self"}`;
   return profile?.id ? `tkr_tour_v2:${profile.id}` : "tkr_tour_v2";
 }
 
 function availableSteps(track: string | undefined): TourStep[] {
-  const steps = tourStepsFor(bridge.getState(), track).filter(isStepAvailable);
+  const steps = tourStepsFor(globals.state, track).filter(isStepAvailable);
   return steps.some(({ target, choice }) => target || choice) ? steps : [];
 }
 
@@ -49,7 +40,7 @@ function reflow(): void {
 function render(): void {
   const step = tour?.steps[tour.index];
   if (!tour || !step) return;
-  paint(tour.card, cardHtml(step, tour.index, tour.steps.length, tourTrackEntries(bridge.getState())));
+  paint(tour.card, cardHtml(step, tour.index, tour.steps.length, tourTrackEntries(globals.state)));
   tour.card.hidden = false;
   reflow();
   tour.card.querySelector<HTMLElement>(".btn-main, [data-tour-track]")?.focus({ preventScroll: true });
@@ -62,7 +53,7 @@ async function setStep(index: number): Promise<void> {
   const move = ++newestMove;
   const isWanted = () => tour === running && move === newestMove;
   running.index = index;
-  await reachTarget(step, bridge.getState().route, isWanted);
+  await reachTarget(step, globals.state.route, isWanted);
   if (!isWanted()) return;
   tourTarget(step)?.scrollIntoView({ block: "nearest", inline: "nearest" });
   render();
@@ -112,7 +103,7 @@ function handleClick(event: Event): void {
 }
 
 /** Without `force` a tour that was seen on this device does not start again. */
-function startTour(force = false, track = ""): void {
+export function startTour(force = false, track = ""): void {
   if (tour || (!force && readStored(tourStorageKey()))) return;
   const steps = availableSteps(track);
   if (!steps.length) return;
@@ -137,26 +128,21 @@ function startTour(force = false, track = ""): void {
   void setStep(0);
 }
 
+/** From the settings, where it may have been seen already. */
+export function restartTour(track: string): void {
+  writeStored(tourStorageKey(), null);
+  startTour(true, track);
+}
+
 /** A newcomer is only invited, from the sidebar: a tour that came by itself would stand between them and a check. */
-function maybeStartTour(): void {
+export function maybeStartTour(): void {
   setTimeout(() => {
     const invitation = document.getElementById("tourInvitation");
-    if (!invitation?.hidden || tour || bridge.getState().portalMode || readStored(tourStorageKey())) return;
+    if (!invitation?.hidden || tour || globals.state.portalMode || readStored(tourStorageKey())) return;
     invitation.hidden = false;
     invitation.querySelector("[data-tour-accept]")?.addEventListener("click", () => startTour(true));
     invitation.querySelector("[data-tour-decline]")?.addEventListener("click", () => endTour());
   }, INVITATION_DELAY_MS);
 }
 
-const onboardingTour = publish("TarkelOnboardingTour", {
-  bind,
-  startTour,
-  maybeStartTour,
-  tourStorageKey,
-  toggleHelpMode: (force?: boolean) => toggleHelpMode(bridge, force),
-  bindHelpMode: () => bindHelpMode(bridge),
-});
-
-declare global {
-  var TarkelOnboardingTour: typeof onboardingTour | undefined;
-}
+export { bindHelpMode, toggleHelpMode } from "./help-mode";

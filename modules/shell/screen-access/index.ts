@@ -6,7 +6,6 @@ import { publish } from "../../../lib/publish";
 import { applyHiringLockdown, setShown } from "./hiring-lockdown";
 import { type MobileRole, type Rights, rightsOf } from "./rights";
 import { renderTabBar } from "./tab-bar";
-import * as choice from "./tab-choice";
 import { renderTabSettings, wireTabSettings } from "./tab-settings";
 
 type AccessBridge = Bridge<"getState"> & { navigate(route: string): void };
@@ -47,8 +46,6 @@ function followOtherTab({ key }: StorageEvent): void {
 }
 
 const operations = Object.freeze({
-  isReadOnly: () => rights().readOnly,
-  canViewAll: () => rights().viewAll,
   canViewApprovals: () => rights().approvals,
   canSeeDir: () => rights().dir,
   canSeeRegional: () => rights().regional,
@@ -69,17 +66,6 @@ const operations = Object.freeze({
   applyIntegrityAccess: () => guard("integrity", "#integrityNavItem", rights().integrity),
   applyGoalsAccess: () => guard("goals", "#goalsNavItem", false, "team"),
   applyApprovalsAccess: () => guard("approvals", "#approvalsNavItem, #approvalsTopButton", rights().approvals),
-
-  mobileRole: (profile?: SignedInProfile | null) => rights(profile).mobileRole,
-  mobileNavOptions: (role?: MobileRole) =>
-    choice.offeredRoutes(rights(), role).map((route) => ({ route, ...choice.MOBILE_NAV_CATALOG[route] })),
-  mobileNavPinnedRoutes: (role?: MobileRole) => choice.pinnedRoutes(rights(), role),
-  mobileNavMode: (role = rights().mobileRole) => choice.barMode(role),
-  saveMobileNavMode: (mode: string, role = rights().mobileRole) => choice.saveBarMode(mode, role),
-  mobileNavClassicRoutes: () => choice.classicRoutes(rights()),
-  saveMobileNavPinnedRoutes: (routes: unknown, role?: MobileRole) => choice.savePins(rights(), routes, role),
-  resetMobileNavPinnedRoutes: (role?: MobileRole) => choice.resetPins(rights(), role),
-  applyRoleMobileNavigation,
 });
 
 function bind(next?: AccessBridge): typeof operations {
@@ -91,7 +77,6 @@ function bind(next?: AccessBridge): typeof operations {
 
 export const screenAccess = publish("TarkelScreenAccess", {
   bind,
-  isHiringOnly: (profile?: SignedInProfile | null) => rights(profile).hiringOnly,
   canUseRecruiting: () => rights().recruiting,
   applyHiringOnlyAccess,
   applyRoleMobileNavigation,

@@ -107,8 +107,8 @@ describe("the phone's tab bar", () => {
 
   test("rights add their sections at fixed places of the list", () => {
     signIn({ can_manage_users: true, can_view_regional: true });
-    const routes = access.mobileNavOptions().map(({ route }) => route);
-    expect(routes.join(" ")).toMatch(/ home regional .* galleries recruiting chats$/);
+    const pins = document.querySelectorAll<HTMLInputElement>("[data-mobile-nav-pin]");
+    expect([...pins].map(({ value }) => value).join(" ")).toMatch(/ home regional .* galleries recruiting chats$/);
   });
 
   test("the card keeps between two and four pins, in the order of its list", () => {
