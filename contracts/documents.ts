@@ -47,6 +47,8 @@ export interface DocumentRecord {
   city: string;
   /** The employee whom it concerns, or empty. */
   ownerId: string;
+  /** Their name, in lists. */
+  ownerName?: string;
   /** Empty for the root. */
   folderId: string;
   /** "YYYY-MM-DD HH:MM:SS" in UTC. */
@@ -143,6 +145,7 @@ export interface UploadCapabilityReply extends DocumentCapability {
   ok: true;
   destination: { city: string; folderId: string; folderVersion: string };
   expectedEmployee: { id: string } | null;
+  ownerName: string;
 }
 
 /** POST /api/documents, directly. The outbox adds its own members and sends a "data:" address. */

@@ -53,6 +53,7 @@ export interface DocumentCapability {
   actor: ExpectedActor;
   destination: { city: string; folderId: string | null; folderVersion: string };
   expectedEmployee?: { id: string | number } | null;
+  ownerName?: string;
   maxBytes: number;
   expiresAt: number;
 }

@@ -26,7 +26,7 @@ import {
   pathOf,
   type StoredDocument,
 } from "./records";
-import { documentRecord, folderRecord, leasesOf, pathText } from "./views";
+import { documentRecord, folderRecord, leasesOf, ownerNameOf, pathText } from "./views";
 
 const USUAL_PAGE = 60;
 const LARGEST_PAGE = 200;
@@ -174,7 +174,10 @@ function pageOf(call: Call, scope: Scope, isLevel: boolean) {
       matched: { count: found.length, folders: foundFolders.length },
       ...leasesOf(call, scope.city),
     } as const,
-    documents: page.items.map(documentRecord),
+    documents: page.items.map((each) => ({
+      ...documentRecord(each),
+      ownerName: ownerNameOf(world, each.employeeId),
+    })),
     folders: folderPage.items.map((each) => folderRecord(world, each)),
     counts: () => ({
       ...countsOf(folder ? documents.filter(({ folderId }) => folderId === level) : documents, world.now()),

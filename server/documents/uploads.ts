@@ -14,7 +14,7 @@ import { mainIdOf } from "../team/aliases";
 import { addDocument } from "./changes";
 import { namedPlace, type Scope } from "./listing";
 import { cityCode, folderVersionOf, newDriveId } from "./records";
-import { documentRecord } from "./views";
+import { documentRecord, ownerNameOf } from "./views";
 
 /** As base 64 it still fits into a request. */
 const MAX_BYTES = 60 * MEGABYTE;
@@ -54,6 +54,7 @@ export function uploadCapability(call: Call, place: Scope): UploadCapabilityRepl
     uploadAllowed: !call.account.rights.read_only_admin,
     destination: destination(place),
     expectedEmployee: employee ? { id: asText(call.input.employee) } : null,
+    ownerName: ownerNameOf(call.world, employee),
   };
 }
 

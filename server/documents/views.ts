@@ -4,6 +4,8 @@ import type { Call } from "../ground/call";
 import { documentLeaseOf, leaseOf } from "../ground/offline/leases";
 import { visibleCities } from "../ground/rights";
 import { type City, utcTime, type World } from "../ground/world";
+import { mainIdOf } from "../team/aliases";
+import { cardOf } from "../team/cards";
 import {
   cityCode,
   documentBaseline,
@@ -31,6 +33,10 @@ export function pathText(world: World, folderId: string): string {
   return pathOf(world, folderNamed(world, folderId))
     .map(({ name }) => name)
     .join(" / ");
+}
+
+export function ownerNameOf(world: World, employeeId: string): string {
+  return cardOf(world, mainIdOf(world, employeeId))?.employee.fullName ?? "";
 }
 
 export function documentRecord(record: StoredDocument): DocumentRecord {

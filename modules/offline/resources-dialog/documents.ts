@@ -91,11 +91,12 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
     </article>`;
   }
 
-  function documentHtml({ id, title, name, city, category }: DocumentRow): Html {
+  function documentHtml({ id, title, name, city, ownerId, ownerName, category }: DocumentRow): Html {
     const marks = (deed: string) => ({ [`data-document-${deed}`]: asText(id) });
+    const owner = asText(ownerName) ? typed(asText(ownerName)) : asText(ownerId) && html`<span>Сотрудник</span>`;
     return html`<article class="card offline-entry" data-key="${asText(id)}">
       <h4>${title || name ? typed(asText(title || name)) : "Документ"}</h4>
-      <p class="caption"><span>${visit.placeOf(city) || "Общий документ"}</span>${asText(category) && html` · ${typed(asText(category))}`}</p>
+      <p class="caption"><span>${visit.placeOf(city) || "Общий документ"}</span>${owner && html` · ${owner}`}${asText(category) && html` · ${typed(asText(category))}`}</p>
       <div class="toolbar">
         ${buttonHtml({ label: "Сохранить файл для оффлайн", icon: "cloud-download", marks: marks("keep") })}
         ${buttonHtml({ label: "Скачать сохранённый файл", icon: "download", marks: marks("open") })}
@@ -108,10 +109,10 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
       return html`<p class="note" data-key="upload">Для загрузки сначала сохраните назначение при наличии связи.</p>`;
     }
     const chosen = place.querySelector<HTMLSelectElement>("[name=place]")?.value;
-    const options = [...places].map(([key, { destination, expectedEmployee }]) => {
+    const options = [...places].map(([key, { destination, expectedEmployee, ownerName }]) => {
       const { city, folderId } = destination;
       const parts = [visit.placeOf(city) || "Общий", folderId ? names.get(folderId) || folderId : "Корень"];
-      const owner = expectedEmployee ? [asText(expectedEmployee.id)] : [];
+      const owner = expectedEmployee ? [ownerName || "Сотрудник"] : [];
       const marks = marksHtml({ value: key, selected: key === chosen });
       return html`<option${marks}>${[...parts, ...owner].join(" · ")}</option>`;
     });

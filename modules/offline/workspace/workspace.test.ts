@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { DocumentsLevelReply } from "../../../contracts/documents";
 import { asRecords } from "../../../lib/parse";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -110,4 +111,27 @@ test("a form that was begun on an older sum does not undo a colleague's correcti
   await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
   await status("Нужна сверка · исходное предложение сохранено");
   expect(await amountOnServer()).toBe(190_000);
+});
+
+test("of two files with one name the one that is renamed is the person's who stands beside it", async () => {
+  const { server } = await mountScreen("offline.workspace", "manager");
+  const path = "/api/documents/browse?city=severogorsk";
+  await globalThis.TarkelOfflineOperations?.read(path);
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(path);
+  await globalThis.TarkelOfflineOperations?.open();
+  const scans = dialog.getByRole("article").filter({ hasText: "Скан.pdf" });
+  const scan = scans.filter({ hasText: "Северогорск · Тимур Садыков" });
+  await expect.element(scans.nth(1)).toBeVisible();
+  await scan.getByText("Переименовать").click();
+  await userEvent.fill(scan.getByLabelText("Название"), "Договор");
+  await scan.getByRole("button", { name: "Сохранить для отправки" }).click();
+  await expect
+    .poll(async () => {
+      const { documents } = (await server.api("manager").get<DocumentsLevelReply>(path)).body;
+      return documents.filter(({ name }) => name === "Скан.pdf").map(({ ownerName, title }) => [ownerName, title]);
+    })
+    .toEqual([
+      ["Марья Ёлкина", ""],
+      ["Тимур Садыков", "Договор"],
+    ]);
 });

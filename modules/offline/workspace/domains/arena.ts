@@ -8,6 +8,7 @@ import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormDesign, FormField, Values } from "../form/design";
 import { integer, money } from "../values";
 import { addEntry, addLine, type Row } from "./listing";
+import { dateText } from "./words";
 
 /** New competitions. Each stands on the working days that it touches, and the server refuses it once they moved. */
 
@@ -207,7 +208,8 @@ async function addBetweenCities(place: Element, section: Section, desk: Desk): P
   if (new Set([...people.values()].map(({ city }) => city)).size < 2) return;
   desk.seen.add("photo-cross-city-create");
   const choices = [...people.values()].map(
-    ({ id, name, city, date, currency }) => [id, `${name} · ${desk.cityTitle(city)} · ${date} · ${currency}`] as const,
+    ({ id, name, city, date, currency }) =>
+      [id, `${name} · ${desk.cityTitle(city)} · ${dateText(date)} · ${currency}`] as const,
   );
   offerCompetition(place, section, desk, {
     key: "arena-photo-cross-city",

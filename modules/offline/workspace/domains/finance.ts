@@ -1,3 +1,4 @@
+import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { pwaActorRef } from "../../outbox/fence";
 import type { Desk, Section, SectionForms } from "../desk";
@@ -103,7 +104,14 @@ function reopenOffer(entityKey: string, months: readonly string[]): Offer {
   return {
     key: `${entityKey}|director.reopen`,
     title: "Предложить переоткрытие месяца",
-    fields: [{ name: "month", label: "Закрытый месяц", type: "select", choices: months.map((one) => [one, one]) }],
+    fields: [
+      {
+        name: "month",
+        label: "Закрытый месяц",
+        type: "select",
+        choices: months.map((one) => [one, monthLabelRu(one)]),
+      },
+    ],
     build({ fields }) {
       if (!months.some((one) => one === fields.month)) throw new Error("Исходное закрытие месяца не сохранено");
       return { month: month(fields.month) };

@@ -1,6 +1,7 @@
 import type { OutboxEntry, ScopedConfirmation } from "../../../../contracts/outbox";
 import type { InventoryOfflineFiles } from "../../../../contracts/stored-files";
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { INV_STATUSES } from "../../../../lib/domain/stock-tables";
 import { globals } from "../../../../lib/globals";
 import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
@@ -170,7 +171,7 @@ function auditForms(place: Element, section: Section, desk: Desk): void {
   const lines = asRecords(audit.lines);
   const isOpen = audit.status === "open";
   const status = isOpen ? "идёт" : "завершена";
-  addEntry(place, `Ревизия · ${asText(audit.month)}`, [
+  addEntry(place, `Ревизия · ${monthLabelRu(asText(audit.month))}`, [
     `Подтверждено сервером: ${asNumber(checked)} из ${asNumber(total, lines.length)}. Статус: ${status}`,
   ]);
   function drawLine(line: Row): void {
@@ -236,7 +237,7 @@ async function auditPhotos(place: Element, section: Section, desk: Desk): Promis
   const targets = asRecords(value.uploadTargets);
   const isCurrent = month === currentMonth;
   const mayChange = Boolean(current) && isCurrent && desk.writable();
-  const heading = addEntry(place, `Фото ревизии · ${asText(month)}`);
+  const heading = addEntry(place, `Фото ревизии · ${monthLabelRu(asText(month))}`);
   if (!isCurrent) {
     addLine(heading, "Сохранённый месяц. Для новых фотографий откройте актуальный месяц с интернетом.");
   }

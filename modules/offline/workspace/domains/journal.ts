@@ -6,7 +6,7 @@ import type { Desk, Section, SectionForms } from "../desk";
 import type { FormDesign } from "../form/design";
 import { FILES } from "../form/files";
 import { addEntry, addLine, type Row } from "./listing";
-import { momentText } from "./words";
+import { dateText, momentText } from "./words";
 
 const MOST_CHANGES = 5;
 const EVIDENCE_LIMIT = 20 * 1024 * 1024;
@@ -88,7 +88,9 @@ const isEvent = (row: Row): row is Row & ToldEvent => typeof row.action === "str
 function told(row: Row, desk: Desk): { headline?: string; changes: string[] } {
   if (!isEvent(row)) return { changes: [] };
   const cities = desk.cities();
-  const changes = changeRows(row, cities).map(({ label, before, after }) => `${label}: ${before} → ${after}`);
+  const changes = changeRows(row, cities).map(
+    ({ label, before, after }) => `${label}: ${dateText(before)} → ${dateText(after)}`,
+  );
   return { headline: headlineOf(row, cities), changes };
 }
 

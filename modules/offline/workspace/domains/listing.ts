@@ -1,10 +1,10 @@
 import { html } from "../../../../lib/dom/html";
 import { asRecord, asRecords, asText, firstText, isRecord } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
-import { statusWord } from "./words";
+import { dateText, statusWord } from "./words";
 
 const LISTS = ["items", "employees", "slots", "templates", "days"];
-const TITLES = ["full_name", "title", "name", "day"];
+const TITLES = ["full_name", "title", "name"];
 const LINES = ["phone", "telegram", "body", "comment", "note"];
 
 export type Row = Record<string, unknown>;
@@ -19,7 +19,7 @@ const idOf = (row: Row) => asText(row.id) || asText(row.day);
 
 /** A city has a dozen cameras of one model: their serial numbers tell them apart. */
 export function titleOf(row: Row, otherwise: string): string {
-  const title = firstText(...TITLES.map((name) => row[name]), otherwise);
+  const title = firstText(...TITLES.map((name) => row[name]), dateText(row.day), otherwise);
   return row.serial ? `${title} · S/N ${asText(row.serial)}` : title;
 }
 

@@ -1,10 +1,11 @@
-import { dottedDate } from "../../../../lib/domain/dates";
+import { formatDayShort, parseTimestamp } from "../../../../lib/domain/dates";
 import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormDesign, FormField, Values } from "../form/design";
 import { staff } from "../gates";
 import { lines } from "../values";
 import { addEntry, addLine, listing, type Row } from "./listing";
+import { dateText, statusWord } from "./words";
 
 const RISKS = [
   ["none", "Нет"],
@@ -15,6 +16,8 @@ const RISKS = [
 type Offer = Pick<FormDesign, "key" | "title" | "fields" | "initial" | "operation"> & {
   command(draw: Draw): { command: string; payload: object };
 };
+
+const joined = (...facts: unknown[]) => facts.map(asText).filter(Boolean).join(" · ");
 
 const rowIn = (baseline: unknown, id: string) =>
   asRecords(asRecord(asRecord(baseline).plan).roster).find((row) => asText(row.id) === id);
@@ -54,7 +57,9 @@ function isEditable({ value, isReadOnly }: Section, plan: Row): boolean {
 
 function showCities(place: Element, { value }: Section): void {
   for (const row of asRecords(value.cities)) {
-    addEntry(place, asText(row.title) || asText(row.city) || "Город", [row.businessDate ?? value.businessDate]);
+    addEntry(place, asText(row.title) || asText(row.city) || "Город", [
+      dateText(row.businessDate ?? value.businessDate),
+    ]);
   }
   addLine(place, "Сохранённый обзор. Для комментариев откройте план нужного города с интернетом.");
 }
@@ -70,7 +75,7 @@ export const dayPlanForms: SectionForms = (place, section, desk) => {
   if (desk.seen.has(key)) return;
   desk.seen.add(key);
   const summary = asText(header.summaryNote);
-  const entry = addEntry(place, `План · ${date}`, [summary || "Комментарий к плану пока не указан"]);
+  const entry = addEntry(place, `План · ${dateText(date)}`, [summary || "Комментарий к плану пока не указан"]);
 
   const query = new URL(path, location.href).searchParams;
   const [surface, viewUid] = [query.get("surface"), query.get("view_uid")];
@@ -120,7 +125,7 @@ function availabilityForms(place: Element, section: Section, desk: Desk): void {
     desk.seen.add(key);
     desk.form(place, section, {
       key: `${path}|${day}`,
-      title: `Доступность · ${day}`,
+      title: `Доступность · ${formatDayShort(day)}`,
       fields: [
         {
           name: "status",
@@ -145,7 +150,7 @@ function availabilityForms(place: Element, section: Section, desk: Desk): void {
 }
 
 const slots = listing({
-  lines: ({ slot_date, slot_time }) => [[dottedDate(asText(slot_date)), asText(slot_time)].filter(Boolean).join(" · ")],
+  lines: ({ slot_date, slot_time }) => [joined(dateText(slot_date), slot_time)],
 });
 
 export const shiftForms: SectionForms = (place, section, desk) =>
@@ -207,9 +212,28 @@ export const taskForms: SectionForms = (place, section, desk) => {
     const key = `task:${asText(row.title)}:${asNumber(row.id)}`;
     if (desk.seen.has(key)) continue;
     desk.seen.add(key);
-    addEntry(place, asText(row.title) || "Задача", [row.descr]);
+    const city = asText(row.city_title) || desk.cityTitle(asText(row.city));
+    addEntry(place, asText(row.title) || "Задача", [
+      joined(city, asRecord(row.assignee).name),
+      joined(statusWord("tasks", row.status), row.due_date && `Срок: ${dateText(row.due_date)}`, row.due_time),
+      row.descr,
+    ]);
   }
 };
+
+/** A network has many a «Скан.pdf»: city and person tell which one it is, also in the outbox. */
+function showDocument(place: Element, { value }: Section, row: Row, name: string, desk: Desk): HTMLElement {
+  const city = asText(row.city) ? desk.cityTitle(asText(row.city)) : "Общий документ";
+  const uploaded = parseTimestamp(asText(row.uploadedAt))?.toLocaleDateString("ru-RU");
+  const whose = joined(city, asText(row.ownerName) || (row.ownerId && "Сотрудник"));
+  const entry = addEntry(place, name, [
+    whose,
+    row.pathText ?? asRecord(value.folder).name,
+    joined(uploaded && `Загружен: ${uploaded}`, row.uploadedByName),
+  ]);
+  entry.dataset.subject = joined(name, whose);
+  return entry;
+}
 
 export const documentForms: SectionForms = (place, section, desk) => {
   for (const row of [section.value.documents, section.value.items].flatMap(asRecords)) {
@@ -218,7 +242,7 @@ export const documentForms: SectionForms = (place, section, desk) => {
     if (!id || desk.seen.has(key)) continue;
     desk.seen.add(key);
     const name = asText(row.title) || asText(row.name) || "Документ";
-    const entry = addEntry(place, name, [row.pathText]);
+    const entry = showDocument(place, section, row, name, desk);
     if (row._offlineCurrent === undefined || !staff(desk)) continue;
     const city = asText(row.city) || "common";
     desk.form(entry, section, {

@@ -499,7 +499,7 @@ const PROPOSALS: Readonly<Record<string, Proposal>> = {
     login: "photographer",
     reads: ["/api/my/availability?from=2026-07-20&to=2026-07-26"],
     section: "Смены",
-    form: "Доступность · 2026-07-22",
+    form: "Доступность · 22.07 ср",
     fill: { Доступность: "unavailable", Комментарий: "Экзамен" },
     look: async (server) =>
       rowsWhere(
