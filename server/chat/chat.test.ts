@@ -5,6 +5,7 @@ import type {
   ChatMessage,
   ChatMessagesReply,
   ChatPushKeyReply,
+  ChatReadersReply,
   ChatRoomReply,
   ChatRoomsReply,
   ChatSearchReply,
@@ -185,6 +186,14 @@ test("a queued edit gives way to another text, but not to a reaction, a reader o
   const stale = await ownCommand(manager, "delete", message);
   expect(await manager.post(`${path}/delete`, stale)).toMatchObject({ status: 409, body: { conflict: true } });
   expect((await feedOf(reader)).at(-1)?.body).toBe("третий");
+});
+
+test("everybody who is counted as having confirmed a message is named", async () => {
+  const api = startInProcess().api("manager");
+  const asked = (await feedOf(api)).find(({ acknowledgement }) => acknowledgement);
+  const { items } = (await api.get<ChatReadersReply>(`${API}/messages/${asked?.id}/readers`)).body;
+  expect(asked?.acknowledgement?.count).toBe(3);
+  expect(items.filter(({ acknowledged }) => acknowledged)).toHaveLength(3);
 });
 
 test("unread counts follow the read mark, and the author hears who read", async () => {
