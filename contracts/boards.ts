@@ -42,8 +42,6 @@ export interface RememberedViews {
   teamRankMetric?: string;
   teamSort?: string;
   _dirbDrillMetric?: string;
-  dirDensity?: string;
-  dirGroup?: string;
   dirCompare?: boolean;
 }
 

@@ -7,8 +7,6 @@ const KEYS = {
   teamRankMetric: "tq:tmb:rankmetric",
   teamSort: "tq:tmb:sort",
   _dirbDrillMetric: "tq:dirb:drillmetric",
-  dirDensity: "tq:dir:density",
-  dirGroup: "tq:dir:group",
 };
 const COMPARISON_KEY = "tq:dir:compare";
 

@@ -202,22 +202,3 @@ test.each([
   await userEvent.click(find(`[data-add-choice=${choice}]`));
   await expect.poll(() => document.activeElement?.matches(field)).toBe(true);
 });
-
-test("the classic sections are painted where the page has their hosts", async () => {
-  const { server } = await openSummary();
-  const hosts = ["dirKpis", "dirTable", "dirMoneyTable"].map((id) =>
-    Object.assign(document.createElement("div"), { id }),
-  );
-  find("#dirBetaBoard").append(...hosts);
-  find("#dirCompare").click();
-  find(`[data-dir-day="${YESTERDAY}"]`).click();
-
-  const { oborot } = (await monthOn(server)).totals;
-  expect([amountIn("#dirKpis .figure-hero"), amountIn("#dirTable .ledger-total [data-col=oborot]")]).toEqual([
-    oborot,
-    oborot,
-  ]);
-  expect(textOf("#dirTable tfoot")).toMatch(/ИТОГО.*Средняя.*Прошлый до 16-го.*Прошлый месяц/);
-  expect(textOf("#dirTable .ledger-drawer")).toContain("Северогорск");
-  expect(textOf("#dirMoneyTable .dir-money-total")).toContain(oborot.toLocaleString("ru-RU").replace(/\s/g, " "));
-});

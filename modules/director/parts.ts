@@ -1,7 +1,6 @@
 import { createCityAudit } from "./analytics/city-audit/part";
 import { createAnalytics } from "./analytics/view";
 import { createCities } from "./cities";
-import { createClassic } from "./classic";
 import { createMonthClosure } from "./closure";
 import type { Director, Part } from "./context";
 import { createDays } from "./days";
@@ -23,7 +22,6 @@ export function createParts(director: Director): Part[] {
     createExpenseSplit(director),
     createDays(director),
     createCities(director),
-    createClassic(director),
 
     // «Зарплаты» and «Переводы»
     createPayroll(director),

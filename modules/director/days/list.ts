@@ -30,9 +30,9 @@ interface MoneyColumn {
   tone?: Tone;
 }
 
-export const DECADE_RANGES = ["1–10", "11–20", "21–…"] as const;
+const DECADE_RANGES = ["1–10", "11–20", "21–…"] as const;
 
-export function decadeIndex(date: string): number {
+function decadeIndex(date: string): number {
   return Math.min(2, Math.floor((dayOfMonth(date) - 1) / 10));
 }
 

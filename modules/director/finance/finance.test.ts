@@ -357,24 +357,6 @@ test("a debt's payoff without an answer shows at once; a doubtful sum is refused
   await until(() => amountIn("#ddbtTotal")).toBe(total - 50_000);
 });
 
-test("the classic tables, given their hosts, list the expenses, save the shares and take a pay-in", async () => {
-  const { world } = await openFinance();
-  at("#dirbMoneyRow")?.insertAdjacentHTML(
-    "afterend",
-    `<table><tbody id="dirExpenseBody"></tbody><tbody id="dirSplitBody"></tbody></table>
-      <button id="dirSplitEditButton" data-dir-split-edit></button><p id="dirSplitSum"></p>`,
-  );
-  await press("#dirSplitEditButton");
-  await type("[data-split-key=zorvik][data-split-field=pct]", "");
-  await press("#dirSplitEditButton");
-  await until(() => textOf("#dirSplitSum.bad")).toBe("Сумма долей: 60 %");
-  await until(() => textOf("#dirExpenseBody .is-reversed")).toContain("Внесено дважды");
-  await type("[data-dir-settle-input=owner]", "300");
-  await press("[data-dir-settle=owner]");
-  await agree();
-  await until(() => [payInsOf(world).at(-1)?.amount, at("[data-dir-settle-input=owner]")?.value]).toEqual([300, ""]);
-});
-
 test("an observer reads everything and can change nothing", async () => {
   await openFinance("observer");
   expect((await shown("[data-dirb-direxp-add]")).checkVisibility()).toBe(false);

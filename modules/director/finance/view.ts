@@ -1,7 +1,6 @@
 // «Финансы»: what the owners have earned and been paid, the directors' own expenses, and the debts.
 import { bindActions } from "../../../lib/screen/actions";
 import type { Director, Part } from "../context";
-import { createClassicTables } from "./classic/tables";
 import { createFinance } from "./context";
 import { createDebtsPanel } from "./debts/panel";
 import { createExpensesPanel } from "./expenses/panel";
@@ -16,7 +15,6 @@ export function createFinanceView(director: Director): Part {
   const owners = createOwnersPanel(finance);
   const expenses = createExpensesPanel(finance);
   const debts = createDebtsPanel(finance);
-  const tables = createClassicTables(finance, owners, expenses.receipts);
   const voiding = createVoidDialog(finance, expenses.forgetEntry);
   const expenseCorrection = createExpenseCorrection(finance);
   const paymentCorrection = createPaymentCorrection(finance);
@@ -42,7 +40,6 @@ export function createFinanceView(director: Director): Part {
       owners.renderDirbPartners();
       expenses.renderDirbDirExpense();
       debts.renderDirDebts();
-      tables.render();
     },
     quickAdd: (kind) => (kind === "settle" ? owners.reveal() : expenses.reveal()),
   };

@@ -64,7 +64,6 @@ const HIDDEN = [
   "[data-dirb-settle-receipt-pick]",
   "[data-ddbt-start]",
   "[data-ddbt-del]",
-  "[data-dir-settle]",
 ].join();
 
 /** What a person types or chooses in. */
@@ -77,8 +76,6 @@ const DISABLED = [
   `[data-requires-write=shown]:is(button, ${FIELD})`,
   "[data-dirb-settle-input]",
   "[data-dirb-settle-comment]",
-  "[data-dir-settle-input]",
-  "[data-dir-settle-comment]",
   "input[data-dirb-value]",
   "[data-dirb-leader-select]",
   "[data-split-field]",

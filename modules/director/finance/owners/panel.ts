@@ -117,8 +117,6 @@ export function createOwnersPanel(finance: Finance) {
 
   return {
     renderDirbPartners,
-    drafts,
-    dirbSaveSettle: payIns.dirbSaveSettle,
     /** For the add menu. */
     reveal(): void {
       panel.scrollIntoView({ block: "nearest" });
