@@ -7,11 +7,14 @@ import { mountScreen } from "../../../tests/support/mount-screen";
 
 const post = (name: string) => find(`#cityAppointments [data-key="${name}"]`);
 
-async function appoint(name: string, person: string): Promise<void> {
+/** Answers what was asked first. */
+async function appoint(name: string, person: string): Promise<string | null> {
   await userEvent.selectOptions(find(`#cityAppointments [data-key="${name}"] select`), person);
   find(`[data-city-post="${name}"]`).click();
   await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  const { textContent } = find("#confirmDialog");
   find("#confirmOkBtn").click();
+  return textContent;
 }
 
 test("the owner names a city's leader and who holds its region; a colleague's choice is not overwritten unseen", async () => {
@@ -30,7 +33,7 @@ test("the owner names a city's leader and who holds its region; a colleague's ch
   expect(leaderOf(city)?.fullName).toBe("Инна Ракитина");
 
   city.regionalTelegram = "regional";
-  await appoint("regional_tg", "Никто не назначен");
+  expect(await appoint("regional_tg", "Никто не назначен")).toContain("Сейчас: Айгуль Сарсенова.");
   await expect.poll(() => find("#confirmDialog").textContent).toContain("Коллега: «regional»");
   find("#confirmOkBtn").click();
   await expect.poll(() => toasts[1]).toBe("Назначение сохранено");

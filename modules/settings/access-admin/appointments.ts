@@ -133,10 +133,16 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     if (value === post.holder) return host.toast(value ? "Этот человек уже назначен" : "Выбери человека из списка");
     const title = city.title || city.code;
     const isLeader = post.name === "leader";
+    // The list shows the person's own choice, also when a colleague has named somebody meanwhile.
+    const present = post.holder ? `Сейчас: ${nameOf(post.holder)}.` : "";
     const question = isLeader
-      ? `Назначить ${person} руководителем города? Chat-роли и региональные назначения не изменятся.`
-      : `${title} · ${post.label}: ${person || "никто"}. Закрытые дни останутся за тем, кто был назначен тогда.`;
-    if (!(await host.confirm(question))) return;
+      ? [`Назначить ${person} руководителем города?`, present, "Chat-роли и региональные назначения не изменятся."]
+      : [
+          `${title} · ${post.label}: ${person || "никто"}.`,
+          present,
+          "Закрытые дни останутся за тем, кто был назначен тогда.",
+        ];
+    if (!(await host.confirm(question.filter(Boolean).join(" ")))) return;
     const field = isLeader ? "tgId" : post.name;
     const write: Write = isLeader
       ? { path: "/api/director/city-leader", body: { city: city.code } }
