@@ -11,6 +11,17 @@ export function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
   });
 }
 
+/** True once it is on the disk. A browser that closes the connection, as on a full disk, need not say how a transaction ended. */
+export function isCompleted(transaction: IDBTransaction): Promise<boolean> {
+  const ending = new AbortController();
+  const { signal } = ending;
+  return new Promise<boolean>((resolve) => {
+    transaction.addEventListener("complete", () => resolve(true), { signal });
+    transaction.addEventListener("abort", () => resolve(false), { signal });
+    transaction.db.addEventListener("close", () => resolve(false), { signal });
+  }).finally(() => ending.abort());
+}
+
 /** One connection to a database of this device, opened at the first use and again after it was lost. */
 export function deviceDatabase(name: string, createStores: (database: IDBDatabase) => void, onBlocked?: () => void) {
   let connection: Promise<IDBDatabase> | undefined;
@@ -60,11 +71,9 @@ export function deviceDatabase(name: string, createStores: (database: IDBDatabas
     ): Promise<Outcome> {
       try {
         const transaction = (await connect()).transaction(store, mode, { durability: "strict" });
+        const completed = isCompleted(transaction);
         const outcome = work(transaction.objectStore(store));
-        await new Promise((resolve, reject) => {
-          transaction.oncomplete = resolve;
-          transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище устройства недоступно"));
-        });
+        if (!(await completed)) throw transaction.error ?? new Error("Хранилище устройства недоступно");
         return outcome;
       } catch (error) {
         forget();

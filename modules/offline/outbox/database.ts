@@ -1,5 +1,5 @@
 import { waitAtMost } from "../../../lib/async";
-import { OPEN_LIMIT_MS } from "../../../lib/device-database";
+import { isCompleted, OPEN_LIMIT_MS } from "../../../lib/device-database";
 import { PWA } from "./state";
 import { PWA_STORAGE, pwaStorageError } from "./storage-status";
 
@@ -128,10 +128,7 @@ export async function pwaTransact<Result>(
   options?: IDBTransactionOptions,
 ): Promise<Result> {
   const transaction = pwaStorageTransaction(await pwaOpenDB(), stores, mode, options);
-  const completed = new Promise<boolean>((resolve) => {
-    transaction.oncomplete = () => resolve(true);
-    transaction.onabort = () => resolve(false);
-  });
+  const completed = isCompleted(transaction);
   let failure: unknown;
   try {
     const result = await work({ store: (name) => transaction.objectStore(name), read });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { keysOf, type Meddler, openDevice, queueCommand, queueComment, queueNote, refusal } from "./device.fixture";
 import { pwa } from "./index";
+import { pwaStorageError } from "./storage-status";
 
 type Device = Awaited<ReturnType<typeof openDevice>>;
 /** Arms a failure that strikes whenever `isItsTurn` says so. */
@@ -143,6 +144,22 @@ test("a put that succeeded is not saved when its transaction aborts, and a close
   (await pwa.pwaOpenDB()).close();
   await expect(pwa.pwaQueueRecords()).rejects.toThrow("Локальное хранилище недоступно");
   expect(await pwa.pwaQueueRecords()).toEqual([]);
+});
+
+test("what runs on a connection that the browser closes on a full disk ends, and the next one writes", async () => {
+  await openDevice();
+  const { transaction } = IDBDatabase.prototype;
+  vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementationOnce(function (this: IDBDatabase, ...how) {
+    const begun = transaction.apply(this, how);
+    begun.addEventListener("complete", (event) => event.stopImmediatePropagation());
+    void Promise.resolve().then(() => this.dispatchEvent(new Event("close")));
+    return begun;
+  });
+  await expect(pwa.pwaQueueRecords()).rejects.toThrow();
+  await queueCommand("command-1");
+  expect(keysOf(await pwa.pwaQueueAll())).toEqual(["command-1"]);
+  const cause = new DOMException("Connection is closing because of: FILE_ERROR_NO_SPACE", "UnknownError");
+  expect(pwaStorageError(cause).message).toContain("Память устройства заполнена");
 });
 
 test("storage that does not answer is a failure after ten seconds, until it answers after all", async () => {

@@ -23,9 +23,14 @@ export function pwaStorageStatus(): StorageStatus {
   return { ...PWA_STORAGE };
 }
 
+/** Of a disk that other apps have filled Chromium tells in its message alone. */
+function isOfFullDevice({ name, message }: Error): boolean {
+  return ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED"].includes(name) || message.includes("NO_SPACE");
+}
+
 /** Turns a failure into the person's words, which stay on show until a transaction of the same kind succeeds. */
 export function pwaStorageError(cause: unknown, operation: "read" | "write" = "read"): Error {
-  const isFull = cause instanceof Error && ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED"].includes(cause.name);
+  const isFull = cause instanceof Error && isOfFullDevice(cause);
   const error = new Error(
     isFull
       ? "Память устройства заполнена. Новые данные не сохранены; очередь и черновики не удалены"

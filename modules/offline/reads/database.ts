@@ -1,4 +1,4 @@
-import { deviceDatabase, resultOf } from "../../../lib/device-database";
+import { deviceDatabase, isCompleted, resultOf } from "../../../lib/device-database";
 import { SAVED_READS } from "../../../lib/saved-reads-revoke";
 import type { MetaRecords, SavedRead } from "./records";
 
@@ -74,9 +74,8 @@ export function createDatabase(onBlocked: () => void) {
       device.forget();
       throw error;
     }
-    const completed = new Promise((resolve, reject) => {
-      transaction.oncomplete = resolve;
-      transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище недоступно"));
+    const completed = isCompleted(transaction).then((isSaved) => {
+      if (!isSaved) throw transaction.error ?? new Error("Хранилище недоступно");
     });
     const decided = (async () => work(storesOf(transaction)))().catch((error) => {
       transaction.abort();
