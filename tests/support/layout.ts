@@ -46,7 +46,7 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     const [x, y] = [box.left + box.width / 2, box.top + box.height / 2];
     const cover = document.elementFromPoint(x, y);
     const floats = cover && floating(cover);
-    if (!floats || floats === floating(holder) || floats.matches(".toast, .tarkel-floating-button")) return;
+    if (!floats || floats === floating(holder) || floats.matches(".toast")) return;
     if (floats.getBoundingClientRect().top < innerHeight / 2) return;
     if (document.elementsFromPoint(x, y).includes(holder)) faults.add(`${nameOf(holder)} lies under ${nameOf(floats)}`);
   }

@@ -1,18 +1,9 @@
 // Faults of the layout that stand today, by screen and tab, with the windows in which they show. The list only gets
 // shorter: the sweep fails on a fault that is not named here, and on an entry that no longer occurs.
 export const STILL_OPEN: Record<string, Record<string, string>> = {
-  "analysis Дни": {
-    "button.btn.btn-quiet «» is 38×38": "844x390",
-  },
-  "analysis Регион": {
-    "a «17 активно» is 67×40": "390x844 844x390",
-    "a «3 на проверке» is 83×40": "390x844 844x390",
-    "a «14 расхождений» is 99×40": "390x844 844x390",
-  },
   "dir Сводка": {
     ".is-today is out of sight":
       "1280x720 1280x720-folded 1366x768 1366x768-folded 1440x900 1440x900-folded 1536x864 1536x864-folded 1920x1080 1920x1080-folded 844x390",
-    "button.btn.btn-quiet «» is 38×38": "844x390",
   },
   "dir Города": {
     ".is-today is out of sight":
@@ -25,10 +16,6 @@ export const STILL_OPEN: Record<string, Record<string, string>> = {
   "regional Сводные": {
     ".is-today is out of sight":
       "1280x720 1280x720-folded 1366x768 1366x768-folded 1440x900 1440x900-folded 1536x864 1536x864-folded 390x844 844x390",
-    "button.btn.btn-quiet «» is 38×38": "844x390",
-  },
-  settings: {
-    "a «Открыть резервный» is 139×24": "844x390",
   },
   shifts: {
     ".shift-day:last-child > :first-child is out of sight": "1280x720 390x844 844x390",
@@ -44,9 +31,5 @@ export const STILL_OPEN: Record<string, Record<string, string>> = {
   },
   today: {
     ".beta-row:nth-of-type(2) .money-input is out of sight": "1280x720 390x844 844x390",
-    "input.input.money-input «» is 98×42": "844x390",
-    "button.beta-toggle «» is 32×44": "844x390",
-    "button.beta-group.is-closed «Завершены2» is 744×30": "844x390",
-    "button.btn.btn-quiet «» is 26×26": "844x390",
   },
 };
