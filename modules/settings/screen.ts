@@ -95,7 +95,10 @@ export default defineScreen({
         visit.track(globals.setupRegAdmin());
         settingsTabs.setupSettingsTabs();
       },
-      reload: (context) => reloadTab(activeTab(), context),
+      reload(context) {
+        if (hiringTab.status.failure) void hiringTab.refresh(context);
+        return reloadTab(activeTab(), context);
+      },
       selection: activeTab,
       reveal,
       edits: "#settingsPage",

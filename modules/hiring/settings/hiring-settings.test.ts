@@ -33,6 +33,17 @@ test.each([
   expect(document.getElementById("hiringSourcesTabBtn")?.hidden).toBe(!hasTab);
 });
 
+test("the tab comes with the next live refresh when the catalogue could not be read at first", async () => {
+  const server = startInProcess();
+  const fault = server.switches.refuse({ path: "/api/hiring/sources" });
+  const { reload } = await mountScreen("settings", "owner", { server });
+  const button = document.getElementById("hiringSourcesTabBtn");
+  expect(button?.hidden).toBe(true);
+  fault.off();
+  await reload();
+  await expect.poll(() => button?.hidden).toBe(false);
+});
+
 test("a source is added once although its answer was lost, and the lead form offers it", async () => {
   const { server, toasts, sources, open } = await openTab();
   await field("Новый источник").fill("Школа № 5");
