@@ -98,7 +98,8 @@ function showRow(place: Element, section: Section, row: Row, key: string, desk: 
   const { headline, changes } = told(row, desk);
   const title = [row.title, row.actionLabel, headline, row.action].map(asText).find(Boolean) ?? "Изменение";
   const city = asText(row.city) && desk.cityTitle(asText(row.city));
-  const facts = [city, momentText(row.ts ?? row.date), asText(row.actor_name ?? row.actorName)].filter(Boolean);
+  const author = firstText(asRecord(row.actorPerson).name, row.actor_name, row.actorName);
+  const facts = [city, momentText(row.ts ?? row.date), author].filter(Boolean);
   const entry = addEntry(place, title, [
     facts.join(" · "),
     ...changes.slice(0, MOST_CHANGES),
