@@ -51,3 +51,10 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
     awaited.delete(key);
   }
 }
+
+/** For a write whose screen follows it by itself: that it waits is said once it really does, and `success` if it went out at once. */
+export async function tellEnding(host: Host, key: string, waiting: string, success?: string): Promise<void> {
+  const ending = await endingOf(host, key);
+  if (!ending) host.toast(waiting, "info");
+  else if (success && ending.state === "confirmed") host.toast(success, "success");
+}

@@ -210,7 +210,7 @@ test("without a network the saved list keeps its decisions", async () => {
 });
 
 test("a decision waits for the server's proof, then moves the case; the same one can be made again later", async () => {
-  const { server } = await mountCentre();
+  const { server, toasts } = await mountCentre();
   const [critical, resolved] = [countOf("critical"), countOf("resolved")];
   const slow = server.switches.hold(DECISION);
   const id = await decide("resolve", "Сверено с кассой");
@@ -219,6 +219,8 @@ test("a decision waits for the server's proof, then moves the case; the same one
   slow.off();
   await expect.poll(() => [countOf("critical"), countOf("resolved")]).toEqual([critical - 1, resolved + 1]);
   expect(cards().map((card) => card.dataset.integrityIssue)).not.toContain(id);
+  // It has waited for nothing but the server's answer.
+  expect(toasts).toEqual(["Расхождение закрыто и осталось в истории"]);
 
   find("[data-integrity-filter=resolved]").click();
   await expect.poll(() => cards().map((card) => card.dataset.integrityIssue)).toEqual([id]);

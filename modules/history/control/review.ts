@@ -4,6 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
+import { tellEnding } from "../../../lib/screen/answer";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { bindFileIntake, type FileLimits, PROOF_LIMITS } from "../../../lib/screen/files/intake";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -86,9 +87,10 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
     send: ({ reason }, review) => send(reason, review),
     guard: () => file !== undefined,
     success: false,
-    done({ kind }) {
+    done({ kind, key }) {
       if (kind === "queued") {
-        host.toast("Предложение сохранено на устройстве. Решение появится после проверки сервером.", "info");
+        const waiting = "Предложение сохранено на устройстве. Решение появится после проверки сервером.";
+        void tellEnding(host, key, waiting);
       } else {
         host.toast("Разбор закрыт", "success");
         settled();
