@@ -6,6 +6,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
+import { tellEnding } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { moneyField } from "../../../lib/screen/money-field";
@@ -31,6 +32,7 @@ export function galleryCommand(
     current,
     title: titleOf(gallery),
     readPath,
+    quiet: true,
   };
 }
 
@@ -98,9 +100,10 @@ export function createGalleryChanges(host: Host, list: GalleryList) {
     if (!gallery) return;
     const offline = galleryCommand(operation, gallery);
     const outcome = await command.send({ path: myUrl(galleryPath(id, action)), method, body: {}, control, offline });
-    if (outcome.kind === "queued")
-      host.toast("Предложение сохранено на устройстве и ожидает подтверждения сервера", "warn");
-    else if (report(host, outcome, success)) await list.read.reload();
+    if (outcome.kind === "queued") {
+      const waiting = "Предложение сохранено на устройстве и ожидает подтверждения сервера";
+      void tellEnding(host, outcome.key, waiting, success);
+    } else if (report(host, outcome, success)) await list.read.reload();
   }
 
   return {

@@ -6,6 +6,7 @@ import { warnOnFailure } from "../../../../lib/async";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { onThisClock } from "../../../../lib/net/server-clock";
 import { errorMessage } from "../../../../lib/parse";
+import { tellEnding } from "../../../../lib/screen/answer";
 import { createCommand } from "../../../../lib/screen/command";
 import { report } from "../../../../lib/screen/outcome";
 import { myUrl, refusesInPreview } from "../../cabinet";
@@ -88,13 +89,14 @@ export function createAnswer(
       control,
       offline,
     });
+    const success = resolved ? "Отмечено как исправленное" : "Ответ отправлен";
     if (outcome.kind === "queued") {
       drafts.follow(key, outcome.key);
-      return host.toast(QUEUED, "warn");
+      return void tellEnding(host, outcome.key, QUEUED, success);
     }
     // Not queued: the next press stands on the review that is on screen.
     if (sent && drafts.get(key)?.sent === sent) await keep({ ...draft, baseline: undefined, sent: sentBefore });
-    if (!report(host, outcome, resolved ? "Отмечено как исправленное" : "Ответ отправлен")) return;
+    if (!report(host, outcome, success)) return;
     if (filled?.key === key) filled.box.value = "";
     await answered();
   }
