@@ -223,7 +223,12 @@ test("the Android app's older form names its installation once; the newer one ta
     const response = await route.fetch({ url }).catch(() => undefined);
     await (response ? route.fulfill({ response }) : route.abort()).catch(() => {});
   });
-  const appVersion = () => page.evaluate("[installedAppVersion(), runningInApk()]");
+  async function showsBuild(build: number): Promise<void> {
+    await page.evaluate("switchSettingsTab('about')");
+    const about = page.locator("[data-settings-pane=about]");
+    await expect(about).toContainText("Android-приложение");
+    await expect(about).toContainText(`сборка ${build}`);
+  }
   const device = { protocol: 1, id: "0a".repeat(16), epoch: 5 };
   const launch = { appv: "40", source: "android", tkPushDevice: device.id, tkPushEpoch: "5" };
   await page.goto(`${HOSTS.primaryOrigin}/?${new URLSearchParams(launch)}#summary`);
@@ -234,7 +239,7 @@ test("the Android app's older form names its installation once; the newer one ta
   expect(page.url()).toBe(`${HOSTS.primaryOrigin}/?appv=40&source=android#summary`);
   await page.goto(`${HOSTS.primaryOrigin}/`);
   await app.booted(page);
-  expect(await appVersion()).toEqual([40, true]);
+  await showsBuild(40);
 
   const asked = () => app.switches.requests({ path: "/api/push/vapid-key" }).length;
   await expect.poll(asked).toBe(2);
@@ -242,7 +247,7 @@ test("the Android app's older form names its installation once; the newer one ta
   await context.route(/native-shell\.js/, (route) => route.fulfill({ contentType: "text/javascript", body: script }));
   await page.reload();
   await app.booted(page);
-  expect(await appVersion()).toEqual([52, true]);
+  await showsBuild(52);
   await expect(page.locator("#notifBadge")).toBeVisible();
   expect(asked()).toBe(2);
 });
