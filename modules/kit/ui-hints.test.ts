@@ -46,3 +46,20 @@ test("inside a dialog it shows on top, and Escape closes only the hint", async (
   await userEvent.keyboard("{Escape}");
   expect([popovers(), dialog.open]).toEqual([[], true]);
 });
+
+test("a sign that stands for a sentence says it while it is pointed at or focused, and keeps it once pressed", async () => {
+  document.body.innerHTML = `<button class="says-hint" data-hint="Сверь сумму">!</button><button id="next">Дальше</button>`;
+  const seen = async (act: () => Promise<void>) => {
+    await act();
+    return popovers().join();
+  };
+  expect([
+    await seen(() => userEvent.hover(find(".says-hint"))),
+    await seen(() => userEvent.hover(find("#next"))),
+    await seen(() => userEvent.tab()),
+    await seen(() => userEvent.tab()),
+    await seen(() => userEvent.click(find(".says-hint"))),
+    await seen(() => userEvent.hover(find("#next"))),
+    await seen(() => userEvent.click(find("#next"))),
+  ]).toEqual(["Сверь сумму", "", "Сверь сумму", "", "Сверь сумму", "Сверь сумму", ""]);
+});

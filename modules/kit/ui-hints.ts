@@ -7,7 +7,11 @@ const WIDEST = 280;
 const EDGE = 12;
 const GAP = 8;
 
-let shown: { button: HTMLElement; popover: HTMLElement } | undefined;
+/** A sign that stands for a whole sentence, such as «!», says it to whoever only points at it or comes to it by keyboard. */
+const SAYS_AT_ONCE = ".says-hint";
+
+/** One that nobody pressed goes with the pointer or the focus. */
+let shown: { button: HTMLElement; popover: HTMLElement; isPressed: boolean } | undefined;
 
 function hintIcon(text: string): Html {
   if (!text) return html``;
@@ -20,7 +24,7 @@ function close(): void {
   shown = undefined;
 }
 
-function open(button: HTMLElement): void {
+function open(button: HTMLElement, isPressed: boolean): void {
   const width = Math.min(WIDEST, innerWidth - 2 * EDGE);
   const popover = document.createElement("div");
   Object.assign(popover, { className: "ui-hint-pop", textContent: button.dataset.hint, popover: "manual" });
@@ -37,19 +41,28 @@ function open(button: HTMLElement): void {
   popover.style.left = `${Math.max(EDGE, Math.min(centred, innerWidth - width - EDGE))}px`;
   popover.style.top = `${scrollY + (fitsBelow ? anchor.bottom + GAP : anchor.top - GAP - height)}px`;
   button.setAttribute("aria-expanded", "true");
-  shown = { button, popover };
+  shown = { button, popover, isPressed };
 }
 
 function onClick(event: MouseEvent): void {
   if (closest(event, ".ui-hint-pop")) return;
-  const button = closest(event, ".ui-hint");
-  const wasOpen = button === shown?.button;
+  const button = closest(event, "[data-hint]");
+  const wasOpen = button === shown?.button && shown?.isPressed;
   close();
   if (!button) return;
   // A hint often stands inside a title that folds or sorts.
   event.preventDefault();
   event.stopPropagation();
-  if (!wasOpen) open(button);
+  if (!wasOpen) open(button, true);
+}
+
+/** A tap points and focuses, too, but it is a press. */
+function onApproach(event: Event): void {
+  const sign = closest(event, SAYS_AT_ONCE);
+  const isAsked = event instanceof PointerEvent ? event.pointerType === "mouse" : sign?.matches(":focus-visible");
+  if (shown?.isPressed || sign === (shown?.button ?? null) || closest(event, ".ui-hint-pop")) return;
+  close();
+  if (sign && isAsked) open(sign, false);
 }
 
 function onKey(event: KeyboardEvent): void {
@@ -61,6 +74,8 @@ function onKey(event: KeyboardEvent): void {
 /** Safe to repeat: the page keeps one listener of each function. */
 function bindUiHints(): void {
   document.addEventListener("click", onClick, true);
+  document.addEventListener("pointerover", onApproach);
+  document.addEventListener("focusin", onApproach);
   document.addEventListener("keydown", onKey);
   document.addEventListener("scroll", close, true);
 }

@@ -5,6 +5,7 @@ import { findElements } from "../../lib/dom/elements";
 import { isMonthIso } from "../../lib/domain/calendar";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { hasCards } from "../../lib/screen/look/ledger";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { mergePaints } from "../../lib/screen/merged-paint";
 import { createCards } from "./cards";
@@ -28,7 +29,7 @@ export default defineScreen({
   mount(host) {
     const { summaryPage: page } = findElements({ summaryPage: "element" });
     const labels = { classic: "Таблица", board: "Карточки" };
-    const presentation = createPresentation({ screen: "summary", labels, byDefault: "classic" });
+    const presentation = createPresentation({ screen: "summary", labels, byDefault: hasCards() ? "board" : "classic" });
     const cities = createCityMonths(host);
     const businessMonth = () => host.city.businessDate().slice(0, 7);
     // In the app's state, because every read that `host.capture()` guards ends when it changes.

@@ -23,12 +23,6 @@ export const STILL_OPEN: Record<string, Record<string, string>> = {
     "a.shift-chip-control «» is 24×24": "844x390",
     "button.shift-chip-control «» is 24×24": "844x390",
   },
-  summary: {
-    "«Регионал» is out of sight": "1280x720 390x844 844x390",
-    "«Отправка» is out of sight": "1280x720 1366x768 390x844 844x390",
-    "«Отпр.» is out of sight": "1280x720 1280x720-folded 1366x768 1440x900 390x844 844x390",
-    "«Чистая» is out of sight": "390x844",
-  },
   today: {
     ".beta-row:nth-of-type(2) .money-input is out of sight": "1280x720 390x844 844x390",
   },

@@ -32,7 +32,7 @@ export interface LedgerColumn<Row> {
   marks?(row: Row): Marks;
   tone?: Tone;
   isStrong?: boolean;
-  /** Words, on the left; across the whole of a phone's card. */
+  /** Words, on the left; twice as wide on a card. */
   isText?: boolean;
   hint?: string;
   width?: number;
@@ -72,6 +72,11 @@ export interface Ledger<Row> {
   editedAs?: string;
   /** Above the head: quiet buttons. */
   tools?: HtmlValue;
+}
+
+/** Rows show as cards: on a phone, whichever way it is held, and on a small tablet. */
+export function hasCards(): boolean {
+  return matchMedia("(max-width: 760px), (pointer: coarse) and (max-width: 1000px)").matches;
 }
 
 function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValue, marks?: Marks): Html {

@@ -70,6 +70,6 @@ export function shipmentCellHtml(cell: ShipmentCell): Html {
     <span class="finance-receipt-control">
       ${receipts && chipsHtml(cell, receipts)}${cell.canAttach && attachButtonHtml(html`data-ship-attach="${date}"`)}
     </span>
-    ${review && html`<button class="ship-review" type="button" data-ship-review="${date}" title="${reviewText(review, cell.currency)}"><b aria-hidden="true">!</b> <span>Сумма изменилась — сверить</span></button>`}
+    ${review && html`<button class="ship-review says-hint" type="button" data-hint="${reviewText(review, cell.currency)}"><b aria-hidden="true">!</b> <span>Сумма изменилась — сверить</span></button>`}
   </span>`;
 }

@@ -77,8 +77,6 @@ export function bindShipmentCells(
         const files = shipmentsOf(host.state, city, monthOf(date))?.receipts[date]?.items ?? [];
         viewPictures(event, files, fileId, (file) => receiptAddress(city, date, file));
       },
-      // A phone has no tooltip to show the two amounts in.
-      "ship-review": (_date, hint) => host.toast(hint.title, "warn"),
     },
   });
   return openReceipts;

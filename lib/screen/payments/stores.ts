@@ -30,7 +30,6 @@ export function payoutsOf(state: AppState, city: string, month: string): Regiona
   return load?.actor === receiptActor(state) && load.month === month ? load : undefined;
 }
 
-/** The reviews stay: they tell which changed transfers the person has been warned of. */
 export function forgetPayments(state: AppState): void {
   state.summaryMarksMonthByCity = {};
   state.summaryMarksByCity = {};

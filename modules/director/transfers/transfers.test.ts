@@ -25,7 +25,7 @@ test("two days of another city are marked one after the other, as that city's ow
 
 test("a city's amounts are in its own currency, and its receipts open whichever city is current", async () => {
   const { server, host } = await openView("transfers", "owner", { city: "aksai" });
-  await expect.poll(() => element(`${card("severogorsk")} [data-ship-review]`)?.title).toMatch(/₽ → .+₽$/);
+  await expect.poll(() => element(`${card("severogorsk")} .ship-review`)?.dataset.hint).toMatch(/₽ → .+₽$/);
   expect(textOf(card("aksai"))).not.toContain("₽");
   expect(textOf(card("severogorsk"))).not.toContain("₸");
   await press(`${card("primorsk")} [data-ship-attach="2026-07-15"]`);

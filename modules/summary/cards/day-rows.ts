@@ -93,7 +93,7 @@ export function dayRowsHtml(rows: DayRows): Html {
     { figure: "transfer", label: "Отправка", tone: "teal", isStrong: true, cell: transferHtml },
   ];
   const columns: LedgerColumn<Day>[] = [
-    { key: "date", label: "День", cell: (day) => dateHtml(day, day.date === todayDate) },
+    { key: "date", label: "Дата", cell: (day) => dateHtml(day, day.date === todayDate) },
     moneyColumn({
       figure: "sum",
       label: "Оборот",

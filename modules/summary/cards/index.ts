@@ -2,7 +2,6 @@
 
 import type { Html } from "../../../contracts/html";
 import type { Visit } from "../../../contracts/screen";
-import { isNarrowScreen } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -11,7 +10,7 @@ import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import { centreRow } from "../../../lib/screen/look/ledger";
+import { centreRow, hasCards } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
 import { type Day, hasRegionalDirector, type Month } from "../month/model";
 import type { Cells } from "../table/columns";
@@ -118,7 +117,7 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     const today = elements.sumbList.querySelector(".sumb-trow.is-today");
     // A laptop's list scrolls by itself, and is shown whole so that its head stays in sight.
     centreRow(today);
-    if (isNarrowScreen()) today?.scrollIntoView({ block: "center" });
+    if (hasCards()) today?.scrollIntoView({ block: "center" });
     else if (today) elements.sumbList.scrollIntoView({ block: "nearest" });
   }
 

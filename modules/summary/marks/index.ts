@@ -2,7 +2,7 @@
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { bindFileIntake, type FileLimits, MEGABYTE } from "../../../lib/screen/files/intake";
 import { unknownMarkHtml } from "../../../lib/screen/payments/cells";
-import { bindPayoutControls, PAYOUT_CHANGED } from "../../../lib/screen/payments/payout-controls";
+import { bindPayoutControls } from "../../../lib/screen/payments/payout-controls";
 import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
 import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
 import { shipmentCellHtml } from "../../../lib/screen/payments/shipment-cell";
@@ -11,6 +11,7 @@ import { forgetPayments, payoutsOf, shipmentsOf } from "../../../lib/screen/paym
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
 import type { Pairing, PairingRequest } from "../month/read";
+import { createChangedSums } from "./changed-sums";
 import { createShipments } from "./shipments";
 
 export interface Marks extends Part {
@@ -37,8 +38,6 @@ export function createMarks(summary: Summary): Marks {
   const { state } = host;
   const shipments = createShipments(summary, showRead);
   const payouts = bindPayoutControls(host, page, { repaint, isSaved, readAgain: readPayoutsAgain });
-  /** The days whose changed payout the person has been told of since the month was chosen. */
-  let warnedOf: string[] = [];
   let hasReadFailed = false;
   /** What the cells were last painted from. */
   let painted = "";
@@ -49,6 +48,8 @@ export function createMarks(summary: Summary): Marks {
   const canAttach = () => canAttachReceipt(state) && !isSaved();
   const canMark = () => canMarkShipment(state) && !isSaved();
   const dayOf = (element: Element | null) => element?.closest<HTMLElement>("[data-ship-day]")?.dataset.shipDay;
+
+  const changedSums = createChangedSums(summary, canMark);
 
   function paymentsText(): string {
     const [city, month] = [host.city.code(), summary.month()];
@@ -73,8 +74,6 @@ export function createMarks(summary: Summary): Marks {
   async function pair({ city, month, isSaved: cachedOnly, signal }: PairingRequest): Promise<Pairing | undefined> {
     const load = await loadRegionalSalaryMarks(host, city, month, { quiet: true, cachedOnly, signal });
     if (load?.status !== "ready" && load?.status !== "saved") return undefined;
-    if (load.invalidated.some((date) => !warnedOf.includes(date))) host.toast(PAYOUT_CHANGED, "warn");
-    warnedOf = load.invalidated;
     return { amounts: load.amounts, savedAt: load.offlineSavedAt };
   }
 
@@ -117,9 +116,9 @@ export function createMarks(summary: Summary): Marks {
   });
 
   return {
-    reset() {
+    reset(visit) {
       forgetPayments(state);
-      warnedOf = [];
+      changedSums.reset(visit);
     },
     loadBeside: readShipments,
     refresh: readShipments,
@@ -130,6 +129,7 @@ export function createMarks(summary: Summary): Marks {
     regionalHtml: (day) => payouts.regionalSalaryControlFor(day.date, host.city.code(), day.regional),
     paint() {
       painted = paymentsText();
+      changedSums.paint();
     },
     canAttachReceipt: () => summary.isOpen() && canAttach(),
   };

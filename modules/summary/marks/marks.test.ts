@@ -89,32 +89,37 @@ test("a press says what the switch offers, also when a colleague's mark was read
   expect(server.switches.requests(MARK).map(({ body }) => body.sent)).toEqual([true]);
 });
 
-test("takings raised after the mark ask for a comparison, once, until the mark is switched", async () => {
-  const { server, reload, toasts } = await mountScreen("summary", "owner");
+test("takings raised after the mark ask for a comparison until the mark is switched; who may switch it is told once", async () => {
+  const { server, reload, open, toasts } = await mountScreen("summary", "owner");
   const day = storedDay(server);
+  const before = financeOf(day).transfer;
   toggle().click();
   expect(look()).toBe("is-sent");
-  await expect.poll(() => day.payments.shipment.markedAmount).toBe(financeOf(day).transfer);
+  await expect.poll(() => day.payments.shipment.markedAmount).toBe(before);
 
-  const before = financeOf(day).transfer;
   await server.api("owner").post("/api/work-day/reopen", { city: CITY, date: UNSENT, reason: "Нашёлся чек" });
   for (const { fields } of day.shifts) fields.revenue += 1000;
-  toasts.length = 0;
   await reload();
-  await reload();
+  const sign = () => cell().querySelector<HTMLElement>(".ship-review");
   const amounts = `${globals.formatMoney(before)} → ${globals.formatMoney(financeOf(day).transfer)}`;
-  expect(textOf(dayCell(UNSENT, "sent"))).toContain("Сумма изменилась — сверить");
-  expect(cell().querySelector(".ship-review")).toHaveAttribute(
-    "title",
-    `Сумма отправки изменилась после отметки: ${amounts}`,
-  );
-  expect([look(), toasts]).toEqual([
-    "is-sent",
-    [expect.stringMatching(/^Сумма отправки изменилась: 15\.07[^,]*Галочка/)],
-  ]);
+  expect([look(), sign()?.dataset.hint]).toEqual(["is-sent", `Сумма отправки изменилась после отметки: ${amounts}`]);
+  const told = () => (find("#summaryChanges").hidden ? "" : textOf("#summaryChanges"));
+  expect([toasts, told()]).toEqual([[], expect.stringMatching(/^Сумма отправки изменилась: .*15\.07.*Галочка/)]);
 
+  // Once it has been in sight.
+  await expect.poll(() => localStorage.getItem("tk:sum-changes-told")).toContain(UNSENT);
+  await open("summary");
+  expect([told(), sign()]).toEqual(["", expect.anything()]);
+  for (const { fields } of day.shifts) fields.revenue += 1000;
+  await reload();
+  expect(told()).toMatch(/изменилась: 15\.07 ср\./);
   toggle().click();
-  await expect.poll(() => cell().querySelector(".ship-review")).toBeNull();
+  await expect.poll(() => [sign(), told()]).toEqual([null, ""]);
+
+  for (const login of ["manager", "observer"]) {
+    await mountScreen("summary", login, { server });
+    expect([find("#summaryTable .ship-review"), told()]).toEqual([expect.anything(), ""]);
+  }
 });
 
 const SWITCHES = [

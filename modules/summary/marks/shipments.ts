@@ -1,7 +1,4 @@
 // Which of the month's transfers were sent: the read and the switch.
-import type { ByDate } from "../../../contracts/receipts";
-import type { ShipmentReview } from "../../../contracts/summary";
-import { formatDayShort } from "../../../lib/domain/dates";
 import { parseReview } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { isSavedCopy, readJson } from "../../../lib/net/api";
@@ -13,20 +10,6 @@ import type { Summary } from "../context";
 export function createShipments(summary: Summary, onRead: () => void) {
   const { host } = summary;
   const { state } = host;
-
-  function storeReviews(city: string, reviews: ByDate<ShipmentReview>): void {
-    const known = state.summaryShipmentReviewsByCity[city] ?? {};
-    const dates = Object.keys(reviews)
-      .filter((date) => !known[date])
-      .map(formatDayShort)
-      .join(", ");
-    state.summaryShipmentReviewsByCity[city] = reviews;
-    if (!dates) return;
-    host.toast(
-      `Сумма отправки изменилась: ${dates}. Галочка сохранена — сверь сумму; ручное переключение подтвердит проверку`,
-      "warn",
-    );
-  }
 
   /** Of the chosen city and month. */
   async function loadShipmentMarks(): Promise<"fresh" | "failed" | "overtaken"> {
@@ -45,7 +28,7 @@ export function createShipments(summary: Summary, onRead: () => void) {
     const isSaved = isSavedCopy(answer);
     if (isSaved && (shipmentsOf(state, city, month) || !summary.isSaved())) return "failed";
     storeShipments(state, city, month, reply);
-    storeReviews(city, mapValues(reply.reviews, parseReview));
+    state.summaryShipmentReviewsByCity[city] = mapValues(reply.reviews, parseReview);
     onRead();
     return isSaved ? "failed" : "fresh";
   }

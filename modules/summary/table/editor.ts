@@ -14,7 +14,7 @@ import { type ColumnPrefs, isShown, NO_PREFS, withMoved, withWidth } from "./pre
 /** How near to a heading's right edge the mouse takes hold of it. */
 const EDGE = 8;
 
-type Change = (change: (prefs: ColumnPrefs) => ColumnPrefs) => void;
+type Change = (change: (prefs: Required<ColumnPrefs>) => ColumnPrefs) => void;
 
 function itemHtml({ key, label }: Column, prefs: ColumnPrefs): Html {
   const isLocked = key === LOCKED_COLUMN;

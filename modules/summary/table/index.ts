@@ -7,7 +7,7 @@ import type { Part, Summary } from "../context";
 import { hasRegionalDirector } from "../month/model";
 import type { Cells } from "./columns";
 import { bindColumnEditor, bindColumnWidths, columnEditorHtml } from "./editor";
-import { type ColumnPrefs, isShown, loadColumnPrefs, orderedColumns, saveColumnPrefs } from "./prefs";
+import { type ColumnPrefs, isShown, loadColumnPrefs, orderedColumns, saveColumnPrefs, sparedAt } from "./prefs";
 import { tableHtml } from "./view";
 import "./table.css";
 
@@ -19,22 +19,30 @@ export function createTable(summary: Summary, cells: Cells): Part {
     summaryColumnsEditor: "element",
   });
   let prefs = loadColumnPrefs();
+  /** The columns that are hidden until a person arranges them. */
+  let spared: string[] = [];
   /** Marks and plans come after the month and change the rows' heights, so one centring would not hold. */
   let isSettling = true;
   /** Where today's row put the scroll; any other position is the person's. */
   let centredAt: number | undefined;
   const scrolled = () => table.querySelector(".table-wrap")?.scrollTop;
 
+  /** Whoever arranges the columns keeps those that they see. */
+  function arranged(): Required<ColumnPrefs> {
+    return { ...prefs, hidden: prefs.hidden ?? spared };
+  }
+
   function paint(): void {
     const month = summary.isCards() ? undefined : summary.data();
     const hasDirector = month && hasRegionalDirector(month, host.state.cities);
+    const current = arranged();
     const offered = orderedColumns(prefs).filter(({ key }) => key !== "regionalDirector" || hasDirector);
     const shown = offered
-      .filter(({ key }) => isShown(prefs, key))
+      .filter(({ key }) => isShown(current, key))
       .map((column) => ({ ...column, width: prefs.widths[column.key] }));
     // Asked for only while it matters: the browser lays the page out for the answer.
     const centres = centredAt === undefined || (isSettling && centredAt === scrolled());
-    patch(editor, columnEditorHtml(offered, prefs));
+    patch(editor, columnEditorHtml(offered, current));
     const isChanged = patch(table, month ? tableHtml(month, shown, cells) : html``);
     if (!month) centredAt = undefined;
     // Once the other parts are painted, too: each layout then serves the frame.
@@ -50,8 +58,20 @@ export function createTable(summary: Summary, cells: Cells): Part {
     isSettling = false;
   }
 
-  function changeColumns(change: (prefs: ColumnPrefs) => ColumnPrefs): void {
-    prefs = change(prefs);
+  /** Comes before anything is drawn in the new width. */
+  const widths = new ResizeObserver(([place]) => {
+    const width = place?.contentRect.width;
+    const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+    const next = width ? sparedAt(width / letter) : spared;
+    if (next.join() === spared.join()) return;
+    spared = next;
+    if (!prefs.hidden) paint();
+  });
+  if (table.parentElement) widths.observe(table.parentElement);
+  host.signal.addEventListener("abort", () => widths.disconnect());
+
+  function changeColumns(change: (prefs: Required<ColumnPrefs>) => ColumnPrefs): void {
+    prefs = change(arranged());
     saveColumnPrefs(prefs);
     paint();
   }

@@ -8,16 +8,28 @@ const WIDTHS_KEY = "tk:sumcolw";
 
 const MIN_WIDTH = 44;
 
+/** What other columns already say is left out where the table is narrower than so many of the root's letters. */
+const SPARED: readonly [key: string, below: number][] = [
+  ["addonCompany", 69],
+  ["addonSalary", 65],
+];
+
 export interface ColumnPrefs {
   order: string[];
-  hidden: string[];
+  /** Nothing until a person has arranged the columns. */
+  hidden?: string[];
   widths: Record<string, number>;
 }
 
-export const NO_PREFS: ColumnPrefs = { order: [], hidden: [], widths: {} };
+export const NO_PREFS: ColumnPrefs = { order: [], widths: {} };
 
-function knownKeys(list: unknown): string[] {
-  return Array.isArray(list) ? list.filter((key) => SUMMARY_COLUMNS.some((column) => column.key === key)) : [];
+function knownKeys(list: unknown): string[] | undefined {
+  if (!Array.isArray(list)) return undefined;
+  return list.filter((key) => SUMMARY_COLUMNS.some((column) => column.key === key));
+}
+
+export function sparedAt(width: number): string[] {
+  return SPARED.flatMap(([key, below]) => (width < below ? key : []));
 }
 
 export function loadColumnPrefs(): ColumnPrefs {
@@ -26,7 +38,7 @@ export function loadColumnPrefs(): ColumnPrefs {
   for (const [key, width] of Object.entries(asRecord(readStoredJson(WIDTHS_KEY)))) {
     if (typeof width === "number" && width >= MIN_WIDTH) widths[key] = width;
   }
-  return { order: knownKeys(order), hidden: knownKeys(hidden), widths };
+  return { order: knownKeys(order) ?? [], hidden: knownKeys(hidden), widths };
 }
 
 export function saveColumnPrefs({ order, hidden, widths }: ColumnPrefs): void {
@@ -41,7 +53,7 @@ export function orderedColumns({ order }: ColumnPrefs): Column[] {
 }
 
 export function isShown({ hidden }: ColumnPrefs, key: string): boolean {
-  return key === LOCKED_COLUMN || !hidden.includes(key);
+  return key === LOCKED_COLUMN || !hidden?.includes(key);
 }
 
 export function withMoved(prefs: ColumnPrefs, moved: string, before: string): ColumnPrefs {
