@@ -140,7 +140,7 @@ export function createArchive(inventory: Inventory, reportHtml: (report: Invento
         </section>
         ${boardHtml({
           label: "История ревизий",
-          columns: "22rem 11rem 12rem",
+          columns: "21rem 10rem 12rem",
           rows: history.length
             ? history.map((summary) => summaryHtml(inventory, summary))
             : emptyHtml({ icon: "history", title: "Нет сохранённых ревизий. Это не нулевой остаток." }),
