@@ -4,6 +4,8 @@ import type { Page } from "@playwright/test";
 interface Sight {
   /** The first that shows of each selector. */
   things?: string[];
+  /** Those that only a window of this kind has room for, by its media query. */
+  roomier?: Record<string, string>;
   /** Of the table's first row that matches, the cells under these headings. */
   row?: string;
   columns?: string[];
@@ -16,13 +18,20 @@ export const LOOKED_FOR: Record<string, Sight | undefined> = {
   "dir Сводка": { row: ".is-today", columns: ["День", "Оборот", "Отправка", "Чистая"] },
   "dir Города": { row: ".is-today", columns: ["Дата", "За день"] },
   payroll: { row: "tbody tr", columns: ["Сотрудник", "К выплате", "Действия"] },
-  today: { things: [".beta-hero b", ".beta-row:nth-of-type(2) .money-input"] },
+  today: {
+    things: [".beta-hero b"],
+    roomier: {
+      "(min-height: 700px)": ".beta-row:nth-of-type(2) .money-input",
+      "(min-width: 1200px)": ".beta-row:nth-of-type(3) .money-input",
+    },
+  },
+  finance: { roomier: { "(min-width: 1200px)": ".expense-card:nth-of-type(3) .exp-approval > .chip" } },
   shifts: { things: [".shift-day.is-today > :first-child", ".shift-day:last-child > :first-child"] },
   "cabinet Чеки": { things: ["#checkShiftTotal", "#checkAddBtn"] },
 };
 
 /** Runs in the page. */
-function findOutOfSight({ things = [], row = "", columns = [] }: Sight): string[] {
+function findOutOfSight({ things = [], roomier = {}, row = "", columns = [] }: Sight): string[] {
   const shows = (element: Element) => element.checkVisibility({ visibilityProperty: true });
   const pinned = (element: Element | null): Element | undefined => {
     if (!element || element === document.body) return;
@@ -45,7 +54,8 @@ function findOutOfSight({ things = [], row = "", columns = [] }: Sight): string[
     });
   }
 
-  const found = things.map((thing) => ({
+  const asked = Object.entries(roomier).flatMap(([kind, thing]) => (matchMedia(kind).matches ? thing : []));
+  const found = [...things, ...asked].map((thing) => ({
     name: thing,
     element: [...document.querySelectorAll(thing)].find(shows),
   }));

@@ -23,7 +23,4 @@ export const STILL_OPEN: Record<string, Record<string, string>> = {
     "a.shift-chip-control «» is 24×24": "844x390",
     "button.shift-chip-control «» is 24×24": "844x390",
   },
-  today: {
-    ".beta-row:nth-of-type(2) .money-input is out of sight": "1280x720 390x844 844x390",
-  },
 };

@@ -1,6 +1,9 @@
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { readStored, writeStored } from "../../../lib/storage";
 import { host, state } from "../page";
 import { dayIsKnown, workdayReadPresentation } from "./reads";
@@ -48,6 +51,7 @@ export function paintDuelBanner(): void {
   // Its room is kept from the first paint, so that no card moves under a finger; but not anew after a failed fetch.
   if (place.style.getPropertyValue("--lines") !== String(lines)) place.hidden = !lines;
   place.style.setProperty("--lines", String(lines));
+  patch(place, lines ? skeletonHtml(lines + 1) : html``);
   if (!live) return;
   taken.add(place);
   if (typeof requestIdleCallback === "function") requestIdleCallback(() => handOver(place), { timeout: IDLE_WAIT_MS });
