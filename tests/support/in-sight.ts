@@ -18,6 +18,7 @@ export const LOOKED_FOR: Record<string, Sight | undefined> = {
   "dir Сводка": { row: ".is-today", columns: ["День", "Оборот", "Отправка", "Чистая"] },
   "dir Города": { row: ".is-today", columns: ["Дата", "За день"] },
   payroll: { row: "tbody tr", columns: ["Сотрудник", "К выплате", "Действия"] },
+  home: { things: [".homeb-takings"], roomier: { "(min-height: 700px)": "#homebAlerts .homeb-row" } },
   today: {
     things: [".beta-hero b"],
     roomier: {
