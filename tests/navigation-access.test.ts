@@ -76,6 +76,16 @@ test("the sidebar follows its owner to a second device, and an observer has no Â
   await expect(observer.locator("#contextFab")).toBeHidden();
 });
 
+test("the open screen's entry is in sight in the sidebar", async ({ app }) => {
+  const page = await app.open("owner", { route: "documents" });
+  await page.setViewportSize({ width: 1280, height: 600 });
+  const entry = (route: string) => page.locator(`.nav-item[data-route=${route}]`);
+  await expect(entry("documents")).toBeInViewport({ ratio: 1 });
+  await expect(entry("home")).not.toBeInViewport();
+  await page.goto("/#home");
+  await expect(entry("home")).toBeInViewport({ ratio: 1 });
+});
+
 test("a recruiter stays within hiring", async ({ app }) => {
   const page = await app.open("recruiter", { route: "today" });
   await expect(page).toHaveURL(/#recruiting$/);

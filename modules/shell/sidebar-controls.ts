@@ -83,8 +83,20 @@ function nameEntry(event: Event): void {
   if (entry) entry.title = closest(event, ".sidebar-narrow") ? (entry.querySelector("span")?.textContent ?? "") : "";
 }
 
+/** The open screen's entry is in sight, also when a right has brought others above it, or the tour's line stands below. */
+function followOpenEntry(nav: Element): void {
+  const show = () => nav.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+  const changes = new MutationObserver((all) => {
+    if (all.some(({ target }) => (target as Element).matches(".nav-item"))) requestAnimationFrame(show);
+  });
+  changes.observe(nav, { subtree: true, attributeFilter: ["aria-current", "hidden"] });
+  new ResizeObserver(show).observe(nav);
+}
+
+const nav = document.querySelector(".sidebar-nav");
+if (nav) followOpenEntry(nav);
+nav?.addEventListener("pointerover", nameEntry);
 toggle?.addEventListener("click", toggleWidth);
-document.querySelector(".sidebar-nav")?.addEventListener("pointerover", nameEntry);
 // The focus has left only after the event.
 for (const type of ["pointerenter", "pointerleave", "focusin", "focusout"])
   sidebar?.addEventListener(type, () => void setTimeout(followReach));
