@@ -51,8 +51,6 @@ export interface OfflineCommandOptions {
   readPath?: string;
   /** How the queue names the command. */
   title?: string;
-  /** The screen itself says when it is saved: no toast follows a delivery at the first try. */
-  quiet?: boolean;
 }
 
 /** A record as the body may hold files in `photos` and `data`, and a `clientKey` of the caller's own. */

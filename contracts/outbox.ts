@@ -29,8 +29,8 @@ export interface OutboxMeta {
   readPath?: string;
   entityKey?: string;
   operationSequence?: number;
-  /** Its delivery at the first try is no news. */
-  quiet?: boolean;
+  /** Set by the outbox itself: there was a network when it was made. */
+  madeOnline?: boolean;
   taskId?: number;
   taskSequence?: number;
   noteSequence?: number;

@@ -8,6 +8,7 @@
  */
 import type { Host } from "../../contracts/host";
 import { waitAtMost } from "../async";
+import { noteWaited } from "../net/waited-writes";
 import { asRecord, asText } from "../parse";
 import { type FollowedWrite, followWrite } from "./follow";
 import type { Outcome } from "./outcome";
@@ -20,7 +21,11 @@ const awaited = new Set<string>();
 export const isAwaited = (key: string) => awaited.has(key);
 
 /** Nothing while it has to wait for the network. */
-async function endingOf(host: Pick<Host, "signal">, key: string): Promise<FollowedWrite | undefined> {
+export async function endingOf(
+  host: Pick<Host, "signal">,
+  key: string,
+  patienceMs = PATIENCE_MS,
+): Promise<FollowedWrite | undefined> {
   const ended = new AbortController();
   const ending = new Promise<FollowedWrite | undefined>((resolve) => {
     function hear(write: FollowedWrite): void {
@@ -29,7 +34,7 @@ async function endingOf(host: Pick<Host, "signal">, key: string): Promise<Follow
     }
     followWrite(host, key, hear, AbortSignal.any([ended.signal, host.signal]));
   });
-  return waitAtMost(ending, PATIENCE_MS).finally(() => ended.abort());
+  return waitAtMost(ending, patienceMs).finally(() => ended.abort());
 }
 
 export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Promise<Outcome> {
@@ -38,6 +43,7 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
   awaited.add(key);
   try {
     const ending = await endingOf(host, key);
+    if (!ending) noteWaited(key);
     if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
     if (ending?.state !== "refused") return outcome;
     const { message, entry } = ending;
@@ -50,11 +56,4 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
     // Until it has left the queue, nobody else is to hear of the refusal.
     awaited.delete(key);
   }
-}
-
-/** For a write whose screen follows it by itself: that it waits is said once it really does, and `success` if it went out at once. */
-export async function tellEnding(host: Host, key: string, waiting: string, success?: string): Promise<void> {
-  const ending = await endingOf(host, key);
-  if (!ending) host.toast(waiting, "info");
-  else if (success && ending.state === "confirmed") host.toast(success, "success");
 }

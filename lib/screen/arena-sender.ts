@@ -10,6 +10,7 @@ import { newClientKey } from "../net/client-key";
 import { asText } from "../parse";
 import { captureArenaContext, isObserver } from "./arena-review";
 import { createCommand } from "./command";
+import { tellEnding } from "./ending";
 import type { FollowedWrite } from "./follow";
 import { giveWay, ownFields, writeAgain } from "./give-way";
 import { isFailed } from "./outcome";
@@ -95,7 +96,8 @@ export function createSender(host: Host) {
       if (isFailed(outcome)) throw new Error(outcome.message);
       if (!isCurrent()) throw new Error(texts.movedOn);
     }
-    host.toast(texts.queued, "info");
+    // The screen that follows its commands says how they went.
+    void tellEnding(host, key, { waits: texts.queued });
   }
 
   /** One command at a time, from its first question on. `decide` answers with nothing when the person backs out. */

@@ -2,6 +2,7 @@
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import type { Answer } from "../net/api";
+import { tellEnding } from "./ending";
 
 export interface Accepted {
   kind: "accepted";
@@ -66,9 +67,14 @@ export function judgeAnswer(
 }
 
 /** Says the outcome in a toast, and answers whether the write went through: to the server or into the queue. */
-export function report(host: Pick<Host, "toast">, outcome: Outcome, success?: string): outcome is Accepted | Queued {
+export function report(
+  host: Pick<Host, "toast" | "signal">,
+  outcome: Outcome,
+  success?: string,
+  waits = "Сохранено на устройстве — ждёт подтверждения сервера",
+): outcome is Accepted | Queued {
   if (isFailed(outcome)) host.toast(outcome.message, "error");
-  else if (outcome.kind === "queued") host.toast("Сохранено на устройстве — ждёт подтверждения сервера", "warn");
+  else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: success, waits });
   else if (outcome.kind === "accepted" && success) host.toast(success, "success");
   return outcome.kind === "accepted" || outcome.kind === "queued";
 }

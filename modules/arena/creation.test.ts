@@ -80,7 +80,8 @@ test("a lost reply makes one duel", async () => {
   await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Команда Арены");
   vi.setSystemTime(Date.now() + 60_000);
   await globalThis.TarkelPWA?.pwaFlushQueue();
-  await hears(DONE);
+  await hears("Отложенная запись синхронизирована");
+  await expect.poll(() => find("#duelsWaiting").hidden, PATIENTLY).toBe(true);
   expect([(await duelsOf(ANNA)).length, switches.requests(CREATE).length, find("#duelsWaiting").hidden]).toEqual([
     1,
     2,

@@ -54,7 +54,6 @@ export async function deliver(
       entityKey: "broadcast:create",
       readPath: TARGETS,
       title: body.text.slice(0, 80),
-      quiet: true,
     };
     const content = { ...body, ...file };
     const sent = await globalThis.TarkelPWA?.pwaActionsSnapshot();

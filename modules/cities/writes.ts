@@ -63,7 +63,6 @@ export function cityWrite(city: ChangedCity, change: CityChange): Write {
         current: city._offlineCurrent,
         entityKey: city.id,
         title: city.title,
-        quiet: true,
       }
     : undefined;
   const path = `/api/cities/${encodeURIComponent(city.id)}${action}`;

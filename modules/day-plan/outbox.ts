@@ -61,7 +61,7 @@ export async function handOver(
   try {
     const title = `План дня · ${state.options.cityTitle}`;
     const command = { domain: "dayplan", operation, city: body.city, current, entityKey: entityKeyOf(body) };
-    await engine.request(PLAN_PATH, { method: "POST", body }, { ...command, title, quiet: true });
+    await engine.request(PLAN_PATH, { method: "POST", body }, { ...command, title });
   } catch (error) {
     // A command that the engine turned away is nowhere, and must not be called safe.
     pending.durableAttempt = await isInOutbox(body.clientKey);

@@ -149,7 +149,7 @@ test("one's own save does not outdate the draft of another photo", async () => {
   press("step='-1'");
   press("review-save");
   await expect.poll(async () => (await photosOf(server, FRESH))[0]?.comment).toBe("Позже");
-  await soon(() => toasts).toEqual([QUEUED, "Разбор сохранён", QUEUED, "Разбор сохранён"]);
+  await soon(() => toasts).toEqual(["Разбор сохранён", "Разбор сохранён"]);
 });
 
 test("a bulk decision reaches its photos, and a draft that is saved after it undoes nothing", async () => {

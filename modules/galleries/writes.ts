@@ -6,6 +6,7 @@ import { warnOnFailure } from "../../lib/async";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
+import { tellEnding } from "../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
@@ -46,8 +47,6 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   /** Already in the queue, not yet reported from there. */
   let queued: (WrittenFields & { key: string })[] = [];
   const handled = new Set<string>();
-  /** What to say of this page's own writes once they are confirmed, by key. */
-  const news = new Map<string, string>();
   let turn: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
@@ -66,17 +65,11 @@ export function createGalleryWrites(host: Host, ears: Ears) {
     });
   }
 
-  function tellDone(key: string): void {
-    const text = news.get(key);
-    if (text && news.delete(key)) host.toast(text, "success");
-  }
-
   function hear(writes: FollowedWrite[]): void {
     followed = writes;
     const known = new Set(writes.map(({ key }) => key));
     queued = queued.filter(({ key }) => !known.has(key));
     for (const write of writes) {
-      if (write.state === "confirmed") tellDone(write.key);
       if (write.state !== "refused" || handled.has(write.key)) continue;
       handled.add(write.key);
       host.toast(write.message, "error");
@@ -137,7 +130,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
       const outcome = await inTurn(async () => {
         const fields = body();
         const offline = { operation: name, city, current: baseline, entityKey: entityOf(id), readPath, title };
-        const sent = await command.send({ ...write, body: fields, about: id, offline: { ...offline, quiet: true } });
+        const sent = await command.send({ ...write, body: fields, about: id, offline });
         if (sent.kind === "queued" && !followed.some(({ key }) => key === sent.key)) {
           const stored = { ...fields, offlineOperation: name, entityKey: entityOf(id) };
           queued.push({ key: sent.key, body: stored });
@@ -146,9 +139,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
       });
       if (isFailed(outcome)) host.toast(outcome.message, "error");
       else if (outcome.kind === "queued") {
-        host.toast("Сохранено на устройстве. Ожидает подтверждения сервера", "warn");
-        if (done) news.set(outcome.key, done);
-        if (followed.some(({ key, state }) => key === outcome.key && state === "confirmed")) tellDone(outcome.key);
+        void tellEnding(host, outcome.key, { done, waits: "Сохранено на устройстве. Ожидает подтверждения сервера" });
       } else if (outcome.kind === "accepted") {
         if (done) host.toast(done, "success");
         ears.settled();

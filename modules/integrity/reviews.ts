@@ -2,8 +2,8 @@
 import type { AuditReviewCommand } from "../../contracts/history";
 import type { Host } from "../../contracts/host";
 import { asText } from "../../lib/parse";
-import { tellEnding } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
+import { tellEnding } from "../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
 import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
 import type { ReviewKind } from "./centre";
@@ -148,14 +148,13 @@ export function createReviews(host: Host, ears: Ears) {
           current,
           entityKey: `audit-event:${entity}`,
           title: `${dialog.title}: ${issue.title}`,
-          quiet: true,
         },
       }),
     });
     if (outcome.kind === "ignored") return;
     if (outcome.kind === "queued") {
-      const waiting = "Предложение сохранено на устройстве · ждёт подтверждения сервера";
-      void tellEnding(host, outcome.key, waiting, success);
+      const waits = "Предложение сохранено на устройстве · ждёт подтверждения сервера";
+      void tellEnding(host, outcome.key, { done: success, waits });
     } else if (outcome.kind === "accepted") {
       keys.release(slot, key);
       host.toast(success, "success");

@@ -95,7 +95,7 @@ test("a WebP photo of a model becomes a JPEG that another city sees too", async 
   const chooser = at<HTMLInputElement>(`${DIALOG} input[type=file]`);
   if (chooser) chooser.files = transferOf([await picture("canon.webp", "image/webp")]).files;
   chooser?.dispatchEvent(new Event("change"));
-  await expect.poll(() => toasts.join()).toContain("Фото модели сохранено на устройстве");
+  await expect.poll(() => toasts.join()).toContain("Фото модели сохранено");
   await expect.poll(() => textOf(`${DIALOG} .inv-model`)).toContain("canon.jpg");
   const elsewhere = await stockOf(server, "owner", "primorsk").named(CAMERA);
   expect(elsewhere.length).toBeGreaterThan(0);

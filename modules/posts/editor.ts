@@ -8,6 +8,7 @@ import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog";
 import { photosOf } from "../../lib/screen/give-way";
+import { report } from "../../lib/screen/outcome";
 import { changeIn } from "../../lib/screen/theirs";
 import { postStatusChip } from "./board";
 import { createPostPhotos } from "./photos";
@@ -125,8 +126,8 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     success: false,
     keptAs: ({ post, unsaved }) => (unsaved ? undefined : (post?.id ?? `new:${host.city.code()}`)),
     done(outcome) {
-      if (outcome.kind === "queued") host.toast("Пост сохранён на устройстве · ожидает отправки", "info");
-      else host.toast(submits ? "Пост отправлен на согласование" : "Черновик сохранён", "success");
+      const done = submits ? "Пост отправлен на согласование" : "Черновик сохранён";
+      report(host, outcome, done, "Пост сохранён на устройстве · ожидает отправки");
       return source.saved();
     },
     closed: photos.close,

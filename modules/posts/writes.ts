@@ -4,6 +4,7 @@ import type { OfflineCapabilityLease } from "../../contracts/offline-operations"
 import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
+import { tellEnding } from "../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
@@ -71,7 +72,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     if (!lease()) return (offline.entityKey.startsWith("posts:") ? creation : command).send(write);
     return command.send({
       ...write,
-      offline: { ...offline, operation: `posts.${operation}`, domain: "posts", quiet: true },
+      offline: { ...offline, operation: `posts.${operation}`, domain: "posts" },
     });
   }
 
@@ -85,7 +86,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     const path = `/api/posts/${encodeURIComponent(post.id)}/${action}`;
     const outcome = await send({ path, operation, body, ...entityOf(post) }, control);
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast(waits, "info");
+    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done, waits });
     else if (outcome.kind === "accepted") {
       host.toast(done, "success");
       ears.settled();

@@ -167,10 +167,10 @@ export default defineEntry({
         return send(`${PATH}/${encodeURIComponent(id)}/edit`, { ...reminder, expectedCurrent }, "reminder-edit", id);
       },
       success: false,
-      async done({ kind }, { values: { shown, draft } }) {
-        const wasQueued = kind === "queued";
-        const text = wasQueued ? "Сохранено на устройстве. Подтверждение сервера — в очереди" : "Напоминание создано";
-        host.toast(text, "success");
+      async done(outcome, { values: { shown, draft, edit: edited } }) {
+        const wasQueued = outcome.kind === "queued";
+        const done = edited ? "Напоминание изменено" : "Напоминание создано";
+        report(host, outcome, done, "Сохранено на устройстве. Подтверждение сервера — в очереди");
         if (wasQueued) await drafts.sent(draft).catch((error) => console.warn("[reminders] the draft stays", error));
         // Whoever has typed on meanwhile keeps the text.
         if (FIELD_NAMES.every((name) => typed()[name] === shown[name])) {
@@ -224,14 +224,19 @@ export default defineEntry({
       keepDraft();
     }
 
-    async function change(id: string, action: "toggle" | "delete", own: object, queuedText: string): Promise<void> {
+    async function change(
+      id: string,
+      action: "toggle" | "delete",
+      own: object,
+      done: string,
+      waits: string,
+    ): Promise<void> {
       demandProtocol();
       const expectedCurrent = reminderOf(id)?.offlineState;
       if (isQueued() && !expectedCurrent) throw new Error(UNREAD);
       const body = isQueued() ? { ...own, expectedCurrent } : own;
       const outcome = await send(`${PATH}/${encodeURIComponent(id)}/${action}`, body, `reminder-${action}`, id);
-      if (outcome.kind === "queued") host.toast(queuedText, "info");
-      else if (report(host, outcome)) await list.reload();
+      if (report(host, outcome, done, waits) && outcome.kind === "accepted") await list.reload();
     }
 
     bindActions(host, reminderForm, {
@@ -245,11 +250,18 @@ export default defineEntry({
             id,
             "toggle",
             { enabled: dataset.remOn === "1" },
+            dataset.remOn === "1" ? "Напоминание включено" : "Напоминание выключено",
             "Изменение сохранено на устройстве; ожидает подтверждения",
           ),
         async "rem-del"(id) {
           if (!(await host.confirm("Удалить напоминание?", { danger: true, okLabel: "Удалить" }))) return;
-          await change(id, "delete", {}, "Удаление сохранено на устройстве; ожидает подтверждения");
+          await change(
+            id,
+            "delete",
+            {},
+            "Напоминание удалено",
+            "Удаление сохранено на устройстве; ожидает подтверждения",
+          );
         },
       },
     });

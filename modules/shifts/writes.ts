@@ -80,7 +80,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     if (offline.operation === UPDATE) unheard.set(write.body, "");
     const outcome = await command.send({
       ...write,
-      offline: { ...offline, domain: "shifts", city, readPath, quiet: true },
+      offline: { ...offline, domain: "shifts", city, readPath },
     });
     const isKnown = outcome.kind !== "queued" || known.some(({ key }) => key === outcome.key);
     if (isKnown) unheard.delete(write.body);

@@ -27,6 +27,7 @@ import { moduleHtml, modulesHtml, proposalsHtml, questionsHtml, toolbarHtml } fr
 import { createProposals, kindOf, titleOf } from "./proposals";
 import { createSlot, PENDING, type Subject } from "./slot";
 import "./editor.css";
+import { tellDone, tellEnding } from "../../../lib/screen/ending";
 
 type View = { name: "modules" | "team" } | { name: "module"; id: string; testId?: string };
 
@@ -112,7 +113,6 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
         entityKey: "academy-admin:content",
         readPath: CATALOGUE,
         title: title || "Изменение Академии",
-        quiet: true,
       },
     });
   }
@@ -211,7 +211,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
 
   function tell(outcome: Outcome): void {
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast(PENDING, "info");
+    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { waits: PENDING });
   }
 
   async function remove(kind: string, { dataset }: HTMLElement): Promise<void> {
@@ -243,8 +243,8 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     const kind = kindOf(write);
     const { modules = "?", lessons = "?", tests = "?" } = write.reply;
     if (kind === "import")
-      host.toast(`Импорт готов: ${modules} модулей / ${lessons} уроков / ${tests} тестов`, "success");
-    else if (isContentKind(kind)) host.toast((write.body.delete ? DELETED : SAVED)[kind], "success");
+      tellDone(host, write.key, `Импорт готов: ${modules} модулей / ${lessons} уроков / ${tests} тестов`);
+    else if (isContentKind(kind)) tellDone(host, write.key, (write.body.delete ? DELETED : SAVED)[kind]);
   }
 
   function hear(next: FollowedWrite[]): void {

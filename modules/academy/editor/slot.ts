@@ -4,6 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { tellEnding } from "../../../lib/screen/ending";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 import { createForm, type Form } from "../../../lib/screen/form";
 import { fieldOf, isField } from "../../../lib/screen/form-fields";
@@ -168,7 +169,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
       },
       success: false,
       done(outcome) {
-        host.toast(PENDING, "info");
+        void tellEnding(host, outcome.key, { waits: PENDING });
         if (opened?.form !== form) return;
         if (opened.typed) desk.resent(opened.typed.key);
         opened.typed = undefined;

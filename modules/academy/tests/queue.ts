@@ -58,7 +58,7 @@ export async function queueTest(read: AcademyTestRead, answers: Answers, scope: 
   const response = await engine.request(
     SUBMIT_PATH,
     { method: "POST", body: { testId: test.id, answers } },
-    { operation: OPERATION, city: scope.city, current, entityKey, readPath: SOURCE, title: test.title, quiet: true },
+    { operation: OPERATION, city: scope.city, current, entityKey, readPath: SOURCE, title: test.title },
   );
   if (!scope.isCurrent()) throw new Error("Аккаунт изменился. Отправка сохранена для исходного владельца.");
   return asText(asRecord(await response.json()).clientKey);

@@ -3,6 +3,7 @@ import type { WriteBody } from "../../../contracts/outbox";
 import { findElements } from "../../../lib/dom/elements";
 import { asText } from "../../../lib/parse";
 import { showStuckCommands } from "../../../lib/screen/arena-sender";
+import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import type { Editor } from "../composer/editor";
 import type { Arena } from "../context";
@@ -57,10 +58,7 @@ export function followReceipts(arena: Arena, editor: Editor): void {
     await reads.reloadAll();
     if (leadsToCard)
       page.querySelector(`[data-duel-card-id="${CSS.escape(write.id)}"]`)?.scrollIntoView({ block: "nearest" });
-    host.toast(
-      textsOf(write.body).done,
-      entity.startsWith("arena-create:") || entity.startsWith("arena:") ? "info" : "success",
-    );
+    tellDone(host, write.key, textsOf(write.body).done);
   }
 
   /** Also for commands that ended while the arena was not loaded. */

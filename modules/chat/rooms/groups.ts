@@ -119,7 +119,7 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
         path: `${CHAT_API}/groups`,
         body,
         offline: {
-          ...{ domain: "chat", operation: OPERATION, city: "personal", current: null, quiet: true },
+          ...{ domain: "chat", operation: OPERATION, city: "personal", current: null },
           ...{ entityKey: `chat-groups:${actor.id}`, title: "Новая группа" },
         },
       });

@@ -108,7 +108,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
       body: { ...body, expectedActorId: actor.id },
       about: message.id,
       offline: {
-        ...{ domain: "chat", operation: `chat.message.${action}`, city: "personal", quiet: true },
+        ...{ domain: "chat", operation: `chat.message.${action}`, city: "personal" },
         ...{ current: message._offlineCurrent, entityKey: `chat-message:${message.id}` },
       },
     });

@@ -249,7 +249,7 @@ export default defineEntry({
       const path = "/api/cities";
       if (!body.team.length) {
         const offline = { domain: "cities", operation: "city.create", city: "personal", current: null, entityKey };
-        return creation.send({ path, body, offline: { ...offline, title: body.title, quiet: true } });
+        return creation.send({ path, body, offline: { ...offline, title: body.title } });
       }
       await drafts.store(draftOf(body));
       if (!navigator.onLine) return undefined;

@@ -1,5 +1,6 @@
 // What is asked about first and done at once: deletions, and making a city's file common.
 
+import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { Drive, OfflineRecord, Part } from "../context";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
@@ -36,14 +37,12 @@ export function createRemoval(drive: Drive, road: Road): Part {
       host.toast(done, "success");
       await drive.reload();
     } else if (outcome.kind === "queued") {
-      host.toast(waits, "info");
+      void tellEnding(host, outcome.key, { done, waits });
       road.follow(outcome.key, (write) => {
-        if (write.state === "refused") {
-          host.toast(write.message, "error");
-          // There is nothing in it to keep, and a retry would be refused again.
-          return globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
-        }
-        if (write.state === "confirmed") host.toast(done, "success");
+        if (write.state !== "refused") return undefined;
+        host.toast(write.message, "error");
+        // There is nothing in it to keep, and a retry would be refused again.
+        return globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
       });
     }
   }

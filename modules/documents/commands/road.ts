@@ -69,7 +69,7 @@ export function createRoad(drive: Drive): Road {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
         await dropRefused(offline, replaces);
-        return command.send({ ...write, about, offline: { ...offline, title, quiet: true } });
+        return command.send({ ...write, about, offline: { ...offline, title } });
       }
       if (navigator.onLine) {
         const outcome = await command.send({ ...write, about });

@@ -4,7 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
-import { tellEnding } from "../../../lib/screen/answer";
+import { tellEnding } from "../../../lib/screen/ending";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { bindFileIntake, type FileLimits, PROOF_LIMITS } from "../../../lib/screen/files/intake";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -89,8 +89,8 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
     success: false,
     done({ kind, key }) {
       if (kind === "queued") {
-        const waiting = "Предложение сохранено на устройстве. Решение появится после проверки сервером.";
-        void tellEnding(host, key, waiting);
+        const waits = "Предложение сохранено на устройстве. Решение появится после проверки сервером.";
+        void tellEnding(host, key, { done: "Разбор закрыт", waits });
       } else {
         host.toast("Разбор закрыт", "success");
         settled();

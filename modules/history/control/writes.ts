@@ -71,7 +71,6 @@ export function createEventWrites(host: Host, { settled, changed }: Ears) {
             current: baseline,
             entityKey: entityKeyOf(id),
             title,
-            quiet: true,
           },
         }),
       });

@@ -9,10 +9,11 @@ import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { tellEnding } from "../../../lib/screen/ending";
 import { bindFileIntake, chooseFiles, MEGABYTE } from "../../../lib/screen/files/intake";
 import { shrinkPicture } from "../../../lib/screen/files/picture";
 import { createModal } from "../../../lib/screen/modal";
-import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import type { Inventory, Part, StockRow } from "../context";
@@ -125,7 +126,7 @@ export function createFiles(inventory: Inventory): Part {
 
   /** Files always go through the outbox, which keeps them until the server has them. */
   const command = ({ row, city }: Opened) =>
-    ({ city, readPath: filePath(row.id), entityKey: `inventory-files:${row.id}`, only: "queue", quiet: true }) as const;
+    ({ city, readPath: filePath(row.id), entityKey: `inventory-files:${row.id}`, only: "queue" }) as const;
 
   /** Answers why it did not reach the outbox. */
   const problemOf = (outcome: Outcome, usual: string) =>
@@ -144,6 +145,7 @@ export function createFiles(inventory: Inventory): Part {
     ].flatMap((note) => note || []);
     let queued = 0;
     let problem = "";
+    let lastKey = "";
     add.ariaBusy = "true";
     for (const file of taken) {
       if (taken.length > 1) paintText(addCaption, `Загружаю ${queued + 1}/${taken.length}…`);
@@ -154,12 +156,14 @@ export function createFiles(inventory: Inventory): Part {
       problem = problemOf(outcome, "Ошибка загрузки");
       if (problem) break;
       queued++;
+      if (outcome.kind === "queued") lastKey = outcome.key;
     }
     add.ariaBusy = null;
     paintText(addCaption, restingCaption);
     const saved = `На устройстве сохранено ${queued} ${pluralize(queued, "файл", "файла", "файлов")} · ожидают подтверждения`;
     const told = [problem, ...notes, queued > 0 && saved].filter(Boolean).join(" · ");
-    host.toast(told, problem ? "error" : notes.length ? "warn" : "info");
+    if (problem || notes.length || !lastKey) host.toast(told, problem ? "error" : "warn");
+    else void tellEnding(host, lastKey, { done: queued > 1 ? "Файлы загружены" : "Файл загружен", waits: told });
   }
 
   /** The server keeps PNG and JPEG; other pictures are converted. */
@@ -183,8 +187,7 @@ export function createFiles(inventory: Inventory): Part {
       },
       body: { name: photo.name, mime: photo.type, data: photo, replace },
     });
-    const problem = problemOf(outcome, "Ошибка загрузки");
-    host.toast(problem || "Фото модели сохранено на устройстве · ожидает подтверждения", problem ? "error" : "info");
+    report(host, outcome, "Фото модели сохранено", "Фото модели сохранено на устройстве · ожидает подтверждения");
   }
 
   async function remove(fileId: string): Promise<void> {
@@ -197,8 +200,7 @@ export function createFiles(inventory: Inventory): Part {
         current: list.offlineCurrent,
       },
     });
-    const problem = problemOf(outcome, "Не удалось удалить файл");
-    host.toast(problem || "Удаление ожидает подтверждения сервера", problem ? "error" : "info");
+    report(host, outcome, "Файл удалён", "Удаление ожидает подтверждения сервера");
   }
 
   function binaryAt(url: string): InventoryBinary {

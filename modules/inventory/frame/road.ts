@@ -24,8 +24,6 @@ export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"
   readPath: string;
   /** How the queue names it. */
   title: string;
-  /** The screen itself says when it has arrived. */
-  quiet?: boolean;
   /** "server" for what it must judge at once, "queue" for what always waits its turn. */
   only?: "server" | "queue";
 }
@@ -66,7 +64,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
   const keys = createIntentKeys({});
 
   async function send(command: InventoryCommand): Promise<Outcome> {
-    const { path, body, control, operation, city, entityKey, current, readPath, title, quiet, only } = command;
+    const { path, body, control, operation, city, entityKey, current, readPath, title, only } = command;
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const isNew = entityKey.includes(":");
     const refused = isNew ? [] : (await queuedOf(command)).filter(({ status }) => status === "failed");
@@ -80,7 +78,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const outcome = await sender.send(
       isDirect
         ? { ...write, body: { ...body, expectedCurrent: current } }
-        : { ...write, body, offline: { operation, city, current, entityKey, readPath, title, quiet } },
+        : { ...write, body, offline: { operation, city, current, entityKey, readPath, title } },
     );
     if (outcome.kind !== "unanswered" && outcome.kind !== "ignored") keys.release(`${path}|${entityKey}`, key);
     return outcome;

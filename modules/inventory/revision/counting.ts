@@ -1,6 +1,7 @@
 // The three commands of a stock-take: start, mark a line, finish.
 import type { InventoryRevision, InventoryRevisionLine, RevisionVerdict } from "../../../contracts/inventory";
 import { isRecord } from "../../../lib/parse";
+import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
 import type { Inventory } from "../context";
@@ -39,11 +40,11 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
   }
 
   /** Without a baseline the server has to judge at once. */
-  async function send(name: number | string, command: Omit<InventoryCommand, "readPath" | "only" | "quiet">) {
+  async function send(name: number | string, command: Omit<InventoryCommand, "readPath" | "only">) {
     underWay.set(name, "");
     inventory.repaint();
     const only = command.current ? "queue" : "server";
-    const outcome = await inventory.send({ ...command, readPath: revisionPath(command.city), quiet: true, only });
+    const outcome = await inventory.send({ ...command, readPath: revisionPath(command.city), only });
     if (outcome.kind === "queued") underWay.set(name, outcome.key);
     else {
       // Whatever came of it, only a read that began afterwards tells how the lines stand now.
@@ -70,7 +71,8 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     });
     if (outcome.kind === "queued") awaited.add(outcome.key);
     if (isCurrent()) {
-      if (outcome.kind === "queued") host.toast("Начало ревизии сохранено на устройстве · ожидает сервера");
+      if (outcome.kind === "queued")
+        void tellEnding(host, outcome.key, { waits: "Начало ревизии сохранено на устройстве · ожидает сервера" });
       else if (outcome.kind === "accepted") tellStarted(outcome.reply.resumed === true);
       else if (isFailed(outcome)) host.toast(outcome.message, "error");
     }
@@ -130,7 +132,8 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     if (!problem) drafts.drop(line.id);
     if (isCurrent()) {
       if (problem) host.toast(problem, "error");
-      else if (outcome.kind === "queued") host.toast("Отметка сохранена на устройстве · ожидает сервера");
+      else if (outcome.kind === "queued")
+        void tellEnding(host, outcome.key, { waits: "Отметка сохранена на устройстве · ожидает сервера" });
     }
     inventory.repaint();
   }
@@ -204,7 +207,8 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
   }
 
   function tellFinish(outcome: Outcome): void {
-    if (outcome.kind === "queued") host.toast("Завершение сохранено как предложение · остатки ждут сервера");
+    if (outcome.kind === "queued")
+      void tellEnding(host, outcome.key, { waits: "Завершение сохранено как предложение · остатки ждут сервера" });
     else if (outcome.kind === "accepted") tellFinished(outcome.reply.applied);
     else if (outcome.kind === "unanswered")
       host.toast("Сервер не подтвердил завершение. Ревизия будет обновлена — не нажимай повторно", "error");

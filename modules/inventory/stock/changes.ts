@@ -2,6 +2,7 @@
 import type { InventoryItem, LossReason, StockBody } from "../../../contracts/inventory";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { INV_STATUS_MAP } from "../../../lib/domain/stock-tables";
+import { tellEnding } from "../../../lib/screen/ending";
 import { isField } from "../../../lib/screen/form-fields";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Inventory, StockRow } from "../context";
@@ -35,13 +36,14 @@ export function createChanges(inventory: Inventory) {
     return outcome;
   }
 
-  function tell(outcome: Outcome, queued: string): boolean {
+  function tell(outcome: Outcome, done: string, waits: string): boolean {
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast(queued, "warn");
+    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done, waits });
     return !isFailed(outcome);
   }
 
-  const tellChange = (outcome: Outcome) => tell(outcome, "Изменение сохранено на устройстве · ожидает отправки");
+  const tellChange = (outcome: Outcome) =>
+    tell(outcome, "Изменение сохранено", "Изменение сохранено на устройстве · ожидает отправки");
 
   async function adjust(row: StockRow, by: number): Promise<void> {
     const qty = Math.max(0, row.qty + by);
@@ -96,7 +98,7 @@ export function createChanges(inventory: Inventory) {
       ...{ operation: "inventory.writeoff", path: `/api/inventory/${row.id}/cancel`, city, entityKey: row.id },
       ...{ current: row._offlineWriteoffCurrent, readPath: stockPath(city), title: row.name, body: loss },
     });
-    tell(outcome, "Предложение о списании сохранено — ждёт подтверждения сервера.");
+    tell(outcome, "Позиция списана", "Предложение о списании сохранено — ждёт подтверждения сервера.");
     await inventory.reload();
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
   }

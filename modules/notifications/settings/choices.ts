@@ -22,7 +22,7 @@ export interface Choices<Data> {
 }
 
 export function createChoices<Data>(
-  host: Pick<Host, "toast">,
+  host: Pick<Host, "toast" | "signal">,
   { read, command, paint }: { read: Read<Data>; command: Command; paint(): void },
 ): Choices<Data> {
   const waiting = new Set<Choice<Data>>();

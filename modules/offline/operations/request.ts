@@ -115,7 +115,6 @@ async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]
     title: proposal.title || asText(fields.title) || asText(fields.name) || operation,
     personalScope: scope,
     readPath: source.path,
-    ...(proposal.quiet && navigator.onLine && { quiet: true }),
     entityKey,
   });
   noteQueued(intent);

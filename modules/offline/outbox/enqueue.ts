@@ -1,8 +1,9 @@
 import type { ChainRow, OutboxEntry, OutboxMeta, ScopedConfirmation } from "../../../contracts/outbox";
 import { newClientKey } from "../../../lib/net/client-key";
+import { noteWaited } from "../../../lib/net/waited-writes";
 import { findTwin, placeLast } from "./admission";
 import { authorityFor, NOT_QUEUEABLE } from "./authority";
-import { copyWithFiles, idInPath } from "./bodies";
+import { copyWithFiles, idInPath, intentKey } from "./bodies";
 import { readConfirmations } from "./confirmations";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaFence } from "./fence";
@@ -46,7 +47,12 @@ export async function pwaEnqueue(
   const body = copyWithFiles(fields ?? {});
   const kind = kindOfWrite(path, body);
   const isScoped = isScopedKind(kind);
-  const meta: OutboxMeta = { ...copyWithFiles(given), kind: given.kind ?? (isScoped ? undefined : kind) };
+  const meta: OutboxMeta = {
+    ...copyWithFiles(given),
+    kind: given.kind ?? (isScoped ? undefined : kind),
+    madeOnline: navigator.onLine,
+  };
+  if (!meta.madeOnline) noteWaited(intentKey(body));
 
   const authority = await authorityFor({ path, body, meta });
   // Under another kind a write would be sent without the checks of its own.

@@ -1,8 +1,9 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { sleep, warnOnFailure } from "../../../lib/async";
 import { domain } from "../../../lib/domain/offline-catalogue";
+import { hasWaited } from "../../../lib/net/waited-writes";
 import { asText } from "../../../lib/parse";
-import { awaitedKeys } from "./bodies";
+import { awaitedKeys, intentKey } from "./bodies";
 import { pwaTransact } from "./database";
 import { deliver, type Outcome, type Pass } from "./deliver";
 import { pwaFence } from "./fence";
@@ -162,15 +163,21 @@ async function sayIfLeft(failed: OutboxEntry[], { fence }: Pass): Promise<void> 
   if (isLeft && fence.holds()) sayUnsent();
 }
 
+/** What went out at once has ended in the words of its own action. */
+function hasReallyWaited({ meta, attempts, body }: OutboxEntry): boolean {
+  return !meta.madeOnline || attempts > 0 || hasWaited(intentKey(body));
+}
+
 function report(record: PassRecord, pass: Pass): void {
   const { showToast, refreshDayStatus, getState, getElements } = host();
   const [sent, failed] = [withOutcome(record, "sent"), withOutcome(record, "failed")];
+  const late = sent.filter(hasReallyWaited);
   const hasFailure = record.isBroken || failed.length > 0;
   pwaRefreshChip(sent.length && !hasFailure ? "synced" : undefined);
   if (record.isBroken) sayUnsent();
   else if (hasFailure) warnOnFailure("[offline] the outbox was not read again", () => sayIfLeft(failed, pass));
-  else if (sent.some(({ meta, attempts }) => !meta.quiet || attempts > 0)) {
-    showToast(sent.length === 1 ? "Отложенная запись синхронизирована" : `Синхронизировано записей: ${sent.length}`);
+  else if (late.length) {
+    showToast(late.length === 1 ? "Отложенная запись синхронизирована" : `Синхронизировано записей: ${late.length}`);
   }
   if ((hasFailure ? failed : sent).every(pwaScopedWrite)) return;
   const isTyping = getElements().saveState?.classList.contains("dirty");

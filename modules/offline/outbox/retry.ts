@@ -1,6 +1,8 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { OUTBOX_SYNC_TAG } from "../../../lib/net/shell-cache";
+import { noteWaited } from "../../../lib/net/waited-writes";
 import { asRecord, asText } from "../../../lib/parse";
+import { intentKey } from "./bodies";
 import { changeWaiting } from "./queue";
 import { PWA } from "./state";
 
@@ -35,7 +37,9 @@ export async function pwaDeferRetry(entry: OutboxEntry, message: string, retryAf
     lastError: (message || "Сеть временно недоступна").slice(0, 240),
     nextRetryAt: Date.now() + Math.max(pwaRetryDelayMs(attempts + 1), Math.min(retryAfterMs, LONGEST_SERVER_WAIT_MS)),
   }));
-  if (isDeferred) pwaRequestBackgroundSync();
+  if (!isDeferred) return;
+  noteWaited(intentKey(entry.body));
+  pwaRequestBackgroundSync();
 }
 
 /** When a waiting entry is due. No wait is ever this long, so a time beyond it was set by a clock since corrected. */

@@ -24,7 +24,7 @@ export async function pwaReminderEnqueue(path: string, body: WriteBody, kind: Re
   const clientKey = typed.clientKey || newClientKey();
   const command = { ...typed, offlineProtocol: 1, expectedActorId: personalActorRef, clientKey };
   const { actorRef, personalScope } = who;
-  const entry = await pwaEnqueue(path, command, { kind, actorRef, personalScope, quiet: true });
+  const entry = await pwaEnqueue(path, command, { kind, actorRef, personalScope });
   if (navigator.onLine) void pwaFlushQueue();
   return entry;
 }

@@ -62,6 +62,5 @@ export async function uploadDocument(
   const waiting = await waitingUpload("document-upload", facts);
   demand(holds);
   if (waiting) return waiting;
-  // The screen says that it is saved, and shows the file once it has arrived.
-  return enqueue("/api/documents", body, { kind: "document-upload", quiet: navigator.onLine });
+  return enqueue("/api/documents", body, { kind: "document-upload" });
 }

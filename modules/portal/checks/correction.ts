@@ -6,6 +6,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
 import { createCommand } from "../../../lib/screen/command";
+import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/screen/follow";
 import { type Failed, isFailed } from "../../../lib/screen/outcome";
 import { fmtRub, refusesInPreview } from "../cabinet";
@@ -45,7 +46,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
 
   const isOnScreen = (id: string) => editing?.check.id === id && dialog.shows(editing.use);
 
-  function confirmed(id: string, sentAmount: number, reply: Reply): void {
+  function confirmed(id: string, sentAmount: number, { key, reply }: { key: string; reply: Reply }): void {
     const { amount: recorded, _offlineCurrent } = asRecord(reply.check);
     const amount = asNumber(recorded, sentAmount);
     if (isOnScreen(id)) dialog.close();
@@ -54,7 +55,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
       const checks = held.checks.map((check) => (check.id === id ? { ...check, amount, _offlineCurrent } : check));
       return { ...held, checks, shiftTotal: asNumber(reply.shiftTotal, held.shiftTotal) };
     });
-    host.toast(`Чек изменён на ${fmtRub(amount)}`, "success");
+    tellDone(host, key, `Чек изменён на ${fmtRub(amount)}`);
     moneyChanged();
   }
 
@@ -69,7 +70,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
 
   function hear(write: FollowedWrite): void {
     const id = asText(write.body.check_id);
-    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, asNumber(write.body.amount), write.reply);
+    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, asNumber(write.body.amount), write);
     if (write.state === "refused")
       warnOnFailure("[portal] a refused correction was not taken back", () => refused(id, write.message, write.entry));
   }
@@ -98,9 +99,10 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     if (!begun.isSameActor()) return;
     dialog.setBusy(false);
     if (isFailed(outcome)) host.toast(failureText(outcome), "error");
-    if (outcome.kind === "accepted") confirmed(id, amount, outcome.reply);
+    if (outcome.kind === "accepted") confirmed(id, amount, outcome);
     if (outcome.kind === "queued") {
-      host.toast("Правка сохранена на устройстве — ожидает подтверждения сервера. Окно правки проверит сервер", "warn");
+      const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера. Окно правки проверит сервер";
+      void tellEnding(host, outcome.key, { waits });
     }
   }
 

@@ -9,6 +9,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { asText } from "../../../lib/parse";
 import { type ArenaReview, confirmArenaTerms } from "../../../lib/screen/arena-review";
 import { createSender, type Order, showStuckCommands } from "../../../lib/screen/arena-sender";
+import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import type { Read } from "../../../lib/screen/read";
 import { currencySign, portalProfileReadOnly, refusesInPreview } from "../cabinet";
@@ -112,7 +113,7 @@ export function createDuelCommands(host: Host, read: Read<Centre>, repaint: () =
     await read.reload();
     unread.delete(write);
     repaint();
-    host.toast(isChallenge(write) ? "Вызов отправлен" : "Заруба подтверждена", "success");
+    tellDone(host, write.key, isChallenge(write) ? "Вызов отправлен" : "Заруба подтверждена");
   }
 
   function hear(known: FollowedWrite[]): void {

@@ -6,8 +6,8 @@ import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
-import { tellEnding } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
+import { tellEnding } from "../../../lib/screen/ending";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { moneyField } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
@@ -32,7 +32,6 @@ export function galleryCommand(
     current,
     title: titleOf(gallery),
     readPath,
-    quiet: true,
   };
 }
 
@@ -57,7 +56,8 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
     success: false,
     async done(outcome) {
       if (outcome.kind === "queued") {
-        host.toast("Галерея сохранена на устройстве. Можно добавить фото.", "success");
+        const waits = "Галерея сохранена на устройстве. Можно добавить фото.";
+        void tellEnding(host, outcome.key, { done: "Галерея создана", waits });
         return list.lookAtDevice();
       }
       const { token, title } = asRecord(outcome.reply.gallery);
@@ -100,10 +100,8 @@ export function createGalleryChanges(host: Host, list: GalleryList) {
     if (!gallery) return;
     const offline = galleryCommand(operation, gallery);
     const outcome = await command.send({ path: myUrl(galleryPath(id, action)), method, body: {}, control, offline });
-    if (outcome.kind === "queued") {
-      const waiting = "Предложение сохранено на устройстве и ожидает подтверждения сервера";
-      void tellEnding(host, outcome.key, waiting, success);
-    } else if (report(host, outcome, success)) await list.read.reload();
+    const waits = "Предложение сохранено на устройстве и ожидает подтверждения сервера";
+    if (report(host, outcome, success, waits) && outcome.kind === "accepted") await list.read.reload();
   }
 
   return {

@@ -94,7 +94,7 @@ test("a gallery made on this device does not come back after it is deleted", asy
   await soon(() => document.querySelector("dialog[open]")?.textContent).toContain("Клиент потеряет доступ");
   document.querySelector<HTMLElement>("dialog[open] .actions button:last-child")?.click();
   await soon(titles).not.toContain("Свадьба");
-  await soon(() => toasts.at(-1)).toBe("Галерея удалена");
+  await soon(() => toasts).toEqual(["Галерея создана", "Галерея удалена"]);
 
   await openGalleries(server);
   expect(titles()).toHaveLength(4);

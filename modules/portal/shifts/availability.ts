@@ -19,6 +19,7 @@ import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { AVAIL_LABEL } from "../../../lib/screen/availability-mark";
 import { createCommand, type Write } from "../../../lib/screen/command";
+import { tellEnding } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { isFailed } from "../../../lib/screen/outcome";
@@ -141,7 +142,6 @@ export function createAvailability(host: Host): PortalTab {
       entityKey: `availability:${week.employeeId}:${day}`,
       readPath: url(),
       title: "Доступность",
-      quiet: true,
     };
   }
 
@@ -167,7 +167,8 @@ export function createAvailability(host: Host): PortalTab {
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     else if (outcome.kind === "queued") {
       mark.key = outcome.key;
-      host.toast("Доступность сохранена на устройстве — ждёт отправки");
+      const waits = "Доступность сохранена на устройстве — ждёт отправки";
+      void tellEnding(host, outcome.key, { done: "Доступность сохранена", waits });
     } else if (outcome.kind === "accepted") await read.reload();
     const isSettled = outcome.kind !== "queued" || writes.some(({ key }) => key === outcome.key);
     if (isSettled && pressed.get(day) === mark) pressed.delete(day);

@@ -5,10 +5,13 @@ import { actingProfile } from "../../../lib/acting-profile";
 import { REQUESTED } from "../../../lib/domain/shift-board";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
+import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { Read } from "../../../lib/screen/read";
 import { refusesInPreview } from "../cabinet";
 import type { OwnWeek } from "./week";
+
+const REQUEST_SENT = "Заявка отправлена — ждёт подтверждения";
 
 interface QueuedWrite {
   kind: ShiftKind;
@@ -16,6 +19,8 @@ interface QueuedWrite {
   /** The members that tell this write from the others of its kind. */
   target: Record<string, string>;
   more?: WriteBody;
+  /** Said once it has gone out at once, in place of `saved`. */
+  done: string;
   saved: string;
   alreadySaved: string;
 }
@@ -65,7 +70,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
     const body = { offlineProtocol: 1, ...author, ...target, ...write.more };
     const outcome = await queueing.send({ path, body, about: Object.values(target).join(" "), control, enqueue });
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast(message);
+    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: write.done, waits: message });
   }
 
   async function enrollSlot(slotDate: string, slotTime: string, control: Element): Promise<unknown> {
@@ -75,13 +80,20 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
       const saved = "Заявка сохранена на устройстве. Статус отправки — в очереди";
       return queue(
         week,
-        { kind: "shift-request", path, target, saved, alreadySaved: "Эта заявка уже сохранена на устройстве" },
+        {
+          kind: "shift-request",
+          path,
+          target,
+          done: REQUEST_SENT,
+          saved,
+          alreadySaved: "Эта заявка уже сохранена на устройстве",
+        },
         control,
       );
     }
     const outcome = await request.send({ path, body: target, about: `${slotDate} ${slotTime}`, control });
     if (outcome.kind !== "accepted") return isFailed(outcome) && host.toast(outcome.message, "error");
-    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : "Заявка отправлена — ждёт подтверждения");
+    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : REQUEST_SENT);
     return read.reload();
   }
 
@@ -93,6 +105,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
       path: `${path}/withdraw`,
       target: { slotId },
       more: { expectedSlot: { slotDate: entry.slot_date, slotTime: entry.slot_time, status: REQUESTED, employeeId } },
+      done: "Запись отменена",
       saved: "Отзыв сохранён на устройстве. Статус отправки — в очереди",
       alreadySaved: "Отзыв уже сохранён на устройстве",
     };

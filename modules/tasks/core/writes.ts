@@ -7,6 +7,7 @@ import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
+import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { followWrite } from "../../../lib/screen/follow";
 import { type Accepted, isFailed, type Outcome, type Queued, refusal } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
@@ -49,7 +50,7 @@ export interface Proposal {
   readPath: string;
   title?: string;
   /** Once the server has confirmed it, also after the screen was left. */
-  confirmed?(reply: Reply): unknown;
+  confirmed?(reply: Reply, key: string): unknown;
   /** Instead of the toast with the server's words. */
   refused?(message: string, by: Change): unknown;
 }
@@ -173,11 +174,11 @@ export function createWrites({ host, applied }: Parts) {
     } catch (error) {
       return refusal(errorMessage(error, FAILURE));
     }
-    const offline = { domain: "tasks", operation, current, city, entityKey, readPath, title, quiet: true };
+    const offline = { domain: "tasks", operation, current, city, entityKey, readPath, title };
     const outcome = await command.send({ path, method, body, about: entityKey, offline });
     if (outcome.kind !== "queued") return outcome;
     followWrite(host, outcome.key, (write) => {
-      if (write.state === "confirmed") return confirmed?.(write.reply);
+      if (write.state === "confirmed") return confirmed?.(write.reply, write.key);
       if (write.state !== "refused" || !write.isNews) return undefined;
       return refused
         ? refused(write.message, changeIn(asRecord(write.entry.conflict)))
@@ -197,10 +198,10 @@ export function createWrites({ host, applied }: Parts) {
       operation: "task.nudge",
       path: `/api/tasks/${task.id}/action`,
       body: { action: "nudge" },
-      confirmed({ throttled }) {
+      confirmed({ throttled }, key) {
         if (!isTold) return;
         if (throttled) host.toast("Уже напоминали — можно раз в час", "info");
-        else host.toast("Напоминание отправлено 🔔", "success");
+        else tellDone(host, key, "Напоминание отправлено 🔔");
       },
     });
   }
@@ -211,14 +212,14 @@ export function createWrites({ host, applied }: Parts) {
       operation: "task.delete",
       method: "DELETE",
       path: `/api/tasks/${task.id}`,
-      confirmed: () => host.toast("Задача удалена 🗑", "success"),
+      confirmed: (_, key) => tellDone(host, key, "Задача удалена 🗑"),
     });
   }
 
   /** Says the outcome once, and answers whether it went through. A form passes only what did: it shows failures itself. */
   function tell(outcome: Outcome, success?: string): outcome is Accepted | Queued {
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast(WAITS_FOR_SERVER, "success");
+    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: success, waits: WAITS_FOR_SERVER });
     else if (outcome.kind === "accepted" && success) host.toast(success, "success");
     return outcome.kind === "accepted" || outcome.kind === "queued";
   }

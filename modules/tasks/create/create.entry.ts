@@ -27,6 +27,7 @@ import { createSending, SAVED } from "./sending";
 import { createTemplates } from "./templates";
 import "../../../lib/screen/look/editor.css";
 import "./create.css";
+import { tellEnding } from "../../../lib/screen/ending";
 
 const SAVED_WITH_FILES = "Задача с вложениями сохранена на телефоне · ожидает сервера";
 
@@ -192,7 +193,8 @@ export default defineEntry({
       async send({ draft, body }) {
         const hasFiles = drafts.files.length > 0;
         const outcome = await send(draft, body);
-        if (outcome.kind === "queued") host.toast(hasFiles ? SAVED_WITH_FILES : SAVED, "success");
+        const waits = hasFiles ? SAVED_WITH_FILES : SAVED;
+        if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: "Задача создана", waits });
         return outcome;
       },
       onSending: (isBusy) => elements.taskForm.toggleAttribute("inert", isBusy),

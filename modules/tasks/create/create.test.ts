@@ -70,7 +70,7 @@ test("a task for two people is made once for each, although the reply was lost",
   await userEvent.keyboard("Сверить сумму");
   await press("[type=submit]");
   await vi.waitFor(() => expect(dialog()?.open).toBe(false));
-  expect(toasts).toEqual(["Сохранено на телефоне, ожидает отправки"]);
+  await vi.waitFor(() => expect(toasts).toEqual(["Сохранено на телефоне, ожидает отправки"]));
   await vi.waitFor(() => expect(server.switches.requests(CREATE)).toHaveLength(1));
   setOnline(false);
   setOnline(true);
@@ -100,7 +100,7 @@ test("what was typed and pasted comes back after a reload, and the file arrives 
     people,
   ]);
   await press("[type=submit]");
-  await vi.waitFor(() => expect(toasts).toEqual(["Задача с вложениями сохранена на телефоне · ожидает сервера"]));
+  await vi.waitFor(() => expect(toasts).toEqual(["Задача создана"]));
   await vi.waitFor(async () =>
     expect(await tasksNamed(server, "Заменить вывеску")).toMatchObject([{ photos: [{ mime: "image/jpeg" }] }]),
   );

@@ -4,6 +4,7 @@ import { hashOf } from "../../../lib/canonical-json";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { asRecords, asText } from "../../../lib/parse";
+import { tellDone } from "../../../lib/screen/ending";
 import { createRead } from "../../../lib/screen/read";
 import type { Tasks } from "../core";
 import { canManageTasks } from "../core/rules";
@@ -79,9 +80,9 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
     const outcome = await writes.propose({
       ...{ operation: "task.template.create", path: PATH, body, current: null, city: "personal", readPath: PATH },
       ...{ entityKey: `template:new:${await hashOf(body)}`, title: body.title },
-      async confirmed() {
+      async confirmed(_, key) {
         await read.reload();
-        host.toast("Шаблон сохранён — теперь в один тап", "success");
+        tellDone(host, key, "Шаблон сохранён — теперь в один тап");
       },
     });
     writes.tell(outcome);
@@ -97,7 +98,7 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
       ...{ current: template._offlineCurrent, entityKey: String(template.id), readPath: PATH, title: template.title },
       confirmed: () => read.reload(),
     });
-    writes.tell(outcome);
+    writes.tell(outcome, "Шаблон удалён");
   }
 
   return { load: () => read.load(), render, find, save, remove };

@@ -7,6 +7,7 @@ import { marksHtml } from "../../../lib/dom/marks";
 import { globals } from "../../../lib/globals";
 import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { tellDone } from "../../../lib/screen/ending";
 import { followWrites } from "../../../lib/screen/follow";
 import { boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -42,14 +43,15 @@ export function createRules(workspace: Workspace) {
     if (!rule) return;
     box.checked = rule.enabled;
     const change = { operation: "task.recurring.update", method: "PATCH", body: { enabled: !rule.enabled } } as const;
-    tasks.writes.tell(await tasks.writes.propose({ ...commandOf(rule), ...change }));
+    const done = rule.enabled ? "Правило выключено" : "Правило включено";
+    tasks.writes.tell(await tasks.writes.propose({ ...commandOf(rule), ...change }), done);
   }
 
   async function remove(id: string): Promise<void> {
     const rule = ruleOf(id);
     const question = `Удалить правило «${rule?.title}»? Уже созданные задачи останутся.`;
     if (!rule || !(await host.confirm(question, { okLabel: "Удалить", danger: true }))) return;
-    const confirmed = () => host.toast("Правило удалено", "success");
+    const confirmed = (_: object, key: string) => tellDone(host, key, "Правило удалено");
     const removal = { operation: "task.recurring.delete", method: "DELETE", confirmed } as const;
     tasks.writes.tell(await tasks.writes.propose({ ...commandOf(rule), ...removal }));
   }

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Правило включено": ["The rule is on", "Правіла ўключана", "Ереже қосылды"],
   "Список задач": ["Task list", "Спіс задач", "Тапсырмалар тізімі"],
   "Без города": ["No city", "Без горада", "Қаласы жоқ"],
   "Новый срок": ["New due date", "Новы тэрмін", "Жаңа мерзім"],

@@ -195,7 +195,7 @@ test("a run of reminders passes over what is handed in, and is told when it wait
     one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
   find("[data-tbx-bulk-action=nudge]").click();
   await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"));
-  expect(toasts).toEqual(["Сохранено на устройстве · ожидает подтверждения сервера", "Напоминания обработаны: 2"]);
+  expect(toasts).toEqual(["Напоминания обработаны: 2"]);
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
@@ -265,9 +265,9 @@ test("what waits for a rule does not hold back the task of the same number", asy
   await vi.waitFor(() => expect(toasts).toHaveLength(1));
   await tasksOf(host).press(id, "nudge");
   setOnline(true);
-  await vi.waitFor(() => expect(toasts).toContain("Напоминание отправлено 🔔"), SOON);
-  const sent = server.switches.requests({ method: "WRITE" }).map(({ path }) => path);
-  expect(sent).toEqual([`/api/tasks/recurring/${id}`, `/api/tasks/${id}/action`]);
+  const sent = () => server.switches.requests({ method: "WRITE" }).map(({ path }) => path);
+  await vi.waitFor(() => expect(sent()).toEqual([`/api/tasks/recurring/${id}`, `/api/tasks/${id}/action`]), SOON);
+  await vi.waitFor(() => expect(toasts.at(-1)).toMatch(/синхронизирована|Синхронизировано/), SOON);
 });
 
 test("an observer reads and is offered no change", async () => {

@@ -54,7 +54,7 @@ async function offlineRoad(standing: Standing, fields: EmployeeFields): Promise<
   if (!roster || asRecord(current).employeeContract !== EMPLOYEE_CONTRACT) return undefined;
   const operation = id ? "employee.edit" : "employee.create";
   const entityKey = entityKeyOf(standing);
-  return { operation, city, current, entityKey, readPath: roster.path, title: fields.full_name, quiet: true };
+  return { operation, city, current, entityKey, readPath: roster.path, title: fields.full_name };
 }
 
 function isLinked({ ok, hiringLink }: Reply): boolean {

@@ -4,8 +4,9 @@ import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { accepted } from "../../../lib/net/api";
-import { asNumber, errorMessage } from "../../../lib/parse";
+import { asNumber, asText, errorMessage } from "../../../lib/parse";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
+import { tellEnding } from "../../../lib/screen/ending";
 import { readMoney } from "../../../lib/screen/money-field";
 import { engine, host } from "../page";
 import { mayChangeDay } from "../write-right";
@@ -38,8 +39,9 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   if (!decision) return;
   button.disabled = true;
   try {
-    await queue(DELETION, correction, decision);
-    host.toast("Удаление сохранено на устройстве — ожидает подтверждения сервера", "warn");
+    const { clientKey } = await queue(DELETION, correction, decision);
+    const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
+    void tellEnding(host, asText(clientKey), { done: "Чек удалён", waits });
   } catch (error) {
     host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {
@@ -103,8 +105,9 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
     );
     if (!fields) return;
     paint(editor, html`Сохраняю…`);
-    await queue(EDIT, correction, fields);
-    host.toast("Правка сохранена на устройстве — ожидает подтверждения сервера", "warn");
+    const { clientKey } = await queue(EDIT, correction, fields);
+    const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера";
+    void tellEnding(host, asText(clientKey), { done: "Чек исправлен", waits });
   } catch (error) {
     if (correction.isSameActor()) host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {

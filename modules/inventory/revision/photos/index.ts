@@ -16,6 +16,7 @@ import { globals } from "../../../../lib/globals";
 import { withQuery } from "../../../../lib/net/api";
 import { asText, errorMessage } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
+import { tellEnding } from "../../../../lib/screen/ending";
 import { downloadFile } from "../../../../lib/screen/files/download";
 import { bindFileIntake } from "../../../../lib/screen/files/intake";
 import { createModal } from "../../../../lib/screen/modal";
@@ -155,7 +156,7 @@ export function createPhotos(inventory: Inventory) {
 
   const command = ({ city, month }: Target) => ({
     ...{ city, entityKey: `inventory-audit-files:${city}:${month}`, readPath: readPath({ city, month } as Target) },
-    ...({ only: "queue", quiet: true } as const),
+    ...({ only: "queue" } as const),
   });
 
   /** Answers how many have reached the outbox; the rest stays in the draft. */
@@ -253,7 +254,8 @@ export function createPhotos(inventory: Inventory) {
       ...{ only: photo._offlineCurrent ? "queue" : "server" },
     });
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") host.toast("Удаление ожидает подтверждения сервера");
+    else if (outcome.kind === "queued")
+      void tellEnding(host, outcome.key, { done: "Фото удалено", waits: "Удаление ожидает подтверждения сервера" });
     if (outcome.kind !== "queued") await inventory.reload();
   }
 

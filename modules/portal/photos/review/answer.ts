@@ -6,7 +6,6 @@ import { warnOnFailure } from "../../../../lib/async";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { onThisClock } from "../../../../lib/net/server-clock";
 import { errorMessage } from "../../../../lib/parse";
-import { tellEnding } from "../../../../lib/screen/answer";
 import { createCommand } from "../../../../lib/screen/command";
 import { report } from "../../../../lib/screen/outcome";
 import { myUrl, refusesInPreview } from "../../cabinet";
@@ -82,6 +81,7 @@ export function createAnswer(
     // A draft that cannot be stored is no reason to hold the answer back.
     const keep = (next: Draft) => drafts.put(key, next).catch(() => undefined);
     if (sent) await keep({ ...draft, sent });
+    const done = resolved ? "Отмечено как исправленное" : "Ответ отправлен";
     const outcome = await command.send({
       path: myUrl(galleryPath(review.id, `/photos/${encodeURIComponent(photo.id)}/messages`)),
       body: { body: text, ...(resolved && { resolved }), ...(offline && { photoId: photo.id }) },
@@ -89,14 +89,13 @@ export function createAnswer(
       control,
       offline,
     });
-    const success = resolved ? "Отмечено как исправленное" : "Ответ отправлен";
     if (outcome.kind === "queued") {
       drafts.follow(key, outcome.key);
-      return void tellEnding(host, outcome.key, QUEUED, success);
+      return void report(host, outcome, done, QUEUED);
     }
     // Not queued: the next press stands on the review that is on screen.
     if (sent && drafts.get(key)?.sent === sent) await keep({ ...draft, baseline: undefined, sent: sentBefore });
-    if (!report(host, outcome, success)) return;
+    if (!report(host, outcome, done)) return;
     if (filled?.key === key) filled.box.value = "";
     await answered();
   }
