@@ -6,7 +6,7 @@ import { startInProcess } from "../../server/in-process";
 import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
-import { cityCreateIssueHelp, cityCreateProgressStats, cityCreateRetryLabel } from "./progress";
+import { cityCreateIssueHelp, cityCreateProgressStats, cityCreateRetryLabel, stagesHtml } from "./progress";
 import { parseConnection } from "./record";
 
 const row = (id: number, selector = "") => find<HTMLInputElement>(`.city-row[data-id="${id}"] ${selector}`);
@@ -164,10 +164,12 @@ test.each([
   ["error", "Диск переполнен", "Нужна проверка этапа", false],
   ["provisioning", "", undefined, undefined],
 ])("a city in %s after «%s» says why, and whether it goes on by itself", (status, lastError, title, autoRetry) => {
-  const { automation, provision } = parseConnection({ provision: { status }, automation: { lastError } });
+  const stages = [{ id: "telegram_bots", status, error: lastError }];
+  const { automation, provision } = parseConnection({ provision: { status }, automation: { lastError, stages } });
   const help = cityCreateIssueHelp(automation, provision);
   expect([help?.title, help?.autoRetry]).toEqual([title, autoRetry]);
-  if (!autoRetry) expect(String(help?.summary)).not.toContain("автоматически");
+  const told = `${help?.summary} ${stagesHtml(automation.stages, help)}`;
+  if (!autoRetry) expect(told).not.toContain("автоматически");
 });
 
 test("what only the run or only the queue says of a city is known of both, and older names of the VK chat are read", () => {

@@ -11,16 +11,25 @@ const READABLE: readonly [pattern: RegExp, text: string][] = [
   [/BOT_GROUPS_BLOCKED/i, "Telegram запретил этому боту вступать в группы."],
   [/not authorized|unauthorized|session/i, "Telegram-сессия мини-ПК требует повторного входа."],
   [/token/i, "Не удалось проверить сервисный ключ. Переподключите интеграцию."],
-  [/timeout|timed out|connection|urlopen|50[234]|ssl/i, "Внешний сервис временно не ответил. Повторим автоматически."],
 ];
 
-export function cityCreateFriendlyError(value: string): string {
+const SILENT = /timeout|timed out|connection|urlopen|50[234]|ssl/i;
+
+/** Nobody may wait for an attempt that does not come: a check, a creation and a paused city are not repeated by themselves. */
+export function cityCreateFriendlyError(value: string, isRepeated = true): string {
   const text = value.trim();
   const seconds = WAIT.exec(text)?.[1];
   if (seconds) {
-    return `Telegram временно ограничил добавление участников. Повторим автоматически через ${seconds} сек.`;
+    return isRepeated
+      ? `Telegram временно ограничил добавление участников. Повторим автоматически через ${seconds} сек.`
+      : `Telegram временно ограничил добавление участников. Повторите через ${seconds} сек.`;
   }
-  return READABLE.find(([pattern]) => pattern.test(text))?.[1] ?? (text || "Не удалось выполнить проверку");
+  const known = READABLE.find(([pattern]) => pattern.test(text))?.[1];
+  if (known) return known;
+  if (!SILENT.test(text)) return text || "Не удалось выполнить проверку";
+  return isRepeated
+    ? "Внешний сервис временно не ответил. Повторим автоматически."
+    : "Внешний сервис временно не ответил.";
 }
 
 interface Guide {

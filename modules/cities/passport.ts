@@ -58,7 +58,7 @@ function passportHtml(connection: Connection): Html {
   return html`<div class="status-${overall}"><h3 class="title">${summaryTitle(connection, help?.title)}</h3><p class="note">${dotted(facts.filter(Boolean) as string[])}</p></div>
     ${!help && lastError && html`<p class="tone-bad">${cityCreateFriendlyError(lastError)}</p>`}
     ${queueHtml(provision)}${progressMeterHtml(stages, overall)}${guidanceHtml(help, nextAttemptAt || provision.nextAttemptAt)}
-    ${vkHtml(vk)}${stagesHtml(stages)}`;
+    ${vkHtml(vk)}${stagesHtml(stages, help)}`;
 }
 
 function verificationHtml({ state, passed, total, verifiedAt, blockers, warnings }: CityVerification): Html {
@@ -66,7 +66,7 @@ function verificationHtml({ state, passed, total, verifiedAt, blockers, warnings
   return html`<section class="panel city-guidance ${isReady ? "is-ready" : ""}">
     <h3>${isReady ? "Контрольная проверка пройдена" : "Нужна проверка этапов"}</h3>
     <p class="note">${`${passed}/${total} этапов подтверждены`} · ${formatCityAutomationDateTime(verifiedAt)}</p>
-    ${blockers.length > 0 && html`<ul>${blockers.map(({ label, detail }) => html`<li><b>${label}</b>: ${cityCreateFriendlyError(detail)}</li>`)}</ul>`}
+    ${blockers.length > 0 && html`<ul>${blockers.map(({ label, detail }) => html`<li><b>${label}</b>: ${cityCreateFriendlyError(detail, false)}</li>`)}</ul>`}
     ${warnings.length > 0 && html`<p class="note">${warnings.join(" · ")}</p>`}
   </section>`;
 }

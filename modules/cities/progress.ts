@@ -128,11 +128,11 @@ const STAGE_LOOK: Record<string, readonly [label: string, tone: Tone, icon: stri
   pending: ["Ожидает", "muted", "clock"],
 };
 
-export function stagesHtml(stages: readonly ProvisionStage[]): Html {
+export function stagesHtml(stages: readonly ProvisionStage[], help?: CityIssueHelp): Html {
   return html`<ul class="city-stages">${stages.map(({ id, label, status, detail, done, total, error }) => {
     const [word, tone, name] = STAGE_LOOK[status] ?? (["В работе", "info", "loader-circle"] as const);
     const told = dotted([detail, total > 0 && `${done}/${total}`].filter(Boolean) as string[]);
-    const problem = error && html`<p class="field-error">${cityCreateFriendlyError(error)}</p>`;
+    const problem = error && html`<p class="field-error">${cityCreateFriendlyError(error, help?.autoRetry)}</p>`;
     return html`<li class="status-${status || "pending"}" data-key="${id}" data-stage-id="${id}"><div><b>${label || id}</b><p class="note">${told}</p>${problem}</div>${chipHtml(word, tone, name)}</li>`;
   })}</ul>`;
 }

@@ -1,5 +1,5 @@
 // What the server has found out about a city before it is created.
-import type { CityPreflightCheck, CityPreflightReply } from "../../../contracts/cities";
+import type { CityIssueHelp, CityPreflightCheck, CityPreflightReply } from "../../../contracts/cities";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -26,10 +26,19 @@ const LOOK: Readonly<Record<CityPreflightCheck["status"], readonly [word: string
   running: ["Проверяем", "info", "loader-circle"],
 };
 
-function rowHtml({ id, label, status, detail, help: own }: CityPreflightCheck): Html {
+const AGAIN = { summary: "Повторите проверку", steps: [] };
+
+function helpFor({ id, detail, help }: CityPreflightCheck): Pick<CityIssueHelp, "summary" | "steps"> {
+  const local = cityCreateLocalHelp(detail, { checkId: id });
+  return help ?? (local.autoRetry ? AGAIN : local);
+}
+
+function rowHtml(check: CityPreflightCheck): Html {
+  const { id, label, status, detail } = check;
   const [word, tone, icon] = LOOK[status] ?? LOOK.running;
-  const help = status === "error" && (own ?? cityCreateLocalHelp(detail, { checkId: id }));
-  return html`<li data-key="${id}"><div><b>${label}</b><p class="note">${cityCreateFriendlyError(detail)}</p>
+  const isWrong = status === "error";
+  const help = isWrong && helpFor(check);
+  return html`<li data-key="${id}"><div><b>${label}</b>${(detail || isWrong) && html`<p class="note">${cityCreateFriendlyError(detail, false)}</p>`}
     ${help && html`<p class="field-error">Как исправить: ${help.steps[0] || help.summary}</p>`}</div>${chipHtml(word, tone, icon)}</li>`;
 }
 
@@ -38,7 +47,7 @@ function rowsOf(check: Check): readonly CityPreflightCheck[] {
     return RUNNING.map(([label, detail]) => ({ id: label, label, detail, status: "running" }));
   }
   if ("checks" in check) return check.checks;
-  return [{ id: "crm", label: "Связь с CRM", status: "error", detail: check.failure }];
+  return [{ id: "crm", label: "Связь с CRM", status: "error", detail: check.failure, help: AGAIN }];
 }
 
 function headHtml(check: Check): Html {

@@ -76,6 +76,20 @@ function lonelyStageHtml(label: string, detail: string, chip: Html): Html {
   return html`<ul class="city-stages"><li><div><b>${label}</b><p class="note">${detail}</p></div>${chip}</li></ul>`;
 }
 
+const unconfirmedHtml = () =>
+  lonelyStageHtml(
+    "Ожидает выполнения",
+    "Готовность Telegram, VK и файлов пока не подтверждена",
+    chipHtml("Ожидает", "local", "clock"),
+  );
+
+const beginningHtml = () =>
+  lonelyStageHtml(
+    "Запускаем цепочку",
+    "CRM сохраняет город и готовит очередь мини-ПК",
+    chipHtml("В работе", "info", "loader-circle"),
+  );
+
 function followedHtml({ automation, provision }: Connection, interruption?: string): Html {
   const { overall, stages, nextAttemptAt, vk } = automation;
   const help = interruption
@@ -85,7 +99,13 @@ function followedHtml({ automation, provision }: Connection, interruption?: stri
     ? { title: "Связь прервалась", detail: cityCreateFriendlyError(interruption), tone: "warn", icon: "wifi-off" }
     : summaryOf({ automation, provision });
   const attempt = interruption ? "" : nextAttemptAt || provision.nextAttemptAt;
-  return html`${summaryHtml(summary)}${queueHtml(provision)}${progressMeterHtml(stages, overall)}${guidanceHtml(help, attempt)}${vkHtml(vk)}${stagesHtml(stages)}`;
+  return html`${summaryHtml(summary)}${queueHtml(provision)}${progressMeterHtml(stages, overall)}${guidanceHtml(help, attempt)}${vkHtml(vk)}${
+    provision.status === "server_pending"
+      ? unconfirmedHtml()
+      : stages.length
+        ? stagesHtml(stages, help)
+        : beginningHtml()
+  }`;
 }
 
 export function progressHtml(standing: Standing): Html {
@@ -94,19 +114,12 @@ export function progressHtml(standing: Standing): Html {
     const { message, isUnknown } = standing;
     const help = cityCreateLocalHelp(message, { status: "error" });
     const title = isUnknown ? "Связь прервалась" : "Создание не запущено";
-    return html`${summaryHtml({ title, detail: cityCreateFriendlyError(message), ...ERROR })}${help.kind !== "unknown" && guidanceHtml(help)}`;
+    const isGuided = help.kind !== "unknown" && !help.autoRetry;
+    return html`${summaryHtml({ title, detail: cityCreateFriendlyError(message, false), ...ERROR })}${isGuided && guidanceHtml(help)}`;
   }
   if (standing.kind === "queued") {
     const detail = "Ожидает подтверждения сервера. Telegram, VK и файлы ещё не подготовлены";
-    return html`${summaryHtml({ title: "Предложение сохранено на устройстве", detail, tone: "info", icon: "clock" })}${lonelyStageHtml(
-      "Ожидает выполнения",
-      "Готовность Telegram, VK и файлов пока не подтверждена",
-      chipHtml("Ожидает", "local", "clock"),
-    )}`;
+    return html`${summaryHtml({ title: "Предложение сохранено на устройстве", detail, tone: "info", icon: "clock" })}${unconfirmedHtml()}`;
   }
-  return html`${summaryHtml({ title: "Город создаётся", detail: stagesText(0), tone: "info", icon: "loader-circle" })}${progressMeterHtml([], "waiting")}${lonelyStageHtml(
-    "Запускаем цепочку",
-    "CRM сохраняет город и готовит очередь мини-ПК",
-    chipHtml("В работе", "info", "loader-circle"),
-  )}`;
+  return html`${summaryHtml({ title: "Город создаётся", detail: stagesText(0), tone: "info", icon: "loader-circle" })}${progressMeterHtml([], "waiting")}${beginningHtml()}`;
 }

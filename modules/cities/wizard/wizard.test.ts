@@ -54,6 +54,11 @@ test("the check says how to mend what it found, and shows what the server knows 
   const { server } = await openWizard("Северогорск");
   await press("preflight");
   expect(shown("preflight").textContent).toContain("Как исправить: Вернись к шагу «Данные» и придумай другой код.");
+  server.switches.refuse({ path: "/api/cities/preflight" }, 502, { ok: false, error: "urlopen timed out" });
+  primary().click();
+  await expect.poll(() => shown("preflight").textContent).toContain("Как исправить: Повторите проверку");
+  expect(shown("preflight").textContent).not.toContain("автоматически");
+  server.switches.heal();
   // Another server names only what it takes otherwise.
   server.switches.refuse({ path: "/api/cities/preflight" }, 200, {
     ok: true,
