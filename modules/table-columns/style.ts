@@ -28,8 +28,9 @@ function rulesFor(
     `${marked} > * > tr > :not([colspan]) { overflow: hidden; text-overflow: ellipsis }`,
     ...Object.entries(widths).map(([position, width]) => `${cells(position)} { width: ${width}px !important }`),
   ];
-  // The widths follow the account to its phone, where the rows of such a table are cards.
-  return [...rules, ...(table.closest(".has-cards") ? [`@media (min-width: 761px) {`, ...sizes, "}"] : sizes)];
+  // The widths follow the account to its phone and to narrow windows, where such a table has cards and no columns.
+  const asTable = "@media (min-width: 761px) { @container (min-width: 60em) {";
+  return [...rules, ...(table.closest(".has-cards") ? [asTable, ...sizes, "} }"] : sizes)];
 }
 
 export function applyStyle(table: HTMLTableElement, key: string, prefs = readPrefs(key)): void {

@@ -34,10 +34,13 @@ export default defineEntry({
       const parent = box?.parentElement;
       const bar = createBar(host, table, key);
       // A screen may replace the table alone, and leave its predecessor's controls standing.
-      const previous = (box ?? table).previousElementSibling;
+      const above = (box ?? table).previousElementSibling;
+      const tools = above?.matches(".ledger-tools") ? above : undefined;
+      const previous = tools ? tools.lastElementChild : above;
       if (previous?.matches(".coledit-bar")) previous.remove();
       parent?.querySelector(":scope > .coledit-wgrip")?.remove();
-      (box ?? table).before(bar.element);
+      if (tools) tools.append(bar.element);
+      else (box ?? table).before(bar.element);
       // On a board the divider beside the rail sets the width.
       const hasOwnWidth = box && parent && !table.closest(".tk-board");
       const editor = { bar, refit: hasOwnWidth ? attachBoxGrip(table, key, box, parent) : undefined };

@@ -82,6 +82,12 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     }
   }
 
+  for (const strip of root.querySelectorAll(".strip")) {
+    const [before, last] = [...strip.querySelectorAll(".tile")].filter(isShown).slice(-2);
+    if (before && last && last.getBoundingClientRect().top >= before.getBoundingClientRect().bottom)
+      faults.add(`${nameOf(last)} stands in a row alone`);
+  }
+
   for (const control of root.querySelectorAll("a[href], button, input, select, textarea, summary, [role=button]")) {
     if (!isShown(control) || control.ariaHidden === "true") continue;
     const [across, down] = targetSize(control).map(Math.round);

@@ -19,7 +19,8 @@ import "./ledger.css";
  *     opens: "data-day",
  *   })
  *
- * It is as high as the window allows; a screen that has more above it sets `--ledger-height`.
+ * It is as high as the window allows; a screen that has more above it sets `--ledger-height`, one with many columns
+ * `--table-min`, below which the rows fold.
  */
 
 export interface LedgerColumn<Row> {
@@ -114,15 +115,15 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
 }
 
 export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
-  const { label, columns, rows, totals = [], totalsOnTop, opens, isDense, isMatrix, tools } = ledger;
+  const { label, columns, rows, totals = [], totalsOnTop, opens, isDense, isMatrix, editedAs, tools } = ledger;
   const corner = opens && html`<td class="ledger-chevron"></td>`;
   const sums = totals.map(
     (total, place) =>
       html`<tr class="${place === 0 ? "ledger-total" : "ledger-subtotal"}">${columns.map((column, index) => cellHtml(column, index, total[column.key]))}${corner}</tr>`,
   );
   return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards")}">
-    ${tools && html`<div class="toolbar ledger-tools">${tools}</div>`}
-    <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": ledger.editedAs })}>
+    ${(tools || editedAs) && html`<div class="toolbar ledger-tools">${tools}</div>`}
+    <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": editedAs })}>
       <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
       <tbody>${rows.map((row) => rowHtml(ledger, row))}</tbody>
       ${!totalsOnTop && sums.length > 0 && html`<tfoot>${sums}</tfoot>`}
@@ -138,4 +139,11 @@ export function centreRow(row: Element | null | undefined): void {
   const middle = (heightOf("thead") + scroller.clientHeight - heightOf("tfoot")) / 2;
   const { top, height } = row.getBoundingClientRect();
   scroller.scrollTop += top + height / 2 - scroller.getBoundingClientRect().top - middle;
+}
+
+/** For a screen that opens: the row is in sight also where the window is so low that the page has to move. */
+export function showRow(row: Element | null | undefined): void {
+  centreRow(row);
+  if (row && row.getBoundingClientRect().bottom > innerHeight)
+    row.closest(".ledger")?.scrollIntoView({ block: "nearest", behavior: "instant" });
 }

@@ -4,6 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isInNetworkCurrency } from "../../../lib/domain/director";
 import { bindActions } from "../../../lib/screen/actions";
+import { showRow } from "../../../lib/screen/look/ledger";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Director, Part } from "../context";
 import { cityMatrixHtml } from "./matrix";
@@ -14,6 +15,7 @@ export function createCities(director: Director): Part {
   const { host } = director;
   const { dirbRace, dirbCitySum } = findElements({ dirbRace: "element", dirbCitySum: "element" });
   let mode = BY_TURNOVER;
+  let isTodayOwed = true;
 
   function paint(): void {
     const summary = director.summary();
@@ -22,6 +24,8 @@ export function createCities(director: Director): Part {
     const nothing = html`<div class="panel">${emptyHtml({ icon: "calendar", title: "Нет данных за месяц" })}</div>`;
     patch(dirbRace, raceHtml(cities, mode));
     patch(dirbCitySum, matrix?.markup ? matrix : nothing);
+    if (isTodayOwed && summary && director.shows("cities")) showRow(dirbCitySum.querySelector(".is-today"));
+    isTodayOwed = !summary;
   }
 
   async function openCitySummary(city: string): Promise<void> {
@@ -42,5 +46,11 @@ export function createCities(director: Director): Part {
     },
   });
 
-  return { views: ["cities"], paint };
+  return {
+    views: ["cities"],
+    paint,
+    leave() {
+      isTodayOwed = true;
+    },
+  };
 }

@@ -9,7 +9,7 @@ import { cityTitleByCode } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { enterCity } from "../../../lib/screen/enter-city";
-import { centreRow } from "../../../lib/screen/look/ledger";
+import { showRow } from "../../../lib/screen/look/ledger";
 import { chooseView } from "../../../lib/screen/remembered-views";
 import type { Director, Part } from "../context";
 import type { DirectorDayFinanceEntry } from "../reads/data";
@@ -55,7 +55,7 @@ export function createDays(director: Director): Part {
     if (!row || !isRendered(row)) return;
     isTodayOwed = false;
     if (isNarrowScreen()) row.scrollIntoView({ block: "center", behavior: "instant" });
-    else centreRow(row);
+    else showRow(row);
   }
 
   /** A hidden or emptied list forgets where it was scrolled to. A phone's page is not moved a second time. */

@@ -102,13 +102,19 @@ function block(
 const OFF = { off: true };
 
 export const DIRB_STRIP_BLOCKS = [
-  block("oborot", "Оборот за месяц", turnoverChip),
-  block("chistaya", "Чистая", ({ chistaya, oborot }) => ({
-    icon: "wallet",
-    tone: "good",
-    amount: chistaya,
-    note: oborot > 0 ? `${percent(chistaya, oborot)}% от оборота` : "после расходов и ЗП",
-  })),
+  // The hero cards above say these two already.
+  block("oborot", "Оборот за месяц", turnoverChip, OFF),
+  block(
+    "chistaya",
+    "Чистая",
+    ({ chistaya, oborot }) => ({
+      icon: "wallet",
+      tone: "good",
+      amount: chistaya,
+      note: oborot > 0 ? `${percent(chistaya, oborot)}% от оборота` : "после расходов и ЗП",
+    }),
+    OFF,
+  ),
   block("addons", "Допродажи", ({ addonSales, addonSalary, addonCompany }) => ({
     icon: "package-plus",
     tone: "good",
@@ -156,14 +162,20 @@ export const DIRB_STRIP_BLOCKS = [
     }),
     OFF,
   ),
-  block("avg", "Средние в день", ({ avgDay, avgChecksPerDay, daysWithRevenue }) => ({
-    icon: "calculator",
-    amount: avgDay,
-    note: noteOf(
-      avgChecksPerDay > 0 &&
-        `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
-      `по ${daysWithRevenue} ${pluralize(daysWithRevenue, "дню", "дням", "дням")}`,
-    ),
-  })),
+  // The rail's forecast says it.
+  block(
+    "avg",
+    "Средние в день",
+    ({ avgDay, avgChecksPerDay, daysWithRevenue }) => ({
+      icon: "calculator",
+      amount: avgDay,
+      note: noteOf(
+        avgChecksPerDay > 0 &&
+          `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
+        `по ${daysWithRevenue} ${pluralize(daysWithRevenue, "дню", "дням", "дням")}`,
+      ),
+    }),
+    OFF,
+  ),
   block("dir", "Дир-расход", ({ dirExpense }) => ({ icon: "briefcase", amount: dirExpense, note: "за месяц" }), OFF),
 ];

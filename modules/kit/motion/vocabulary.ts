@@ -3,8 +3,8 @@
 export const KPI = [
   "[data-motion-kpi]",
   "[data-motion-text]",
-  "#betaStrip > .dash-block > .beta-chip > b",
-  "#betaStrip > .dash-block > .beta-chip .beta-hero-nums > b",
+  "#betaStrip .dash-block > .beta-chip > b",
+  "#betaStrip .dash-block > .beta-chip .beta-hero-nums > b",
   ".overview-grid > .overview-card > strong",
   ".vl-kpi > .vl-kpi-card > .vl-kpi-val",
   ".myday-cockpit > .myday-kpi > .myday-kpi-value",

@@ -11,6 +11,7 @@ import {
   sortByDragging,
   withBlockShown,
 } from "../../../lib/screen/block-manager";
+import { evenRowsHtml } from "../../../lib/screen/look/figures";
 import { readStored, writeStored, writeStoredJson } from "../../../lib/storage";
 
 /** One broken block must not take the rail with it. */
@@ -24,7 +25,6 @@ function contentOf<Data>(block: RailBlock<Data>, data: Data): Html | undefined {
 }
 
 function blockHtml({ key, title }: { key: string; title: string }, content: Html | undefined, editing: boolean): Html {
-  if (!content && !editing) return html``;
   const hero = String(content).includes("beta-hero");
   const controls = html`<div class="dash-controls">
     <span class="blocks-grip" aria-hidden="true">⋮⋮</span><b>${title}</b>
@@ -84,9 +84,13 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
     const editing = isEditing();
     const blocks = inStoredOrder(config.blocks, order)
       .filter((block) => !hidden.includes(block.key))
-      .map((block) => blockHtml(block, contentOf(block, data), editing));
+      .flatMap((block) => {
+        const content = contentOf(block, data);
+        return content || editing ? blockHtml(block, content, editing) : [];
+      });
     if (!config.stableRender && !rail.contains(document.activeElement)) rail.replaceChildren();
-    patch(rail, html`${blocks}`);
+    // Blocks that are being sorted are neighbours.
+    patch(rail, !editing && rail.matches(".tile-strip") ? evenRowsHtml(blocks) : html`${blocks}`);
   }
 
   function renderAgain(): void {
