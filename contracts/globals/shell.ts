@@ -3,8 +3,8 @@ import type { Reply } from "../reply";
 import type { AppState } from "../state";
 
 /**
- * "news" tells of somebody else's action: it looks like "info", and waits for a warning or an error to end. "cheer" is a
- * celebration's: it covers no other message, and each can be read before the next comes.
+ * "news" tells of somebody else's action: it looks like "info", and waits for a warning or an error to end. "cheer" is
+ * good news that has time: it covers no other message, and each can be read before the next comes.
  */
 export type ToastKind = "info" | "news" | "cheer" | "success" | "warn" | "error";
 

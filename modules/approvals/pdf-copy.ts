@@ -1,7 +1,7 @@
 // A PDF is never embedded by its address: the page shows a copy whose type and size it has checked.
 import type { Transport } from "../../lib/net/api";
 
-export const MEGABYTE = 1024 * 1024;
+const MEGABYTE = 1024 * 1024;
 const MOST_BYTES = 5 * MEGABYTE;
 const PDF = "application/pdf";
 

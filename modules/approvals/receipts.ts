@@ -8,8 +8,9 @@ import { classes } from "../../lib/dom/marks";
 import { globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { bytesText } from "../../lib/screen/files/size";
 import { buttonHtml } from "../../lib/screen/look/controls";
-import { fetchPdfCopy, MEGABYTE } from "./pdf-copy";
+import { fetchPdfCopy } from "./pdf-copy";
 
 const COPY_LIFE_MS = 300_000;
 const FIRST_PAGE = "#page=1&view=FitH&toolbar=0&navpanes=0&scrollbar=0";
@@ -87,9 +88,8 @@ export function createReceipts(host: Host, page: HTMLElement, repaint: () => voi
     try {
       const copy = await fetchPdfCopy(host.transport.request, address, stop.signal);
       stop.signal.throwIfAborted();
-      const size = (copy.size / MEGABYTE).toLocaleString("ru-RU", { maximumFractionDigits: 1 });
       const copyAddress = addressOf(copy, stop.signal);
-      previews.set(address, { state: "ready", status: `PDF · ${size} МБ`, stop, copyAddress });
+      previews.set(address, { state: "ready", status: `PDF · ${bytesText(copy.size)}`, stop, copyAddress });
     } catch (error) {
       if (!stop.signal.aborted) previews.set(address, { state: "error", status: errorMessage(error, "Ошибка"), stop });
     }

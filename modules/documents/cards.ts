@@ -9,21 +9,14 @@ import { type Marks, marksHtml } from "../../lib/dom/marks";
 import { cityDot, cityTitleByCode } from "../../lib/domain/city";
 import { filesText } from "../../lib/domain/counts";
 import { folded } from "../../lib/domain/find-text";
+import { bytesText } from "../../lib/screen/files/size";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { pluralize } from "../../lib/text";
 import type { DocumentAction, FolderAction } from "./context";
 import type { Listing } from "./listing";
 import type { Offers } from "./offers";
 import type { Picked } from "./picked";
-import {
-  type DriveDocument,
-  type DriveFolder,
-  docbIsNew,
-  docsFormatBytes,
-  docsFormatDate,
-  expiryOf,
-  titleOf,
-} from "./record";
+import { type DriveDocument, type DriveFolder, docbIsNew, docsFormatDate, expiryOf, titleOf } from "./record";
 import type { View } from "./view";
 
 /** All that the painting goes by. */
@@ -83,7 +76,7 @@ export function chipsHtml(look: Look, document: DriveDocument, search = ""): Htm
 
 export function fileMetaHtml({ size, uploadedAt, uploadedByName }: DriveDocument, search = "", name = ""): Html {
   const typedByPeople = (text: string) => text && docbHighlight(text, search);
-  const facts = [docsFormatBytes(size), docsFormatDate(uploadedAt), typedByPeople(uploadedByName)];
+  const facts = [bytesText(size), docsFormatDate(uploadedAt), typedByPeople(uploadedByName)];
   return dotted([typedByPeople(name), ...facts].filter(Boolean));
 }
 
@@ -92,7 +85,7 @@ export function folderMetaHtml({ subCount, docCount, size }: DriveFolder): Html 
     subCount && `${subCount} ${pluralize(subCount, "папка", "папки", "папок")}`,
     docCount && filesText(docCount),
     !subCount && !docCount && "пусто",
-    size && docsFormatBytes(size),
+    size && bytesText(size),
   ];
   return dotted(parts.filter(Boolean));
 }

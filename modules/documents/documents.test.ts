@@ -7,11 +7,12 @@ import type {
   UploadCapabilityReply,
 } from "../../contracts/documents";
 import { globals } from "../../lib/globals";
+import { bytesText } from "../../lib/screen/files/size";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, textOf } from "../../tests/support/on-page";
 import { docbHighlight } from "./cards";
 import { DOCUMENT_BLOCKS } from "./classic/rail";
-import { docbToneFor, docsFormatBytes, docsFormatDate, docsIconFor, expiryOf, parseDocument } from "./record";
+import { docbToneFor, docsFormatDate, docsIconFor, expiryOf, parseDocument } from "./record";
 
 type Device = Awaited<ReturnType<typeof mountScreen>>;
 
@@ -199,7 +200,7 @@ test("files are worded by their type, size and dates", () => {
     return [docsIconFor(name, mime), docbToneFor(name, mime)].join(" ");
   });
   expect(kinds).toEqual(["file-text red", "file amber", "sheet green", "film blue", "file blue"]);
-  expect([0, 999, 1434, 61_440, 1_468_006].map(docsFormatBytes)).toEqual(["0 Б", "999 Б", "1,4 КБ", "60 КБ", "1,4 МБ"]);
+  expect([0, 999, 1434, 61_440, 1_468_006].map(bytesText)).toEqual(["0 Б", "999 Б", "1,4 КБ", "60 КБ", "1,4 МБ"]);
   expect([docsFormatDate(" "), docsFormatDate("скоро")]).toEqual(["—", "скоро"]);
   expect(docsFormatDate("2026-07-15 12:30:00")).toBe(docsFormatDate("2026-07-15T12:30:00Z"));
   expect(String(docbHighlight("<b>Акт</b> акт", "АКТ"))).toBe(

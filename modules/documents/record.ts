@@ -3,7 +3,6 @@
 import type { DocumentFolder, DocumentRecord } from "../../contracts/documents";
 import { daysText } from "../../lib/domain/counts";
 import { parseTimestamp } from "../../lib/domain/dates";
-import { once } from "../../lib/once";
 import { asNumber, asRecord, asText } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 
@@ -128,20 +127,6 @@ export function docsFormatDate(stamp: string): string {
   const moment = parseTimestamp(text);
   if (!moment) return text;
   return UPLOADED.format(moment);
-}
-
-const wholes = once(() => new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 0 }));
-const tenths = once(() => new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 }));
-
-/** «940 Б», «12 КБ», «1,4 МБ». */
-export function docsFormatBytes(bytes: number): string {
-  const inUnits = (power: number) => {
-    const amount = Math.max(0, bytes) / 1024 ** power;
-    return (power && amount < 10 ? tenths() : wholes()).format(amount);
-  };
-  if (bytes < 1000) return `${inUnits(0)} Б`;
-  if (bytes < 1000 * 1024) return `${inUnits(1)} КБ`;
-  return bytes < 1000 * 1024 ** 2 ? `${inUnits(2)} МБ` : `${inUnits(3)} ГБ`;
 }
 
 interface Expiry {

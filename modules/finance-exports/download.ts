@@ -60,7 +60,8 @@ async function download(host: Host, url: string, fileName: string): Promise<void
   if (blob) {
     saveFile(blob, fileName);
     if (problem instanceof Error) return host.toast(problem.message, "warn");
-    return host.toast("Серверный файл сохранён для повторного скачивания офлайн", "success");
+    // What was said of the file's content can be read first.
+    return host.toast("Серверный файл сохранён для повторного скачивания офлайн", "cheer");
   }
   if (unkept instanceof Error) throw unkept;
   if (!prior?.blob) return host.toast("Запрос экспорта сохранён. Ожидает подключения", "warn");

@@ -15,7 +15,7 @@ export function downloadPayroll({ host, period }: Payroll, format: string): Prom
     );
   }
   if (decade !== "month") {
-    host.toast(`В файл выгружается весь ${monthLabelRu(month)}, а не декада (декаду выгружает CSV)`);
+    host.toast(`В файл выгружается весь ${monthLabelRu(month)}, а не декада (декаду выгружает CSV)`, "warn");
   }
   const url = withQuery(`/api/export/payroll.${format}`, { city, month });
   return globals.downloadExactExport(url, `Зарплата_${title}_${month}.${format}`);

@@ -171,6 +171,7 @@ test("an open PDF outlives a quiet reload, and its copy is freed with its card",
   const { server, reload } = await mountQueue();
   find("[data-approval-pdf-preview]").click();
   await expect.poll(() => find("[data-approval-pdf-status]").dataset.state).toBe("ready");
+  expect(textOf("[data-approval-pdf-status]")).toMatch(/^PDF · [1-9]/);
   const frame = find<HTMLIFrameElement>("#approvalsPage iframe");
   await server.api("owner").post("/api/expenses/d/approval", { approval: "approved" });
   await reload();

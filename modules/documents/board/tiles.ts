@@ -1,11 +1,12 @@
 // The strip above the board. Each person shows, hides and orders its tiles.
+
 import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
 import { globals } from "../../../lib/globals";
+import { bytesText } from "../../../lib/screen/files/size";
 import { type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import type { Listing } from "../listing";
-import { docsFormatBytes } from "../record";
 
 export interface StripData {
   totals: Listing["totals"];
@@ -40,7 +41,7 @@ const TILES: readonly RailBlock<StripData>[] = [
   {
     key: "volume",
     title: "Объём",
-    render: ({ totals }) => tileHtml({ caption: "Объём", icon: "hard-drive", figure: docsFormatBytes(totals.size) }),
+    render: ({ totals }) => tileHtml({ caption: "Объём", icon: "hard-drive", figure: bytesText(totals.size) }),
   },
   driveCount("recent", "За 7 дней", "clock"),
   driveCount("cities", "Городов", "map-pin"),

@@ -1,12 +1,14 @@
 // The blocks beside the classic list. They count the files of the open level that are loaded.
+
 import type { CityRecord } from "../../../contracts/city";
 import type { RailBlock } from "../../../contracts/layout";
 import { typed } from "../../../lib/dom/html";
 import { cityTitleByCode } from "../../../lib/domain/city";
+import { bytesText } from "../../../lib/screen/files/size";
 import { emptyBlock, listBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { percent, ranking, ratio, sum } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
-import { type DriveDocument, docbTimeMs, docsFormatBytes, docsFormatDate, titleOf } from "../record";
+import { type DriveDocument, docbTimeMs, docsFormatDate, titleOf } from "../record";
 
 export interface RailData {
   documents: readonly DriveDocument[];
@@ -34,8 +36,8 @@ function docBlockTotal({ documents }: RailData) {
   if (!documents.length) return emptyBlock("Всего файлов", "Файлов нет");
   const withPreview = documents.filter(({ mime }) => mime.startsWith("image/") || mime === "application/pdf");
   return listBlock("Всего файлов", documents.length, [
-    ["Объём", docsFormatBytes(sizeOf(documents))],
-    ["Средний размер", docsFormatBytes(ratio(sizeOf(documents), documents.length))],
+    ["Объём", bytesText(sizeOf(documents))],
+    ["Средний размер", bytesText(ratio(sizeOf(documents), documents.length))],
     ["С предпросмотром", withPreview.length],
   ]);
 }
@@ -45,7 +47,7 @@ function docBlockCats({ documents }: RailData) {
   if (!ranked.length) return emptyBlock("По категориям", "Нет категорий");
   const rows = ranked.slice(0, 7).map(([category, count]): Row => {
     const size = sizeOf(documents.filter((document) => document.category === category));
-    return [category ? typed(category) : "Без категории", `${count} · ${docsFormatBytes(size)}`];
+    return [category ? typed(category) : "Без категории", `${count} · ${bytesText(size)}`];
   });
   return listBlock("По категориям", ranked.length, rows);
 }

@@ -4,7 +4,7 @@ import type { TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { boardRowHtml, groupHeadHtml, quickActionsHtml } from "../../../lib/screen/look/board";
-import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -93,11 +93,21 @@ function groupRowHtml({ view }: Workspace, row: Row): Html {
   });
 }
 
-export function sectionsHtml(workspace: Workspace, sections: readonly Section[], selection: Selection): Html {
-  if (!sections.length) {
-    const text = "Сбрось фильтр или измени поиск.";
-    return emptyHtml({ icon: "search-x", title: "Задач не найдено", text });
+/** Where only the filter hides tasks, it is named: its neighbour «Все» counts them. */
+function nothingHtml({ view: { filter }, scoped }: Workspace): Html {
+  if (filter === "all" || !scoped()?.length) {
+    return emptyHtml({ icon: "search-x", title: "Задач не найдено", text: "Сбрось фильтр или измени поиск." });
   }
+  return emptyHtml({
+    icon: "list-checks",
+    title: filter === "my_day" ? "В «Моём дне» задач нет" : "Внимания ни одна задача не требует",
+    text: "Остальные — в фильтре «Все».",
+    action: buttonHtml({ label: "Показать все", marks: { "data-tbx-queue": "all" } }),
+  });
+}
+
+export function sectionsHtml(workspace: Workspace, sections: readonly Section[], selection: Selection): Html {
+  if (!sections.length) return nothingHtml(workspace);
   return html`${sections.map(({ code, title, icon: name, tone, rows }) => [
     groupHeadHtml({ key: code, name: title, note: rows.length, icon: name, tone }),
     rows.map((row) => (row.isGroup ? groupRowHtml(workspace, row) : taskRowHtml(workspace, row, selection))),

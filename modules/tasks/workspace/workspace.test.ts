@@ -229,6 +229,19 @@ test("counters that are not known yet say nothing", async () => {
   await vi.waitFor(() => expect(textOf(".board-foot [role=status]")).toBe("2 регулярных правил"));
 });
 
+test("a task that only the queue hides is not called missing", async () => {
+  const { server } = await open();
+  const { tasks } = (await server.api("manager").get<TaskListReply>("/api/tasks")).body;
+  const later = tasks.find((one) => one.due_date > TODAY && !needsAttention(one));
+  await userEvent.fill(find("[data-tbx-search]"), later?.title ?? "");
+  find("[data-tbx-queue=my_day]").click();
+  await expect.poll(() => textOf(".empty strong")).toBe("В «Моём дне» задач нет");
+  find(".empty [data-tbx-queue=all]").click();
+  expect(titles()).toEqual([later?.title]);
+  await userEvent.fill(find("[data-tbx-search]"), "нет такой");
+  await expect.poll(() => textOf(".empty strong")).toBe("Задач не найдено");
+});
+
 test("a count is that of its queue, and a jump shows the task whatever hid it", async () => {
   const { server, host, one } = await open();
   find("[data-tbx-queue=attention]").click();
