@@ -28,6 +28,7 @@ export const LOOKED_FOR: Record<string, Sight | undefined> = {
   },
   finance: { roomier: { "(min-width: 1200px)": ".expense-card:nth-of-type(3) .exp-approval > .chip" } },
   shifts: { things: [".shift-day.is-today > :first-child", ".shift-day:last-child > :first-child"] },
+  "cabinet Сегодня": { things: ["#homeTakings"] },
   "cabinet Чеки": { things: ["#checkShiftTotal", "#checkAddBtn"] },
 };
 
