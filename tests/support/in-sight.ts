@@ -6,6 +6,8 @@ interface Sight {
   things?: string[];
   /** Those that only a window of this kind has room for, by its media query. */
   roomier?: Record<string, string>;
+  /** Begins in the first half of a laptop's window. */
+  inFirstHalf?: string;
   /** Of the table's first row that matches, the cells under these headings. */
   row?: string;
   columns?: string[];
@@ -27,13 +29,17 @@ export const LOOKED_FOR: Record<string, Sight | undefined> = {
     },
   },
   finance: { roomier: { "(min-width: 1200px)": ".expense-card:nth-of-type(3) .exp-approval > .chip" } },
-  shifts: { things: [".shift-day.is-today > :first-child", ".shift-day:last-child > :first-child"] },
+  shifts: {
+    things: [".shift-day.is-today > :first-child"],
+    roomier: { "(min-width: 1200px)": ".shift-day:last-child > :first-child" },
+    inFirstHalf: ".shift-chip",
+  },
   "cabinet Сегодня": { things: ["#homeTakings"] },
   "cabinet Чеки": { things: ["#checkShiftTotal", "#checkAddBtn"] },
 };
 
 /** Runs in the page. */
-function findOutOfSight({ things = [], roomier = {}, row = "", columns = [] }: Sight): string[] {
+function findOutOfSight({ things = [], roomier = {}, inFirstHalf, row = "", columns = [] }: Sight): string[] {
   const shows = (element: Element) => element.checkVisibility({ visibilityProperty: true });
   const pinned = (element: Element | null): Element | undefined => {
     if (!element || element === document.body) return;
@@ -57,16 +63,16 @@ function findOutOfSight({ things = [], roomier = {}, row = "", columns = [] }: S
   }
 
   const asked = Object.entries(roomier).flatMap(([kind, thing]) => (matchMedia(kind).matches ? thing : []));
-  const found = [...things, ...asked].map((thing) => ({
-    name: thing,
-    element: [...document.querySelectorAll(thing)].find(shows),
-  }));
+  const find = (thing: string) => [...document.querySelectorAll(thing)].find(shows);
+  const found = [...things, ...asked].map((thing) => ({ name: thing, element: find(thing) }));
   const cells = [...document.querySelectorAll(`main.screens ${row || "none"}`)].find(shows);
   const headings = [...(cells?.closest("table")?.querySelectorAll("thead th") ?? [])].map((th) =>
     th.textContent.trim(),
   );
   for (const name of columns) found.push({ name: `«${name}»`, element: cells?.children[headings.indexOf(name)] });
   const hidden = found.filter(({ element }) => !element || !isInSight(element)).map(({ name }) => name);
+  const first = innerWidth > 1100 && inFirstHalf && find(inFirstHalf);
+  if (first && first.getBoundingClientRect().top > innerHeight / 2) hidden.push(`${inFirstHalf} in the first half`);
   return row && hidden.length === found.length ? [row] : hidden;
 }
 

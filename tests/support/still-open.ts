@@ -5,10 +5,4 @@ export const STILL_OPEN: Record<string, Record<string, string>> = {
     ".is-today is out of sight":
       "1280x720 1280x720-folded 1366x768 1366x768-folded 1440x900 1440x900-folded 1536x864 1536x864-folded 390x844 844x390",
   },
-  shifts: {
-    ".shift-day:last-child > :first-child is out of sight": "1280x720 390x844 844x390",
-    ".shift-day.is-today > :first-child is out of sight": "844x390",
-    "a.shift-chip-control «» is 24×24": "844x390",
-    "button.shift-chip-control «» is 24×24": "844x390",
-  },
 };
