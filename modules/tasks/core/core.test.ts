@@ -94,11 +94,14 @@ test("with offline access off a change goes directly; a reminder still waits for
   }
 });
 
-test("of several files the one that cannot be attached is told of last", async () => {
+test("of several files those that cannot be attached are told of last, and hold nothing back", async () => {
   const { tasks, only, toasts } = await manage();
-  const files = [new File([new Uint8Array(20 * 2 ** 20 + 1)], "видео.mp4"), new File(["1;2"], "список.csv")];
-  expect(await tasks.files.tskAttachFilesToTask(only("new").id, files)).toBe(true);
-  expect(toasts.at(-1)).toContain("20 МБ");
+  const { id } = only("new");
+  const big = new File([new Uint8Array(20 * 2 ** 20 + 1)], "видео.mp4");
+  const files = [big, new File(["MZ"], "касса.exe"), new File(["1;2"], "список.csv")];
+  expect(await tasks.files.tskAttachFilesToTask(id, files)).toBe(true);
+  expect(toasts.at(-1)).toMatch(/20 МБ · «касса\.exe»: такой файл приложить нельзя/);
+  await vi.waitFor(() => expect(tasks.list.sent?.find((task) => task.id === id)?.photos).toHaveLength(1));
 });
 
 test("when not even the uploaded files could be attached, that is told last", async () => {

@@ -30,7 +30,7 @@ export function prepare(file: File): Promise<File> {
   return ready;
 }
 
-/** Why the server would refuse the file, or the empty text: a new task is judged with all its files at once. */
+/** Why the server would refuse the file, or the empty text. In the queue it would hold back all that follows for its task. */
 export function flawOfFile({ name, type }: File): string {
   const isTaken = type.startsWith("image/") || TYPES.some((ending) => name.toLowerCase().endsWith(ending));
   return isTaken ? "" : `«${name}»: такой файл приложить нельзя`;
@@ -41,6 +41,8 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
 
   /** Answers the id for `photo_ids`. Throws with a text for the person. */
   async function upload(given: File, task?: TaskRecord): Promise<string> {
+    const flaw = flawOfFile(given);
+    if (flaw) throw new Error(flaw);
     const file = await prepare(given);
     const name = file.name || "файл";
     if (task && writes.mayQueue(task, "upload")) {
