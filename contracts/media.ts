@@ -3,10 +3,3 @@ export interface ShipGallery {
   items: { url: string; name: string }[];
   i: number;
 }
-
-declare module "./state" {
-  interface AppState {
-    /** The day of the shipment cell under the pointer: a pasted picture then is that day's receipt. */
-    _shipHoverDate?: string | null;
-  }
-}

@@ -62,7 +62,6 @@ declare global {
     openFinanceReceipts(request: FinanceReceiptsRequest): Promise<HTMLDialogElement | undefined>;
     showReceiptGallery(gallery: ShipGallery): Promise<void>;
     _shipGalleryStep?(step: number): void;
-    canAttachReceipt?(): boolean | undefined;
   }
 }
 

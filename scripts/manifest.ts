@@ -46,7 +46,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
 /** The same for what the first frame does without: one more script, which follows that frame unasked. */
 export const LATE_PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
-  "clipboard-uploads": "modules/kit/clipboard-uploads.ts",
   motion: "modules/kit/motion/index.ts",
   "floating-buttons": "modules/kit/floating-buttons/index.ts",
 };

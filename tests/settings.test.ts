@@ -303,18 +303,15 @@ test("the administrators' track opens its tab, and Escape ends it", async ({ app
   await expect(page.locator(".tour-card, .tour-ring")).toHaveCount(0);
 });
 
-test("a pasted picture becomes the pending photo, also before the part that places it has come", async ({ app }) => {
-  const late = app.switches.hold({ path: /\/page-late\b.*\.js/ });
+test("a pasted picture becomes the pending photo", async ({ app }) => {
   const page = await app.open("manager", { route: "settings" });
   await expect(page.locator("#profileForm")).toBeVisible();
-  await late.hit;
   await page.evaluate(async () => {
     const clipboardData = new DataTransfer();
     const picture = await (await fetch("/assets/img/logo-192.png")).blob();
     clipboardData.items.add(new File([picture], "image.png", { type: "image/png" }));
     document.body.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   });
-  late.off();
   await expect(page.locator("#avatarPreview img")).toHaveJSProperty("naturalWidth", 256);
 });
 

@@ -4,7 +4,6 @@ import { expose, globals } from "../../lib/globals";
 import { latePage } from "../../lib/net/late-page";
 import { bindDuelEntry } from "./duel-entry";
 import { startMotion } from "./motion";
-import { configurePasting } from "./pasting";
 
 function bindViewer() {
   return globalThis.TarkelSharedMediaViewer?.bind({
@@ -31,10 +30,7 @@ function startInterfaceKit(): void {
 /** What runs from the controller's first moment, before anybody is known to be signed in. */
 export function startKitRuntimes(): void {
   void startMotion();
-  void latePage.then(() => {
-    configurePasting();
-    globalThis.TarkelFloatingButtonsRuntime?.start();
-  });
+  void latePage.then(() => globalThis.TarkelFloatingButtonsRuntime?.start());
   bindDuelEntry();
 }
 

@@ -28,7 +28,6 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "confirm-dialog", run: () => globals.bindConfirmDialog(), recruiterToo: true },
   { label: "ui-hints", run: () => globals.bindUiHints(), recruiterToo: true },
   { label: "help-mode", run: () => latePage.then(() => globals.bindHelpMode()) },
-  { label: "clipboard", run: () => globals.bindClipboardScreenshotUploads() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
   { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },
 ];

@@ -7,9 +7,6 @@ declare global {
   interface Globals {
     /** Wires the list searches, the preference controls and the viewer. For every role; safe to repeat. */
     startInterfaceKit(): void;
-    bindClipboardScreenshotUploads(): void;
-    /** Makes the picture the open employee card's pending photo, or says that it cannot be read. */
-    resizeEmployeeAvatar(file: File): void | Promise<void>;
     /** Marks the save badge; shows at most one toast in 8 s. */
     reportWorkdaySaveError(message?: string | null): void;
 

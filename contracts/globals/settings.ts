@@ -14,7 +14,6 @@ declare global {
     openProfileDialog(tab?: string): void;
     openSecurityDialog(tab?: "sessions" | "logins" | "passkeys"): void;
     renderProfileCities(): void;
-    handleAvatarFile(event: { target: unknown }): void;
     /** Switches to the city and shows its people's access; false when any step was refused. */
     openTeamAccessCity(code: string, intent?: TeamAccessIntent): Promise<boolean | undefined>;
   }

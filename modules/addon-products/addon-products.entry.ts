@@ -17,13 +17,12 @@ declare global {
     /** Shows the pane to those who may use it. The settings' page must be there. */
     setupAddonProducts(): void | Promise<void>;
     loadAddonProducts(): Promise<unknown> | undefined;
-    setAddonProductPhoto(file: File): Promise<void> | undefined;
   }
 }
 
 export default defineEntry({
   offers: ["setupAddonProducts"],
-  ifLoaded: ["loadAddonProducts", "setAddonProductPhoto"],
+  ifLoaded: ["loadAddonProducts"],
   mount(host) {
     const { addonProductsBlock: block, ...elements } = findElements({
       addonProductsBlock: "element",
@@ -44,11 +43,7 @@ export default defineEntry({
       failure: "Не удалось загрузить каталог",
     });
     const loadAddonProducts = () => Promise.all([catalogue.reload(), histories.reload()]);
-    const { openAddonProductEditor, setAddonProductPhoto } = createEditor(
-      host,
-      loadAddonProducts,
-      () => catalogue.data?.items ?? [],
-    );
+    const { openAddonProductEditor } = createEditor(host, loadAddonProducts, () => catalogue.data?.items ?? []);
     const productOf = (id: string) => catalogue.data?.items.find((item) => item.id === id);
 
     function renderAddonProducts(): void {
@@ -82,6 +77,6 @@ export default defineEntry({
         "addon-toggle": toggleArchive,
       },
     });
-    return { setupAddonProducts, loadAddonProducts, setAddonProductPhoto };
+    return { setupAddonProducts, loadAddonProducts };
   },
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import type { AddonCatalogue } from "../../contracts/addon-catalogue";
-import { globals } from "../../lib/globals";
+import { chooseInto } from "../../lib/screen/files/intake";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { textOf } from "../../tests/support/on-page";
 
@@ -46,7 +46,7 @@ test("a new instant photo: mistyped sums are refused, and a failed photo does no
   expect(textOf('.catalogue-city[data-key="primorsk"] .note')).toBe("RUB · свои условия");
   expect(textOf('.catalogue-city[data-key="aksai"] .note')).toBe("KZT · отключено");
 
-  await globals.setAddonProductPhoto(await picture());
+  chooseInto(document.querySelector("#addonProductPhoto"), [await picture()]);
   server.switches.refuse({ path: /\/image$/, times: 1 }, 500);
   await press("Сохранить товар");
   await expect.poll(problem).toBeTruthy();

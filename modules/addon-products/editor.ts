@@ -14,7 +14,7 @@ import { asRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { readDataUrl } from "../../lib/screen/files/content";
-import { MEGABYTE } from "../../lib/screen/files/intake";
+import { bindPastedPictures, chooseInto, MEGABYTE } from "../../lib/screen/files/intake";
 import { shrinkPicture } from "../../lib/screen/files/picture";
 import { createForm } from "../../lib/screen/form";
 import { type Fields, fieldOf, fieldsOf } from "../../lib/screen/form-fields";
@@ -250,5 +250,6 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
     click: { "addon-close": () => show(undefined), "addon-photo": () => elements.addonProductPhoto.click() },
     change: { "addon-category": paintDerived, "addon-photo-file": takeChosenPhoto },
   });
-  return { openAddonProductEditor, setAddonProductPhoto };
+  bindPastedPictures(host, element, { take: (pictures) => chooseInto(elements.addonProductPhoto, pictures) });
+  return { openAddonProductEditor };
 }

@@ -9,6 +9,7 @@ import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { bindPastedPictures } from "../../lib/screen/files/intake";
 import { createJustChanged } from "../../lib/screen/just-changed";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
@@ -156,6 +157,14 @@ export default defineScreen({
     bindLook(page, host.signal);
     bindKindSwitch(book);
     bindActions(host, page, { click: { "finb-add": add } });
+    bindPastedPictures(host, page, {
+      places: ".expense-card",
+      take(pictures, card) {
+        const { id = "" } = card.dataset;
+        if (card.matches(".finb-card")) return globals.finbUploadFiles(id, pictures);
+        return globals.uploadExpenseReceiptFile(id, pictures);
+      },
+    });
     presentation.bind(page, () => choose({}), host.signal);
 
     return {

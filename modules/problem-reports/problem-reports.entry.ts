@@ -18,7 +18,7 @@ const SHORTEST = 5;
 const HAS_ARRIVED = "Прошлое сообщение дошло. Если есть что добавить, отправь ещё раз";
 
 export default defineEntry({
-  offers: ["openBugReport", "bugReportAddFiles"],
+  offers: ["openBugReport"],
   mount(host) {
     const elements = findElements({
       bugReportDialog: "dialog",
@@ -84,7 +84,6 @@ export default defineEntry({
         dialog.open();
         elements.bugReportText.focus();
       },
-      bugReportAddFiles: (files: File[]) => shots.add(files),
     };
   },
 });
@@ -92,6 +91,5 @@ export default defineEntry({
 declare global {
   interface Globals {
     openBugReport(): void;
-    bugReportAddFiles(files: File[]): Promise<void>;
   }
 }

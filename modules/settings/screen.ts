@@ -63,7 +63,7 @@ function reveal({ kind, id, stage }: RevealTarget): boolean | Promise<boolean> {
 export default defineScreen({
   routes: ["settings"],
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
-  ifLoaded: ["renderProfileCities", "handleAvatarFile", "syncTeamAccessHiring"],
+  ifLoaded: ["renderProfileCities", "syncTeamAccessHiring"],
   mount(host) {
     const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn, academyTabBtn } =
       findElements({
@@ -110,7 +110,6 @@ export default defineScreen({
       openProfileDialog: profileEditor.openProfileDialog,
       openSecurityDialog: accountSecurity.openSecurityDialog,
       renderProfileCities: profileEditor.renderProfileCities,
-      handleAvatarFile: profileEditor.handleAvatarFile,
     };
   },
 });

@@ -25,7 +25,6 @@ import { createTargets } from "./targets";
 
 export default defineScreen({
   routes: ["summary"],
-  ifLoaded: ["canAttachReceipt"],
   mount(host) {
     const { summaryPage: page } = findElements({ summaryPage: "element" });
     const labels = { classic: "Таблица", board: "Карточки" };
@@ -191,7 +190,6 @@ export default defineScreen({
       edits: "#summaryPage :is(input, textarea)",
       isEditing: () => parts.some((part) => part.isEditing?.()),
       mayLeave: notes.settle,
-      canAttachReceipt: marks.canAttachReceipt,
       close() {
         stay = undefined;
         cities.stop();

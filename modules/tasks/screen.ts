@@ -7,6 +7,7 @@ import { cityTitleByCode } from "../../lib/domain/city";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { bindPastedPictures } from "../../lib/screen/files/intake";
 import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { revealRow } from "../../lib/screen/reveal";
@@ -159,6 +160,11 @@ export default defineScreen({
       },
     });
     page.addEventListener("submit", onSubmit, { signal: host.signal });
+    bindPastedPictures(host, page, {
+      places: "[data-tsk-id]",
+      alone: "[data-tsk-id]",
+      take: (pictures, { dataset }) => tasks.files.tskAttachFilesToTask(dataset.tskId ?? "", pictures),
+    });
     tasks.onChange(repaint);
     tasks.onCreated(({ ids: [first = ""], groupKey }) => {
       // Nobody's typing is interrupted for it.

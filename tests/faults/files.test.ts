@@ -38,6 +38,12 @@ async function drop(place: string, file = picture()): Promise<void> {
   (await ready(place)).dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
 }
 
+async function paste(place: string): Promise<void> {
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(picture());
+  (await ready(place)).dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+}
+
 async function pick(input: string): Promise<void> {
   const files = new DataTransfer();
   files.items.add(picture());
@@ -174,7 +180,8 @@ testMoneyWrites({
     async make() {
       await press('[data-emp-id="101"] [data-team-action=edit]');
       await ready("#employeeSubmit");
-      await globals.resizeEmployeeAvatar(picture());
+      await paste("#employeeDialog[open]");
+      await ready('#empAvaPreview img[src^="data:"]');
       await press("#employeeSubmit");
     },
     again: () => press("#employeeSubmit"),
@@ -289,7 +296,7 @@ testMoneyWrites({
     async make() {
       await press("[data-addon-edit]");
       await ready("#addonProductForm [type=submit]");
-      await globals.setAddonProductPhoto(picture());
+      await paste("body");
       await press("#addonProductForm [type=submit]");
     },
     again: () => press("#addonProductForm [type=submit]"),
@@ -307,7 +314,8 @@ testMoneyWrites({
     },
     async make() {
       await type("#bugReportText", "Упал отчёт");
-      await globals.bugReportAddFiles([picture()]);
+      await paste("#bugReportDialog[open]");
+      await ready("#bugReportShots img");
       await press("#bugReportSubmit");
     },
     again: () => press("#bugReportSubmit"),

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createCommand } from "../command";
 import { heldHost, mountForTest } from "../ground.fixture";
 import { fetchFile } from "./download";
-import { bindFileIntake } from "./intake";
+import { bindFileIntake, bindPastedPictures } from "./intake";
 import { shrinkPicture } from "./picture";
 import { createUploads } from "./uploads";
 
@@ -39,6 +39,31 @@ test("a drop goes to its cell and names what was left out; a paste goes to the c
   root.querySelector("dialog")?.showModal();
   paste(document.body);
   expect(taken).toEqual(["1: a,b", "2: screenshot"]);
+});
+
+const card = (id: string, more = "") => `<p data-card="${id}" ${more}>${id}</p>`;
+
+test.each([
+  ["on a card", card("a", "data-here") + card("b"), "a"],
+  ["beside the only open one", card("a") + card("b", "data-open") + card("c", "data-open hidden"), "b"],
+  ["beside two open ones", card("a", "data-open") + card("b", "data-open"), "none"],
+  ["in a dialog above the cards", `${card("a", "data-open")}<dialog data-here></dialog>`, "none"],
+  ["into a field, with the text of a table's cell", `${card("a", "data-open")}<input data-here>`, "none"],
+])("a picture that is pasted %s", (_place, markup, meant) => {
+  const root = mountForTest(markup);
+  const taken: unknown[] = [];
+  bindPastedPictures(heldHost().host, root, {
+    places: "[data-card]",
+    alone: "[data-open]",
+    take: (pictures, { dataset }) => taken.push(dataset.card, ...pictures.map(({ name }) => name)),
+  });
+  const clipboardData = transferOf(file("чек.png"), file("b.txt", "text/plain"));
+  const here = root.querySelector("[data-here]") ?? document.body;
+  if (here instanceof HTMLDialogElement) here.showModal();
+  if (here instanceof HTMLInputElement) clipboardData.setData("text/plain", "ячейка");
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  here.dispatchEvent(event);
+  expect([taken, event.defaultPrevented]).toEqual(meant === "none" ? [[], false] : [[meant, "чек.png"], true]);
 });
 
 test("a file whose answer was lost is sent again with the same key and bytes, and holds no other back", async () => {

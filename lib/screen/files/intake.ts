@@ -64,17 +64,22 @@ export interface IntakeOptions {
   take(files: File[], place: HTMLElement): unknown;
   /** A selector, where each cell or card takes files of its own. A paste goes to the one last pointed at. */
   places?: string;
-  /** Hears which place a paste would go to. */
-  pointed?(place: HTMLElement | null): void;
   isAllowed?(): boolean;
 }
 
 const DROP_MARK = "is-drop-target";
 
+function isInFront(root: HTMLElement): boolean {
+  const dialog = root.closest("dialog");
+  const focused = document.activeElement?.closest("dialog[open]");
+  if (!isRendered(root)) return false;
+  return dialog ? !focused || focused === dialog : !document.querySelector(MODAL_DIALOG);
+}
+
 export function bindFileIntake(
   host: Pick<Host, "toast" | "signal">,
   root: HTMLElement,
-  { limits, take, places, pointed, isAllowed = () => true }: IntakeOptions,
+  { limits, take, places, isAllowed = () => true }: IntakeOptions,
   signal = host.signal,
 ) {
   let marked: HTMLElement | null = null;
@@ -106,18 +111,11 @@ export function bindFileIntake(
     if (place && event.type === "drop") offer([...transfer.files], place);
   }
 
-  function isInFront(): boolean {
-    const dialog = root.closest("dialog");
-    const focused = document.activeElement?.closest("dialog[open]");
-    if (!isRendered(root)) return false;
-    return dialog ? !focused || focused === dialog : !document.querySelector(MODAL_DIALOG);
-  }
-
   function onPaste(event: ClipboardEvent): void {
     // Somebody who types in a field does not mean the place that the pointer happens to rest on.
     const isPointing = pointedAt?.isConnected && !document.activeElement?.matches(TEXT_FIELD);
     const place = placeOf(event) ?? (isPointing ? pointedAt : null);
-    if (event.defaultPrevented || !place || !isAllowed() || !isInFront()) return;
+    if (event.defaultPrevented || !place || !isAllowed() || !isInFront(root)) return;
     const documents = [...(event.clipboardData?.files ?? [])].filter(({ type }) => !type.startsWith("image/"));
     const files = [...namedScreenshots(pastedPictures(event)), ...documents];
     if (!files.length) return;
@@ -127,7 +125,6 @@ export function bindFileIntake(
 
   function onPointer(event: Event): void {
     pointedAt = event.type === "pointerleave" ? null : (placeOf(event) ?? pointedAt);
-    pointed?.(pointedAt);
   }
 
   root.addEventListener("dragover", onDrag, { signal });
@@ -144,4 +141,47 @@ export function bindFileIntake(
     choose: async (place = root) => offer(await chooseFiles(limits, root.closest("dialog") ?? undefined), place),
     offer,
   };
+}
+
+/** As if the person had chosen the pictures there, so that the input's own limits and messages apply. */
+export function chooseInto(input: HTMLInputElement | null | undefined, pictures: readonly File[]): void {
+  if (!input || input.matches(":disabled")) return;
+  const transfer = new DataTransfer();
+  for (const file of input.multiple ? pictures : pictures.slice(0, 1)) transfer.items.add(file);
+  input.files = transfer.files;
+  input.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+export interface PasteOptions {
+  take(pictures: File[], place: HTMLElement): unknown;
+  /** A selector, where each card takes pictures of its own. A paste goes to the one that the person is in. */
+  places?: string;
+  /** Of these the only one in sight is meant also by a paste outside of them. */
+  alone?: string;
+}
+
+/** Pasted pictures, where nothing else is taken and nothing can be dropped. */
+export function bindPastedPictures(
+  { signal }: Pick<Host, "signal">,
+  root: HTMLElement,
+  { take, places, alone }: PasteOptions,
+): void {
+  function placeOf(event: Event): HTMLElement | null | undefined {
+    if (!places) return root;
+    const around = closest(event, places);
+    if (around && root.contains(around)) return around;
+    const shown = alone ? [...root.querySelectorAll<HTMLElement>(alone)].filter(isRendered) : [];
+    return shown.length === 1 ? shown[0] : null;
+  }
+
+  function onPaste(event: ClipboardEvent): void {
+    if (event.defaultPrevented || !isInFront(root) || globalThis.TarkelObserverMode?.isReadOnly()) return;
+    const pictures = namedScreenshots(pastedPictures(event));
+    const place = pictures.length > 0 && placeOf(event);
+    if (!place) return;
+    event.preventDefault();
+    take(pictures, place);
+  }
+
+  document.addEventListener("paste", onPaste, { signal });
 }

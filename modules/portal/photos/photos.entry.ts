@@ -6,6 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
 import { cabinetHost } from "../cabinet";
 import { galleriesHtml } from "./cards";
 import { bindCreation, createGalleryChanges } from "./lifecycle";
@@ -14,16 +15,8 @@ import { createReview } from "./review";
 import { createShareDialog } from "./share";
 import { createGalleryUploads } from "./upload";
 
-declare global {
-  interface Globals {
-    /** For pasted pictures. */
-    uploadGalleryPhotos(id: string, files: File[], input?: HTMLInputElement): Promise<void> | undefined;
-  }
-}
-
 export default defineEntry({
   offers: ["portalPhotosTab"],
-  ifLoaded: ["uploadGalleryPhotos"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const { galleryList, galleryNotice } = findElements({ galleryList: "div", galleryNotice: "div" });
@@ -53,6 +46,13 @@ export default defineEntry({
       },
     });
 
+    bindPastedPictures(host, galleryList, {
+      places: ".gallery-card",
+      // An expired one takes nothing more.
+      alone: ".gallery-card:has([data-gallery-upload]:enabled)",
+      take: (pictures, card) => chooseInto(card.querySelector("input"), pictures),
+    });
+
     // This event reaches every tab, whichever of them sent the command.
     addEventListener(
       "tarkel:offline-actions-confirmed",
@@ -74,6 +74,6 @@ export default defineEntry({
         return results.every(Boolean);
       },
     };
-    return { portalPhotosTab: () => tab, uploadGalleryPhotos: uploads.start };
+    return { portalPhotosTab: () => tab };
   },
 });

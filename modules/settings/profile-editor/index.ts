@@ -1,5 +1,7 @@
 import { setMenuOpen } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
 import { publish, requireBridge } from "../../../lib/publish";
+import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
 import { keepProfileGround } from "../offline-ground";
 import type { ProfileBridge } from "./bridge";
 import { renderProfileChip, renderProfileCities } from "./identity";
@@ -20,7 +22,9 @@ function bindProfileEditorEvents(): void {
   const { loginForm, passwordForm, avatarInput, avatarPickButton, avatarRemoveButton } = bridge.getElements();
   if (wired || !loginForm || !passwordForm) return;
   wired = true;
-  avatarInput?.addEventListener("change", personal.handleAvatarFile);
+  avatarInput?.addEventListener("change", () => personal.takeChosenPhoto(avatarInput));
+  const { profileDialog } = findElements({ profileDialog: "element" });
+  bindPastedPictures(bridge.host, profileDialog, { take: (pictures) => chooseInto(avatarInput, pictures) });
   avatarPickButton?.addEventListener("click", () => avatarInput?.click());
   avatarRemoveButton?.addEventListener("click", personal.removeAvatar);
   bindSignInForm(bridge, loginForm, LOGIN_WRITE);
@@ -49,7 +53,6 @@ export const profileEditor = publish("TarkelProfileEditor", {
   renderProfileChip: () => renderProfileChip(bridge),
   renderProfileCities: () => renderProfileCities(bridge),
   renderAvatarPreview: () => personal.renderAvatarPreview(),
-  handleAvatarFile: (event: { target: unknown }) => personal.handleAvatarFile(event),
 });
 
 declare global {

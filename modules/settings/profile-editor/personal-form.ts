@@ -41,10 +41,9 @@ export function createPersonalForm(bridge: ProfileBridge) {
     bridge.updateSidebarUser();
   }
 
-  async function handleAvatarFile({ target }: { target: unknown }): Promise<void> {
-    const input = asRecord(target);
-    const [file] = input.files instanceof FileList || Array.isArray(input.files) ? input.files : [];
-    if (!(file instanceof Blob) || isReadOnly()) return;
+  async function takeChosenPhoto(input: HTMLInputElement): Promise<void> {
+    const [file] = input.files ?? [];
+    if (!file || isReadOnly()) return;
     const choice = ++newestChoice;
     try {
       const photo = await readDataUrl(await shrinkPicture(file, { side: PHOTO_SIDE, square: true }));
@@ -90,5 +89,5 @@ export function createPersonalForm(bridge: ProfileBridge) {
     },
   });
 
-  return { show, renderAvatarPreview, handleAvatarFile, removeAvatar };
+  return { show, renderAvatarPreview, takeChosenPhoto, removeAvatar };
 }

@@ -25,7 +25,6 @@ export interface Marks extends Part {
   shipmentHtml(day: Day): HtmlValue;
   /** `day.regional` with the payout's switch and receipts. */
   regionalHtml(day: Day): HtmlValue;
-  canAttachReceipt(): boolean;
 }
 
 const DROP_LIMITS: FileLimits = {
@@ -47,7 +46,6 @@ export function createMarks(summary: Summary): Marks {
   const isSent = (date: string) => held() && shipments.isSent(host.city.code(), date);
   const canAttach = () => canAttachReceipt(state) && !isSaved();
   const canMark = () => canMarkShipment(state) && !isSaved();
-  const dayOf = (element: Element | null) => element?.closest<HTMLElement>("[data-ship-day]")?.dataset.shipDay;
 
   const changedSums = createChangedSums(summary, canMark);
 
@@ -110,9 +108,6 @@ export function createMarks(summary: Summary): Marks {
     places: "[data-ship-day]",
     isAllowed: canAttach,
     take: (files, cell) => openReceipts(cell, { files }),
-    pointed(cell) {
-      state._shipHoverDate = dayOf(cell) ?? null;
-    },
   });
 
   return {
@@ -131,6 +126,5 @@ export function createMarks(summary: Summary): Marks {
       painted = paymentsText();
       changedSums.paint();
     },
-    canAttachReceipt: () => summary.isOpen() && canAttach(),
   };
 }

@@ -4,6 +4,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
+import { bindPastedPictures } from "../../../lib/screen/files/intake";
 import { createModal } from "../../../lib/screen/modal";
 import { revealRow } from "../../../lib/screen/reveal";
 import { tasksOf } from "../core";
@@ -16,7 +17,7 @@ const REFRESH_MS = 15_000;
 const FAILURE = "Не удалось загрузить мои задачи";
 
 export default defineEntry({
-  offers: ["openMyTasksDialog", "tskAttachFilesToTask"],
+  offers: ["openMyTasksDialog"],
   offersQuietly: ["loadMyTasksBlock"],
   mount(host) {
     const { state } = host;
@@ -77,20 +78,17 @@ export default defineEntry({
     tasks.onChange(fetchProofDialog);
     tasks.onChange(renderMyTasksDialog);
     bindCards(tasks, myTasksDialog, { click: { "tsk-toggle": toggle, "tsk-my-open": openMyTasksDialog } });
+    bindPastedPictures(host, myTasksDialog, {
+      places: ".tsk-card",
+      alone: ".tsk-card.is-open",
+      take: (pictures, { dataset }) => tasks.files.tskAttachFilesToTask(dataset.tskId ?? "", pictures),
+    });
     const block = document.getElementById("todayTasks");
     if (block) bindActions(host, block, { click: { "tsk-my-open": openMyTasksDialog } });
 
     return {
       openMyTasksDialog,
-      tskAttachFilesToTask: tasks.files.tskAttachFilesToTask,
       loadMyTasksBlock: () => (state.portalMode ? tasks.own.refresh() : undefined),
     };
   },
 });
-
-declare global {
-  interface Globals {
-    /** A picture that is pasted over an open card. */
-    tskAttachFilesToTask(id: string | number, files: readonly File[]): Promise<boolean>;
-  }
-}

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
+import { chooseInto } from "../../../lib/screen/files/intake";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf } from "../../../server/hiring/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -28,7 +29,10 @@ async function edit(id: string): Promise<void> {
 async function choosePhoto(): Promise<void> {
   const canvas = new OffscreenCanvas(8, 8);
   canvas.getContext("2d")?.fillRect(0, 0, 8, 8);
-  await globals.resizeEmployeeAvatar(new File([await canvas.convertToBlob()], "face.png", { type: "image/png" }));
+  chooseInto(document.querySelector("#empAvaInput"), [
+    new File([await canvas.convertToBlob()], "face.png", { type: "image/png" }),
+  ]);
+  await expect.poll(() => at('#empAvaPreview img[src^="data:"]')).not.toBeNull();
 }
 
 test("a new person with a photo, whose first reply is lost and who is saved twice, gets one card with the photo", async () => {

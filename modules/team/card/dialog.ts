@@ -12,6 +12,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
+import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
@@ -354,6 +355,8 @@ export function createEmployeeDialog(host: Host) {
     },
   });
 
+  bindPastedPictures(host, root, { take: (pictures) => chooseInto(elements.empAvaInput, pictures) });
+
   function open(card: EmployeePrefill = {}): void {
     const opening: Opening = {
       card,
@@ -377,5 +380,5 @@ export function createEmployeeDialog(host: Host) {
     follow(opening);
   }
 
-  return { open, choosePhoto };
+  return { open };
 }

@@ -7,9 +7,5 @@ import "../form.css";
 
 export default defineEntry({
   offers: ["openEmployeeDialog", "openEmpCardForRow", "openEmpCardByName"],
-  ifLoaded: ["resizeEmployeeAvatar"],
-  mount(host) {
-    const dialog = createEmployeeDialog(host);
-    return { ...createFinder(host, dialog.open), resizeEmployeeAvatar: dialog.choosePhoto };
-  },
+  mount: (host) => createFinder(host, createEmployeeDialog(host).open),
 });
