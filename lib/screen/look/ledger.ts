@@ -141,9 +141,10 @@ export function centreRow(row: Element | null | undefined): void {
   scroller.scrollTop += top + height / 2 - scroller.getBoundingClientRect().top - middle;
 }
 
-/** For a screen that opens: the row is in sight also where the window is so low that the page has to move. */
+/** For a screen that opens: the row is in sight also among cards, and where the window is so low that the page has to move. */
 export function showRow(row: Element | null | undefined): void {
   centreRow(row);
-  if (row && row.getBoundingClientRect().bottom > innerHeight)
+  if (hasCards() && row?.closest(".has-cards")) row.scrollIntoView({ block: "center", behavior: "instant" });
+  else if (row && row.getBoundingClientRect().bottom > innerHeight)
     row.closest(".ledger")?.scrollIntoView({ block: "nearest", behavior: "instant" });
 }

@@ -1,7 +1,7 @@
 /** The day list of «Сводка»: which days are open, what their drawers hold, and today's row in sight. */
 import type { DirectorDay } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
-import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
+import { isRendered } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -9,7 +9,7 @@ import { cityTitleByCode } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { enterCity } from "../../../lib/screen/enter-city";
-import { showRow } from "../../../lib/screen/look/ledger";
+import { hasCards, showRow } from "../../../lib/screen/look/ledger";
 import { chooseView } from "../../../lib/screen/remembered-views";
 import type { Director, Part } from "../context";
 import type { DirectorDayFinanceEntry } from "../reads/data";
@@ -54,13 +54,12 @@ export function createDays(director: Director): Part {
     const row = dirbList.querySelector(".dirb-trow.is-today");
     if (!row || !isRendered(row)) return;
     isTodayOwed = false;
-    if (isNarrowScreen()) row.scrollIntoView({ block: "center", behavior: "instant" });
-    else showRow(row);
+    showRow(row);
   }
 
   /** A hidden or emptied list forgets where it was scrolled to. A phone's page is not moved a second time. */
   function oweTodayAgain(): void {
-    isTodayOwed ||= !isNarrowScreen();
+    isTodayOwed ||= !hasCards();
   }
 
   function paint(): void {
@@ -87,7 +86,7 @@ export function createDays(director: Director): Part {
     if (!open.delete(date)) openDay(date);
     paint();
     // The drawer of the last row in sight would open unseen.
-    if (!isNarrowScreen())
+    if (!hasCards())
       dirbList.querySelector(`[data-date="${date}"] + .ledger-drawer`)?.scrollIntoView({ block: "nearest" });
   }
 
