@@ -8,7 +8,7 @@ import type { Author, World } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
 import { personNamed } from "../pay/day-people";
 import { noFigures, totalOf } from "../pay/payout";
-import { daysOfEmployee, otherCitiesOf, totalsByPerson } from "../pay/people";
+import { daysOfEmployee, otherCitiesOf, sumsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
 import { type Day, liveShifts } from "../workday/records";
 import { bonusesOf, bonusNotice, bonusTrail, withdrawnOffersOf } from "./records";
@@ -56,7 +56,7 @@ function offersOn(day: Day): Offer[] {
     occasion: FIRST_SHIFT,
   }));
   const period = payrollRange(month, "month");
-  const here = new Map(totalsByPerson(city, period).map((total) => [total.employeeId, total]));
+  const here = new Map(sumsByPerson(city, period).map((total) => [total.employeeId, total]));
   const judged = new Set([...exitsOn(day), ...withdrawnOffersOf(city.world)].map(({ employeeId }) => employeeId));
   const earners = [...judged].flatMap((employeeId) => {
     // Whoever moved within the month has earned a part of it elsewhere.

@@ -58,12 +58,12 @@ export function ranksTaken({ ranks, moneyScale }: Rules, checkSum: number): numb
 
 /** Of the days that brought money. */
 export function streaksOf(
-  { streakRewards }: Pick<Rules, "streakRewards">,
+  { freezeAllowed }: Pick<Rules["streakRewards"], "freezeAllowed">,
   days: readonly Pick<GameDay, "date" | "checkCount" | "revenue">[],
   today: string,
 ) {
   const worked = days.filter(({ checkCount, revenue }) => checkCount > 0 || revenue > 0).map(({ date }) => date);
-  return streakOver(worked, streakRewards.freezeAllowed, today);
+  return streakOver(worked, freezeAllowed, today);
 }
 
 function experienceOf(rules: Rules, days: readonly GameDay[], streaks: ReadonlyMap<string, number>): number {
@@ -94,7 +94,7 @@ export function sortAchievements(
 
 /** `days` are in order, and none lies after `today`. `learntXp` is what the academy has given. */
 export function careerOf(rules: Rules, days: readonly GameDay[], today: string, learntXp = 0): Career {
-  const { lengths, current, longest } = streaksOf(rules, days, today);
+  const { lengths, current, longest } = streaksOf(rules.streakRewards, days, today);
   const streak = { current, longest };
   const xp = experienceOf(rules, days, lengths) + learntXp;
   const bestShift = Math.max(0, ...days.map(({ revenue }) => revenue));

@@ -5,7 +5,7 @@ import { addMonthsIso, mondayOf, monthLabelRu, payrollRange } from "../../lib/do
 import { formatAmount, sumOf } from "../../lib/domain/money";
 import { citiesInUse } from "../ground/rights";
 import type { City } from "../ground/world";
-import { type PersonTotal, totalsByPerson } from "../pay/people";
+import { type PersonSums, sumsByPerson } from "../pay/people";
 import { workBetween } from "../summary/periods";
 import { businessDate } from "../workday/days";
 import { bestDayOf } from "./honours";
@@ -36,7 +36,7 @@ export function cityBattleOf(city: City): GameCityBattle | undefined {
   return { my, rival, diff: my.sum - rival.sum, leading: my.sum > rival.sum };
 }
 
-const CATEGORIES: readonly { emoji: string; cat: string; isMoney: boolean; of(person: PersonTotal): number }[] = [
+const CATEGORIES: readonly { emoji: string; cat: string; isMoney: boolean; of(person: PersonSums): number }[] = [
   { emoji: "👑", cat: "Сбор месяца", isMoney: true, of: ({ revenue }) => revenue },
   { emoji: "⚡", cat: "Лучшая смена", isMoney: true, of: bestDayOf },
   { emoji: "🧾", cat: "Больше всех чеков", isMoney: false, of: ({ checkCount }) => checkCount },
@@ -46,7 +46,7 @@ const CATEGORIES: readonly { emoji: string; cat: string; isMoney: boolean; of(pe
 export function fameOf(city: City): HallOfFameMonth[] {
   return Array.from({ length: MONTHS_OF_FAME }, (_unused, back) => {
     const month = addMonthsIso(businessDate(city).slice(0, 7), -1 - back);
-    const people = totalsByPerson(city, payrollRange(month, "month")).filter(({ name }) => name);
+    const people = sumsByPerson(city, payrollRange(month, "month")).filter(({ name }) => name);
     const winners = CATEGORIES.flatMap(({ emoji, cat, isMoney, of }) => {
       const [best] = people.filter((person) => of(person) > 0).sort((one, other) => of(other) - of(one));
       if (!best) return [];

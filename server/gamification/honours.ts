@@ -3,10 +3,11 @@ import type { GameBadge, GameCard, GameLevel, GamePeriodCard } from "../../contr
 import type { Level } from "../../contracts/gamif-config";
 import type { Period } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
+import { forTheSame, oncePerRecord } from "../../lib/once";
 import type { City } from "../ground/world";
 import { personKey } from "../pay/day-people";
 import type { Person } from "../pay/payout";
-import { type PersonTotal, totalsByPerson } from "../pay/people";
+import { type PersonSums, sumsByPerson } from "../pay/people";
 import { businessDate } from "../workday/days";
 import { careerOf, levelOn, rulesOf, streaksOf } from "./career";
 import { gameDaysOf } from "./days";
@@ -44,30 +45,39 @@ export function levelByTakings({ seed }: City, careerTakings: number): GameLevel
   return levelOn(ladder, careerTakings);
 }
 
-export function bestDayOf({ days }: PersonTotal): number {
-  return Math.max(0, ...days.map(({ revenue }) => revenue));
+/** Years of days come as the same list while nobody has touched them. */
+const bestOver = oncePerRecord((days: PersonSums["days"]) => Math.max(0, ...days.map(({ revenue }) => revenue)));
+
+export function bestDayOf({ days }: PersonSums): number {
+  return bestOver(days);
 }
 
 /** On a board every shift is an exit, as in the team's figures. `exits` are the payroll's: dates. */
-export function perExit({ revenue, shifts }: PersonTotal): number {
+export function perExit({ revenue, shifts }: PersonSums): number {
   return shifts ? Math.round(revenue / shifts) : 0;
 }
 
+const streakOfDays = oncePerRecord((days: PersonSums["days"]) =>
+  forTheSame((freezeAllowed: number, today: string) => {
+    const { lengths, current, longest } = streaksOf({ freezeAllowed }, days, today);
+    const dates = [...lengths.keys()];
+    const end = [...lengths.values()].indexOf(longest);
+    return { current, longest, from: dates[end - longest + 1] ?? "", to: dates[end] ?? "" };
+  }),
+);
+
 /** Within the days that the total covers; `from` and `to` are the ends of the first longest run. */
-export function streakIn(city: City, { days }: Pick<PersonTotal, "days">) {
-  const { lengths, current, longest } = streaksOf(gamificationOf(city.world), days, businessDate(city));
-  const dates = [...lengths.keys()];
-  const end = [...lengths.values()].indexOf(longest);
-  return { current, longest, from: dates[end - longest + 1] ?? "", to: dates[end] ?? "" };
+export function streakIn(city: City, { days }: Pick<PersonSums, "days">) {
+  return streakOfDays(days)(gamificationOf(city.world).streakRewards.freezeAllowed, businessDate(city));
 }
 
 /** Tells the place of any one of the field. Equal takings share one. */
-function placesIn(field: readonly PersonTotal[]): (person: PersonTotal) => number {
+function placesIn(field: readonly PersonSums[]): (person: PersonSums) => number {
   const ranked = field.map(({ revenue }) => revenue).sort((one, other) => other - one);
   return ({ revenue }) => ranked.indexOf(revenue) + 1;
 }
 
-const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): number })[] = [
+const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonSums): number })[] = [
   { code: "record", tier: "purple", icon: "zap", title: "Рекорд дня", desc: "Лучшая смена периода", of: bestDayOf },
   {
     code: "sniper",
@@ -79,14 +89,15 @@ const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): 
   },
 ];
 
+type Streak = ReturnType<typeof streakIn>;
+
 /** `field` is everybody who is ranked, in one currency. Answers the earned badges of any one of them. */
-export function badgesIn(city: City, field: readonly PersonTotal[]): (person: PersonTotal) => GameBadge[] {
+export function badgesIn(field: readonly PersonSums[]): (person: PersonSums, streak: Streak) => GameBadge[] {
   const bests = BESTS.map(({ of, ...badge }) => ({ of, badge: { ...badge, value: Math.max(0, ...field.map(of)) } }));
   const placeOf = placesIn(field);
-  return (person) => {
+  return (person, { longest }) => {
     const place = placeOf(person);
     const podium = person.revenue > 0 ? PODIUM[place - 1] : undefined;
-    const { longest } = streakIn(city, person);
     const century = {
       code: "centurion",
       tier: "blue",
@@ -104,7 +115,7 @@ export function badgesIn(city: City, field: readonly PersonTotal[]): (person: Pe
 }
 
 /** Without `own` the person has no closed exit in the period. */
-function cardOf(city: City, person: Person, own: PersonTotal | undefined, badges: GameBadge[]): GameCard {
+function cardOf(city: City, person: Person, own: PersonSums | undefined, badges: GameBadge[]): GameCard {
   const days = gameDaysOf(city, person);
   return {
     employee: person.name,
@@ -123,7 +134,7 @@ function cardOf(city: City, person: Person, own: PersonTotal | undefined, badges
 
 /** The person among their own city's people. */
 export function periodCardOf(city: City, person: Person, period: string, range: Period): GamePeriodCard {
-  const field = totalsByPerson(city, range).filter(({ exits, name }) => exits > 0 && name);
+  const field = sumsByPerson(city, range).filter(({ exits, name }) => exits > 0 && name);
   const own = field.find((each) => personKey(each) === personKey(person));
   const rank = own ? placesIn(field)(own) : null;
   const isUpTo = (place: number) => rank !== null && rank <= place && Boolean(own?.revenue);
@@ -136,6 +147,6 @@ export function periodCardOf(city: City, person: Person, period: string, range: 
     isTop: isUpTo(1),
     isPodium: isUpTo(PODIUM.length),
     hero: period === "week" ? "week" : "period",
-    card: cardOf(city, person, own, own ? badgesIn(city, field)(own) : []),
+    card: cardOf(city, person, own, own ? badgesIn(field)(own, streakIn(city, own)) : []),
   };
 }

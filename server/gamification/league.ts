@@ -4,7 +4,7 @@ import { mondayOf } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
-import { totalsByPerson } from "../pay/people";
+import { sumsByPerson } from "../pay/people";
 import { seededDates } from "../seed/history";
 import { businessDate } from "../workday/days";
 
@@ -27,7 +27,7 @@ export const tiersOf = (city: City) => seatings(city).tierOf;
 
 function tablesOfWeek(city: City) {
   const { monday, tierOf } = seatings(city);
-  const totals = totalsByPerson(city, { from: monday, to: addDaysIso(monday, 6) }, { withOpenDays: true });
+  const totals = sumsByPerson(city, { from: monday, to: addDaysIso(monday, 6) }, { withOpenDays: true });
   const takings = new Map(totals.map(({ employeeId, revenue }) => [employeeId, revenue]));
   const players = city.employees
     .filter(({ status }) => status === "active")

@@ -7,20 +7,25 @@ const DAY_MS = 86_400_000;
  */
 export function streakOver(dates: readonly string[], freezeAllowed: number, today: string) {
   const lengths = new Map<string, number>();
-  let run = { date: "", length: 0, freezes: 0 };
-  const missedBefore = (date: string) => Math.max(0, (Date.parse(date) - Date.parse(run.date)) / DAY_MS - 1);
-  const holdsOn = (date: string) => run.length > 0 && missedBefore(date) <= run.freezes;
+  const run = { day: 0, length: 0, freezes: 0 };
+  const missedBefore = (day: number) => Math.max(0, day - run.day - 1);
+  const holdsOn = (day: number) => run.length > 0 && missedBefore(day) <= run.freezes;
+  let longest = 0;
   for (const date of dates) {
-    run = holdsOn(date)
-      ? { date, length: run.length + 1, freezes: run.freezes - missedBefore(date) }
-      : { date, length: 1, freezes: freezeAllowed };
+    const day = Date.parse(date) / DAY_MS;
+    const holds = holdsOn(day);
+    run.freezes = holds ? run.freezes - missedBefore(day) : freezeAllowed;
+    run.length = holds ? run.length + 1 : 1;
+    run.day = day;
     lengths.set(date, run.length);
+    longest = Math.max(longest, run.length);
   }
-  const isRunning = holdsOn(today);
+  const last = Date.parse(today) / DAY_MS;
+  const isRunning = holdsOn(last);
   return {
     lengths,
     current: isRunning ? run.length : 0,
-    longest: Math.max(0, ...lengths.values()),
-    freezes: isRunning ? run.freezes - missedBefore(today) : freezeAllowed,
+    longest,
+    freezes: isRunning ? run.freezes - missedBefore(last) : freezeAllowed,
   };
 }

@@ -2,20 +2,20 @@
 import type { LeaderboardReply, LeaderboardRow } from "../../contracts/leaderboard";
 import type { Period } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
+import { wholeHistory } from "../gamification/days";
 import { badgesIn, bestDayOf, levelByTakings, MARATHON_DAYS, perExit, streakIn } from "../gamification/honours";
 import type { City, Employee, World } from "../ground/world";
 import { personKey } from "../pay/day-people";
-import { type PersonFigures, totalOf } from "../pay/payout";
-import { oneRowPerDate, type PersonTotal, totalsByPerson } from "../pay/people";
-import { careerTakings } from "./careers";
+import type { PersonFigures } from "../pay/payout";
+import { type PersonSums, sumsByPerson, sumsTogether } from "../pay/people";
 
 /** What somebody did in one city under one card. */
 export interface Share {
   city: City;
-  total: PersonTotal;
+  total: PersonSums;
 }
 
-export interface Contender extends PersonTotal {
+export interface Contender extends PersonSums {
   identity: string;
   /** The city that brought most. */
   city: City;
@@ -52,8 +52,8 @@ export function contendersOf(world: World, shares: readonly Share[]): Contender[
     people.set(identity, person);
   }
   const contenders = [...people].map(([identity, { main, own }]) => {
-    const days = own.length > 1 ? oneRowPerDate(own.flatMap(({ total }) => total.days)) : main.total.days;
-    return { ...main.total, ...(own.length > 1 && totalOf(days)), days, identity, city: main.city, shares: own };
+    const together = own.length > 1 && sumsTogether(own.map(({ total }) => total));
+    return { ...main.total, ...together, identity, city: main.city, shares: own };
   });
   return contenders.sort((one, other) => other.revenue - one.revenue || one.name.localeCompare(other.name, "ru"));
 }
@@ -61,9 +61,9 @@ export function contendersOf(world: World, shares: readonly Share[]): Contender[
 function careersIn(cities: readonly City[], cards: Cards): Map<string, number> {
   const careers = new Map<string, number>();
   for (const city of cities) {
-    for (const [key, takings] of careerTakings(city)) {
-      const identity = identityOf(cards, city, key);
-      careers.set(identity, (careers.get(identity) ?? 0) + takings);
+    for (const sums of sumsByPerson(city, wholeHistory(city))) {
+      const identity = identityOf(cards, city, personKey(sums));
+      careers.set(identity, (careers.get(identity) ?? 0) + sums.revenue);
     }
   }
   return careers;
@@ -73,10 +73,12 @@ function rowOf(
   person: Contender,
   rank: number,
   careerRevenue: number,
-  badges: LeaderboardRow["badges"],
+  badgesOf: ReturnType<typeof badgesIn>,
   levelCode: string,
 ): LeaderboardRow {
   const { city, shares, employeeId, revenue, shifts, payout, checkCount } = person;
+  const streak = streakIn(city, person);
+  const badges = badgesOf(person, streak);
   return {
     employee: person.name,
     employee_id: employeeId,
@@ -94,17 +96,17 @@ function rowOf(
     avgCheck: checkCount ? Math.round(person.checkSum / checkCount) : 0,
     maxCheck: person.bestCheck,
     bestDay: bestDayOf(person),
-    activeDays: person.days.filter((day) => day.exits).length,
+    activeDays: person.days.length,
     careerRevenue,
-    streak: streakIn(city, person),
+    streak,
     badges,
     badgeCount: badges.length,
   };
 }
 
 /** Trainers and referrers earn without going out, and are on no board. */
-export function workingIn(city: City, range: Period): PersonTotal[] {
-  return totalsByPerson(city, range).filter(({ exits }) => exits > 0);
+export function workingIn(city: City, range: Period): PersonSums[] {
+  return sumsByPerson(city, range).filter(({ exits }) => exits > 0);
 }
 
 /** The first and the last of a ranking. Somebody alone is not last. */
@@ -118,10 +120,10 @@ type Board = Pick<LeaderboardReply, "count" | "totals" | "thresholds" | "rows" |
 export function boardOf(lead: City, cities: readonly City[], range: Period, limit: number): Board {
   const [cards, shares] = [cardsOf(lead.world), sharesIn(cities, range)];
   const field = contendersOf(lead.world, shares);
-  const [careers, badgesOf] = [careersIn(cities, cards), badgesIn(lead, field)];
+  const [careers, badgesOf] = [careersIn(cities, cards), badgesIn(field)];
   const row = (person: Contender) => {
     const level = cards.get(person.employeeId)?.level ?? "";
-    return rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf(person), level);
+    return rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf, level);
   };
   const sum = (figure: keyof PersonFigures) => sumOf(shares, ({ total }) => total[figure]);
   return {

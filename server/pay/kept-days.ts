@@ -3,6 +3,7 @@
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { openedDay, peekDay } from "../workday/days";
+import type { Day } from "../workday/records";
 import { blankPersonDay, type PersonDay, personKey, shareOutDay } from "./day-people";
 import { type Person, WORK_FIGURES } from "./payout";
 
@@ -38,13 +39,18 @@ function unpack({ people, numbers }: KeptDay, date: string, employeeId?: string)
   });
 }
 
+/** The day's rows. They are kept while nobody can change them. */
+export function shareOutAndKeep(day: Day): PersonDay[] {
+  const { city, date, closedWith } = day;
+  const rows = shareOutDay(day);
+  if (closedWith && !openedDay(city, date)) keptDays(city).set(date, pack(city, rows));
+  return rows;
+}
+
 /** The rows are the caller's own to change. With an employee's id there may be none but theirs. */
 export function sharedOutOn(city: City, date: string, employeeId?: string): { isClosed: boolean; rows: PersonDay[] } {
-  const opened = openedDay(city, date);
-  const kept = !opened && keptDays(city).get(date);
+  const kept = !openedDay(city, date) && keptDays(city).get(date);
   if (kept) return { isClosed: true, rows: unpack(kept, date, employeeId) };
   const day = peekDay(city, date);
-  const rows = shareOutDay(day);
-  if (day.closedWith && !opened) keptDays(city).set(date, pack(city, rows));
-  return { isClosed: day.closedWith !== undefined, rows };
+  return { isClosed: day.closedWith !== undefined, rows: shareOutAndKeep(day) };
 }

@@ -8,15 +8,19 @@ import type { City } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
 import { knownDates, openedDay, peekDay } from "../workday/days";
 import { type DayWork, financeOf, workOf } from "../workday/finance";
+import type { Day } from "../workday/records";
 
 /** Closed days that nobody has opened. Only opening can change one, and then it is asked itself. */
 const keptWork = cityRecords(() => new Map<string, DayWork>());
 
 export function workOn(city: City, date: string): DayWork {
   const kept = !openedDay(city, date) && keptWork(city).get(date);
-  if (kept) return kept;
-  const work = workOf(peekDay(city, date));
-  if (work.isClosed) keptWork(city).set(date, work);
+  return kept || workAndKeep(peekDay(city, date));
+}
+
+export function workAndKeep(day: Day): DayWork {
+  const work = workOf(day);
+  if (work.isClosed) keptWork(day.city).set(day.date, work);
   return work;
 }
 

@@ -7,7 +7,7 @@ import { readDate, readMonth } from "../ground/fields";
 import type { Body } from "../ground/http";
 import type { City } from "../ground/world";
 import { noFigures, type Person, type PersonFigures } from "../pay/payout";
-import { totalsByPerson } from "../pay/people";
+import { sumsByPerson } from "../pay/people";
 import { businessDate } from "../workday/days";
 
 /** Takings and hours of the same shifts: one that lacks a time would otherwise raise the rate. */
@@ -26,7 +26,7 @@ export function readPeriod({ from, to, month }: Body, city: City): Period {
 
 /** Largest takings first; active people without a shift come last. */
 export function staffFigures(city: City, period: Period): StaffFigures[] {
-  const worked = totalsByPerson(city, period).filter(({ shifts }) => shifts > 0);
+  const worked = sumsByPerson(city, period).filter(({ shifts }) => shifts > 0);
   const idle = city.employees
     .filter(({ id, status }) => status === "active" && !worked.some(({ employeeId }) => employeeId === id))
     .map(({ id, fullName }) => ({ employeeId: id, name: fullName, ...noFigures() }));

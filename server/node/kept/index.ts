@@ -92,9 +92,13 @@ function takeStock({ world, stores: entered }: Root): Set<object> {
   return resting;
 }
 
+/** Sums that were kept with the records, and are computed anew by now. */
+const NO_LONGER_KEPT = ["leaderboard/careers.ts: histories"];
+
 /** Hangs each store's records on their owners again. */
 function hangUp(root: Root): void {
   for (const [name, records] of root.stores) {
+    if (NO_LONGER_KEPT.includes(name)) continue;
     const store = storesByName().get(name);
     if (!store) throw new Error(`nothing keeps "${name}" any more`);
     for (const [owner, own] of records) store.set(owner, { records: own, wereUsed: true });

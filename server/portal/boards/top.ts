@@ -2,10 +2,11 @@
 import type { PortalLeaderboardReply, PortalTopRow, PortalTopScopeBlock } from "../../../contracts/portal-today";
 import type { Period } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
+import { oncePerRecord } from "../../../lib/once";
 import { perExit } from "../../gamification/honours";
 import { gamificationOf } from "../../gamification/records";
 import { contendersOf, type Share, sharesIn } from "../../leaderboard/board";
-import type { PersonTotal } from "../../pay/people";
+import type { PersonSums } from "../../pay/people";
 import type { Cabinet } from "../photographer";
 import { citiesOfOneCurrency, ranked } from "./ranking";
 
@@ -15,22 +16,30 @@ const LEAST_FOR_QUALITY = 3;
 
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((Math.max(0, part) * 100) / whole) : 0);
 
+/** Years of days come as the same list while nobody has touched them. */
+const habitsOver = oncePerRecord((days: PersonSums["days"]) => {
+  const mean = sumOf(days, ({ revenue }) => revenue) / days.length;
+  return {
+    spread: sumOf(days, ({ revenue }) => Math.abs(revenue - mean)),
+    disciplined: days.filter(({ minutes, checkSum, revenue }) => minutes > 0 && checkSum === revenue).length,
+  };
+});
+
 /**
  * Clean checks were neither corrected nor deleted. Stability falls as the days' takings stray from their mean. A
  * disciplined day has its hours entered and its takings backed by checks.
  */
-function quality({ days, exits, shifts, revenue, checkCount, cleanChecks, voidedChecks }: PersonTotal) {
-  const worked = days.filter((day) => day.exits);
-  const spread = sumOf(worked, (day) => Math.abs(day.revenue - revenue / exits));
+function quality({ days, exits, shifts, revenue, checkCount, cleanChecks, voidedChecks }: PersonSums) {
+  const { spread, disciplined } = habitsOver(days);
   const cleanRate = percent(cleanChecks, checkCount + voidedChecks);
   const stability = percent(revenue - spread, revenue);
-  const discipline = percent(worked.filter((day) => day.minutes > 0 && day.checkSum === day.revenue).length, exits);
+  const discipline = percent(disciplined, exits);
   const eligible = shifts >= LEAST_FOR_QUALITY && checkCount >= LEAST_FOR_QUALITY;
   const score = eligible ? Math.round(cleanRate / 2 + stability / 4 + discipline / 4) : 0;
   return { eligible, score, cleanRate, stability, discipline };
 }
 
-function topRow(total: PersonTotal, isMe: boolean): PortalTopRow {
+function topRow(total: PersonSums, isMe: boolean): PortalTopRow {
   const { name, employeeId, revenue, shifts } = total;
   return { rank: 0, name, employeeId, isMe, revenue, exits: shifts, perExit: perExit(total), ...quality(total) };
 }
