@@ -52,6 +52,8 @@ export interface Region {
 /** What the screen asks of its parts: one for each view. */
 export interface Part {
   readonly view: RegionView;
+  /** A visit begins with its view, or its tab was pressed. */
+  enter?(): void;
   /** Runs while its view is open. */
   paint(place: HTMLElement, month: RegionalSummary | undefined): void;
   /** Only for a view with reads of its own. True once fresh data is on screen. */

@@ -10,6 +10,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { createDrafts } from "../../lib/screen/drafts";
 import { enterCity } from "../../lib/screen/enter-city";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { showDrawer } from "../../lib/screen/look/ledger";
 import { askBeforeUnload } from "../../lib/screen/unload";
 import { bindCommands } from "./commands";
 import type { ReadOptions, Region } from "./context";
@@ -135,7 +136,7 @@ export default defineScreen({
       return read({ quiet: true });
     }
 
-    function toggleDay(date: string): void {
+    async function toggleDay(date: string): Promise<void> {
       if (openDays.delete(date)) {
         repaint();
         return;
@@ -143,10 +144,10 @@ export default defineScreen({
       openDays.add(date);
       const chosen = { date, month: date.slice(0, 7), isRunningDay: false };
       const isHeld = region.holdsWorkdaysOf(date) && month.keepFor(() => Object.assign(selection, chosen));
-      if (isHeld) repaint();
-      else void choose(chosen);
-      // The last rows would open out of sight.
-      root.querySelector(`[data-reg-summary-date="${date}"] + .ledger-drawer`)?.scrollIntoView({ block: "nearest" });
+      const read = isHeld ? repaint() : choose(chosen);
+      const showAgain = showDrawer(root.querySelector(`[data-reg-summary-date="${date}"]`));
+      await read;
+      showAgain();
     }
 
     function chooseDate(date: string): unknown {
@@ -158,7 +159,12 @@ export default defineScreen({
     bindLook(root, host.signal);
     bindActions(host, root, {
       click: {
-        "reg-view": (view) => isRegionView(view) && view !== selection.view && choose({ view }),
+        "reg-view"(view) {
+          if (!isRegionView(view) || view === selection.view) return;
+          selection.view = view;
+          openPart()?.enter?.();
+          return choose({});
+        },
         "reg-month"(step) {
           // «Планы» and «Ревизии» read no month, so none may be chosen yet.
           const next = addMonthsIso(selection.month || host.city.businessDate().slice(0, 7), Number(step));
@@ -189,6 +195,7 @@ export default defineScreen({
     return {
       openPaymentContext: createPaymentContext(region, month.settled),
       open(visit) {
+        openPart()?.enter?.();
         repaint();
         return read({ visit });
       },

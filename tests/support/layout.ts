@@ -83,9 +83,11 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
   }
 
   for (const strip of root.querySelectorAll(".strip")) {
-    const [before, last] = [...strip.querySelectorAll(".tile")].filter(isShown).slice(-2);
-    if (before && last && last.getBoundingClientRect().top >= before.getBoundingClientRect().bottom)
-      faults.add(`${nameOf(last)} stands in a row alone`);
+    const tiles = [...strip.querySelectorAll(".tile")].filter(isShown).map((tile) => tile.getBoundingClientRect());
+    const isBelow = (tile?: DOMRect, before?: DOMRect) => tile && before && tile.top >= before.bottom;
+    const [last, before, third] = tiles.toReversed();
+    // On a phone several may need the whole width for their controls.
+    if (isBelow(last, before) && !isBelow(before, third)) faults.add(`the last tile of ${nameOf(strip)} stands alone`);
   }
 
   for (const control of root.querySelectorAll("a[href], button, input, select, textarea, summary, [role=button]")) {

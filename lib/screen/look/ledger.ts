@@ -131,20 +131,48 @@ export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
   </div>`;
 }
 
+function stuckHeights(scroller: Element): { head: number; foot: number } {
+  const heightOf = (part: string) => scroller.querySelector(`:scope > table > ${part}`)?.clientHeight ?? 0;
+  return { head: heightOf("thead"), foot: heightOf("tfoot") };
+}
+
 /** Brings a row to the middle of what the sticky head and totals leave free. The page itself does not move. */
 export function centreRow(row: Element | null | undefined): void {
   const scroller = row?.closest(".table-wrap");
   if (!row || !scroller) return;
-  const heightOf = (part: string) => scroller.querySelector(`:scope > table > ${part}`)?.clientHeight ?? 0;
-  const middle = (heightOf("thead") + scroller.clientHeight - heightOf("tfoot")) / 2;
+  const { head, foot } = stuckHeights(scroller);
+  const middle = (head + scroller.clientHeight - foot) / 2;
   const { top, height } = row.getBoundingClientRect();
   scroller.scrollTop += top + height / 2 - scroller.getBoundingClientRect().top - middle;
 }
 
-/** For a screen that opens: the row is in sight also among cards, and where the window is so low that the page has to move. */
+function isCard(row: Element): boolean {
+  return row.closest(".ledger.has-cards") !== null && hasCards();
+}
+
+/** For a screen that opens. Cards scroll with the page, and where the window is low it has to move for a table, too. */
 export function showRow(row: Element | null | undefined): void {
+  if (!row) return;
+  if (isCard(row)) {
+    row.scrollIntoView({ block: "center", behavior: "instant" });
+    return;
+  }
   centreRow(row);
-  if (hasCards() && row?.closest(".has-cards")) row.scrollIntoView({ block: "center", behavior: "instant" });
-  else if (row && row.getBoundingClientRect().bottom > innerHeight)
+  if (row.getBoundingClientRect().bottom > innerHeight)
     row.closest(".ledger")?.scrollIntoView({ block: "nearest", behavior: "instant" });
+}
+
+/**
+ * Once a row has opened, its drawer is brought into sight, or as much of it as fits under the row. The answer does so anew
+ * for what has come into the drawer since, unless somebody has scrolled meanwhile.
+ */
+export function showDrawer(row: Element | null | undefined): () => void {
+  const drawer = row?.nextElementSibling;
+  const scroller = row?.closest<HTMLElement>(".table-wrap");
+  if (!row || !scroller || !drawer?.matches(".ledger-drawer")) return () => {};
+  const { head, foot } = isCard(row) ? { head: 0, foot: 0 } : stuckHeights(scroller);
+  scroller.style.scrollPaddingBlock = `${head}px ${foot}px`;
+  for (const part of [drawer, row]) part.scrollIntoView({ block: "nearest", inline: "nearest" });
+  const { top } = row.getBoundingClientRect();
+  return () => void (row.getBoundingClientRect().top === top && showDrawer(row));
 }

@@ -9,7 +9,7 @@ import { cityTitleByCode } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { enterCity } from "../../../lib/screen/enter-city";
-import { hasCards, showRow } from "../../../lib/screen/look/ledger";
+import { hasCards, showDrawer, showRow } from "../../../lib/screen/look/ledger";
 import { chooseView } from "../../../lib/screen/remembered-views";
 import type { Director, Part } from "../context";
 import type { DirectorDayFinanceEntry } from "../reads/data";
@@ -85,9 +85,7 @@ export function createDays(director: Director): Part {
   function dirbToggleDay(date: string): void {
     if (!open.delete(date)) openDay(date);
     paint();
-    // The drawer of the last row in sight would open unseen.
-    if (!hasCards())
-      dirbList.querySelector(`[data-date="${date}"] + .ledger-drawer`)?.scrollIntoView({ block: "nearest" });
+    showDrawer(dirbList.querySelector(`[data-date="${date}"]`));
   }
 
   /** Folding takes the hidden days along, so that none comes back open. */

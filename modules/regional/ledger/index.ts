@@ -1,6 +1,7 @@
 // «Сводные»: the month's figures, and a row per day that unfolds into its cities.
 import { html } from "../../../lib/dom/html";
 import { bindActions } from "../../../lib/screen/actions";
+import { showRow } from "../../../lib/screen/look/ledger";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
 import { activeDays } from "./days";
@@ -22,8 +23,22 @@ export function createSummary(region: Region): Part {
   }
 
   bindActions(host, root, { click: { "reg-expand-days": toggleAll } });
-  return createMonthView({
+  const view = createMonthView({
     view: "summary",
     html: (regional, month) => html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month)}`,
   });
+  /** Once a visit, for later it would move what the person looks at. */
+  let owesToday = true;
+  return {
+    view: "summary",
+    enter() {
+      owesToday = true;
+    },
+    paint(place, month) {
+      view.paint(place, month);
+      if (!month || !owesToday) return;
+      owesToday = false;
+      showRow(place.querySelector(".is-today"));
+    },
+  };
 }

@@ -2,13 +2,14 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalDayFinance, RegionalFinance, RegionalRecord, RegionalSummary } from "../../../contracts/regional";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { formatNumber } from "../../../lib/domain/money";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { currencySign } from "../../../lib/screen/money-field";
 import type { Region } from "../context";
-import { money, moneyOrDash, regionSize } from "../format";
+import { money, regionSize } from "../format";
 import { regionalSalaryTotal } from "../payments/lookups";
 import { activeDays, ledgerCurrency } from "./days";
 import { drawerHtml } from "./drawer";
@@ -26,22 +27,28 @@ const FIGURES: readonly [key: keyof RegionalFinance, label: string, tone?: Tone]
   ["transfer", "Отправка", "teal"],
 ];
 
+/** The ledger is in one currency, which the cards above it name. Kopecks stand only where there are some. */
+function figure(amount: number | null | undefined): HtmlValue {
+  return typeof amount === "number" ? formatNumber(amount) : "—";
+}
+
+function notedHtml(amount: HtmlValue, note: HtmlValue, hint?: string): Html {
+  return html`<span class="region-noted"${hint && html` title="${hint}"`}><span data-live>${amount}</span>${note && html`<small>${note}</small>`}</span>`;
+}
+
 /** The turnover, and under it what add-on sales brought. */
 function turnoverHtml({ oborot, baseOborot, addonSales }: RegionalFinance, currency: string): Html {
-  const split =
-    addonSales !== 0 &&
-    `сбор ${money(baseOborot ?? oborot - addonSales, currency)} · доп ${money(addonSales, currency)}`;
-  return html`<span class="region-turnover"><b data-live>${money(oborot, currency)}</b>${split && html`<small>${split}</small>`}</span>`;
+  const base = money(baseOborot ?? oborot - addonSales, currency);
+  const hint = addonSales === 0 ? undefined : `сбор ${base} · доп ${money(addonSales, currency)}`;
+  return notedHtml(html`<b>${figure(oborot)}</b>`, hint && `доп ${figure(addonSales)}`, hint);
 }
 
 /** Referral bonuses and penalties have no column of their own, and the row must add up to its net and its transfer. */
-function notedHtml(figures: RegionalFinance, key: "net" | "transfer", currency: string): Html {
+function sumHtml(figures: RegionalFinance, key: keyof RegionalFinance, amount = figures[key]): HtmlValue {
   const { referralBonus, penalty } = figures;
-  const note =
-    key === "net"
-      ? referralBonus !== 0 && html`<small>агронабор ${money(referralBonus, currency)}</small>`
-      : penalty !== 0 && html`<small>штраф ${money(penalty, currency)}</small>`;
-  return html`<span class="region-turnover"><span data-live>${moneyOrDash(figures[key], currency)}</span>${note}</span>`;
+  if (key === "net" && referralBonus) return notedHtml(figure(amount), `агронабор ${figure(referralBonus)}`);
+  if (key === "transfer" && penalty) return notedHtml(figure(amount), `штраф ${figure(penalty)}`);
+  return html`<span data-live>${figure(amount)}</span>`;
 }
 
 /** Sent of those that there are, and how many have a receipt. Unknown while the month's marks are not read. */
@@ -68,10 +75,8 @@ function columnsOf(regional: RegionalRecord, currency: string): LedgerColumn<Reg
         key,
         label,
         tone,
-        cell: (day) =>
-          key === "net" || key === "transfer"
-            ? notedHtml(day, key, currency)
-            : html`<span data-live>${moneyOrDash(amountOf(day, key), currency)}</span>`,
+        // Nothing is a dash, so that the eye finds what there is.
+        cell: (day) => (amountOf(day, key) ? sumHtml(day, key, amountOf(day, key)) : "—"),
       }),
     ),
     { key: "status", label: "Статус", cell: ({ date }) => statusHtml(regional, date) },
@@ -89,9 +94,7 @@ function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: s
     date: "Итого",
     oborot: turnoverHtml(totals, currency),
     exits: totals.exits,
-    ...Object.fromEntries(FIGURES.map(([key]) => [key, money(sums[key], currency)])),
-    net: notedHtml(totals, "net", currency),
-    transfer: notedHtml(totals, "transfer", currency),
+    ...Object.fromEntries(FIGURES.map(([key]) => [key, sumHtml(sums, key)])),
     cities: regionSize(regional),
   };
 }
@@ -124,7 +127,6 @@ export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: 
     totals: [totalsOf(regional, summary.totals, currency)],
     totalsOnTop: true,
     opens: "data-reg-toggle-day",
-    isMatrix: true,
     tools,
   })}
   ${!days.length && html`<div class="panel">${emptyHtml({ icon: "calendar-days", title: "За месяц пока нет финансовых дней." })}</div>`}`;

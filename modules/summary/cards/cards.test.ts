@@ -1,9 +1,9 @@
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import type { SummaryMonthPayload } from "../../../contracts/summary";
 import { sumOf } from "../../../lib/domain/money";
 import { expensesOf } from "../../../server/expenses/records";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { amountIn, find, findAll, MONTH_READ, textOf } from "../summary.fixture";
 
@@ -70,6 +70,24 @@ test("«Развернуть все» shows shifts and expense lines that add up
   expect(textOf("[data-sumb-expand-all]")).toBe("Свернуть все");
   await userEvent.click(find("[data-sumb-expand-all]"));
   expect(findAll(".ledger-drawer")).toEqual([]);
+});
+
+test.each([
+  [390, 844],
+  [1280, 720],
+])("at %i×%i today is in sight at opening, and its day opens there, under its own row", async (width, height) => {
+  await page.viewport(width, height);
+  onTestFinished(() => page.viewport(1440, 900));
+  const { server } = await mountScreen("summary", "owner", { city: "severogorsk" });
+  localStorage.setItem("tk:presentation:summary", "board");
+  await mountScreen("summary", "owner", { city: "severogorsk", server });
+  const boxOf = (element: HTMLElement) => element.getBoundingClientRect();
+  const scroller = () => boxOf(find("#sumbList .table-wrap"));
+  expect(boxOf(rowOf(TEST_DATE)).bottom).toBeLessThanOrEqual(Math.min(scroller().bottom, height));
+  find("[data-sumb-toggle]", rowOf(TEST_DATE)).click();
+  await expect.poll(hasLoaded).toBe(true);
+  const seen = Math.min(boxOf(drawerOf(TEST_DATE)).bottom, scroller().bottom, height) - boxOf(drawerOf(TEST_DATE)).top;
+  expect([boxOf(rowOf(TEST_DATE)).top >= 0, seen > height / 4]).toEqual([true, true]);
 });
 
 test("three Ctrl-clicked cells show their sum, open no day, and the sum follows a new check", async () => {

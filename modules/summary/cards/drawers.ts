@@ -10,7 +10,8 @@ import { createExpenseDetails } from "./expense-details";
 import { createExpenseSync } from "./expense-sync";
 import { createMonthShifts } from "./month-shifts";
 
-export function createDrawers(summary: Summary, onChange: () => void) {
+/** `show` is asked for a day that has opened, and its answer once what the day holds has come. */
+export function createDrawers(summary: Summary, onChange: () => void, show: (date: string) => () => void) {
   /** Outlives a change of city or month: a date of another month matches no row. */
   const open = new Set<string>();
   const shifts = createMonthShifts(summary, onChange);
@@ -62,10 +63,13 @@ export function createDrawers(summary: Summary, onChange: () => void) {
         photoOf,
       });
     },
-    toggle(date: string): unknown {
+    async toggle(date: string): Promise<void> {
       if (open.delete(date)) return onChange();
       open.add(date);
-      return load();
+      const loaded = load();
+      const showAgain = show(date);
+      await loaded;
+      showAgain();
     },
     toggleAll(): unknown {
       const dates = areAllOpen() ? [] : workedDates();

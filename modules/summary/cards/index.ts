@@ -10,7 +10,7 @@ import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import { centreRow, hasCards } from "../../../lib/screen/look/ledger";
+import { centreRow, hasCards, showDrawer } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
 import { type Day, hasRegionalDirector, type Month } from "../month/model";
 import type { Cells } from "../table/columns";
@@ -42,7 +42,9 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     title: "Плитки месяца",
     stableRender: true,
   });
-  const drawers = createDrawers(summary, paint);
+  const drawers = createDrawers(summary, paint, (date) =>
+    showDrawer(elements.sumbList.querySelector(`.sumb-trow[data-date="${date}"]`)),
+  );
   const cellSum = createCellSum(elements.sumbList, paint, host.signal);
   let metric: RaceMetric = "sum";
   let showsFuture = false;
