@@ -12,6 +12,7 @@ import { globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { answerTo } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
 import { followWrite } from "../../../lib/screen/follow";
 import { clearProblem, showProblem } from "../../../lib/screen/form-fields";
@@ -249,7 +250,7 @@ export default defineEntry({
       const path = "/api/cities";
       if (!body.team.length) {
         const offline = { domain: "cities", operation: "city.create", city: "personal", current: null, entityKey };
-        return creation.send({ path, body, offline: { ...offline, title: body.title } });
+        return answerTo(host, await creation.send({ path, body, offline: { ...offline, title: body.title } }));
       }
       await drafts.store(draftOf(body));
       if (!navigator.onLine) return undefined;
@@ -322,7 +323,7 @@ export default defineEntry({
       const own = opening;
       isBusy = true;
       render();
-      const outcome = await repetition.send(cityWrite(stopped, { action: "/provision" }));
+      const outcome = await answerTo(host, await repetition.send(cityWrite(stopped, { action: "/provision" })));
       if (own !== opening) return;
       isBusy = false;
       if (isFailed(outcome)) return repeatFailed(stopped, outcome.message);
@@ -331,7 +332,8 @@ export default defineEntry({
       standing = { kind: "queued" };
       render();
       followWrite(host, outcome.key, (write) => {
-        if (own !== opening || write.state === "waiting") return;
+        // The list takes a refused one out of the queue, which is no second ending.
+        if (own !== opening || standing.kind !== "queued" || write.state === "waiting") return;
         if (write.state === "refused") repeatFailed(stopped, write.message);
         else void follower.follow(stopped);
       });
