@@ -101,6 +101,22 @@ test.each([false, true])(
   },
 );
 
+test("a repeat that the server refuses says why", async () => {
+  const { server } = await openWizard("Лесной");
+  const stopped = {
+    ok: true,
+    provision: { status: "paused" },
+    automation: { overall: "paused", lastError: "timeout" },
+  };
+  server.switches.refuse({ method: "GET", path: /\/automation$/ }, 200, stopped);
+  server.switches.refuse({ path: /\/provision$/ }, 409, { ok: false, error: "BOT_GROUPS_BLOCKED" });
+  await press("preflight");
+  await press("progress");
+  await expect.poll(() => shown("progress").textContent).toContain("Внешний сервис временно недоступен");
+  primary().click();
+  await expect.poll(() => shown("progress").textContent).toContain("Боту запрещено вступать в группы");
+});
+
 test("what was typed is there when the wizard opens again, and a late answer leaves it alone", async () => {
   const { server } = await openWizard("Лесной", { withTeam: true });
   const held = server.switches.holdReply({ method: "POST", path: "/api/cities/preflight" });
