@@ -24,3 +24,16 @@ test("a spreadsheet takes hundredths for numbers and dates for dates", async () 
   ]);
   expect([1, 2].map((column) => cells[0]?.getCell(column).numFmt)).toEqual(["dd.mm.yyyy", "#,##0.00"]);
 });
+
+test("a workbook prints on one page's width, with each heading over its figures", async () => {
+  const head = ["Дата", ...Array.from({ length: 16 }, () => "ЗП фото"), "Коммент"];
+  const rows = [["2026-07-09", ...head.slice(1, -1).map(() => 18_863), "Дождь"]];
+  const file = await workbookResponse("a", { title: "Отчёт", head, rows, totals: [] });
+  const workbook = await new excel.Workbook().xlsx.load(await file.arrayBuffer());
+  const page = workbook.worksheets[0];
+  expect(page?.pageSetup).toMatchObject({
+    ...{ orientation: "landscape", fitToPage: true, fitToWidth: 1, fitToHeight: 0, printTitlesRow: "2:2" },
+  });
+  const sides = [1, 2, 18].map((column) => page?.getRow(2).getCell(column).alignment.horizontal);
+  expect(sides).toEqual(["left", "right", "left"]);
+});

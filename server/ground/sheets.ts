@@ -15,6 +15,9 @@ export interface Sheet {
 
 const WORKBOOK_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
 const COLUMN_WIDTH = { least: 10, most: 40 };
+/** A wider table is printed across the sheet. In characters. */
+const UPRIGHT_PAGE = 95;
+const A4 = 9;
 
 /**
  * A spreadsheet would run a text that begins like a formula, and keep of «1-2» only the 1st of February. Negative amounts are
@@ -48,21 +51,43 @@ function workbookCell(cell: Cell): Cell | Date {
 export async function workbookResponse(name: string, { title, head, rows, totals }: Sheet): Promise<Response> {
   const { default: excel } = await import("exceljs");
   const workbook = new excel.Workbook();
-  const page = workbook.addWorksheet("Отчёт", { views: [{ state: "frozen", xSplit: 1, ySplit: 2 }] });
-  page.columns = head.map((_heading, column) => {
-    const longest = Math.max(...[head, ...rows, ...totals].map((row) => String(row[column] ?? "").length));
+  const cellsOf = (column: number) => [...rows, ...totals].map((row) => row[column]);
+  const columns = head.map((heading, column) => {
+    // A heading of several words takes several lines.
+    const texts = [...heading.split(" "), ...cellsOf(column).map((cell) => String(cell ?? ""))];
+    const longest = Math.max(...texts.map(({ length }) => length));
     return {
       width: Math.min(COLUMN_WIDTH.most, Math.max(COLUMN_WIDTH.least, longest + 3)),
       style: { numFmt: "#,##0" },
     };
   });
+  const isWide = columns.reduce((sum, { width }) => sum + width, 0) > UPRIGHT_PAGE;
+  const page = workbook.addWorksheet("Отчёт", {
+    views: [{ state: "frozen", xSplit: 1, ySplit: 2 }],
+    pageSetup: {
+      paperSize: A4,
+      orientation: isWide ? "landscape" : "portrait",
+      fitToPage: true,
+      fitToWidth: 1,
+      // As many as the rows need, each with the headings.
+      fitToHeight: 0,
+      printTitlesRow: "2:2",
+      margins: { left: 0.4, right: 0.4, top: 0.5, bottom: 0.5, header: 0.2, footer: 0.2 },
+    },
+  });
+  page.columns = columns;
   page.addRow([workbookCell(title)]).font = { bold: true, size: 13 };
-  page.addRow([...head]).font = { bold: true };
+  const headings = page.addRow([...head]);
+  headings.font = { bold: true };
+  headings.eachCell((cell, column) => {
+    const isFigure = cellsOf(column - 1).some((value) => typeof value === "number");
+    cell.alignment = { horizontal: isFigure ? "right" : "left", vertical: "bottom", wrapText: true };
+  });
   for (const row of [...rows, ...totals]) {
     const line = page.addRow(row.map(workbookCell));
     if (totals.includes(row)) line.font = { bold: true };
     line.eachCell((cell) => {
-      if (cell.value instanceof Date) cell.numFmt = "dd.mm.yyyy";
+      if (cell.value instanceof Date) Object.assign(cell, { numFmt: "dd.mm.yyyy", alignment: { horizontal: "left" } });
       // Or a spreadsheet makes a date of «1-2» as soon as somebody edits the cell.
       else if (typeof cell.value === "string") cell.numFmt = "@";
       else if (typeof cell.value === "number" && !Number.isInteger(cell.value)) cell.numFmt = "#,##0.00";
