@@ -2,12 +2,13 @@ import { gamificationOf } from "../server/gamification/records";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 import { messagesOf, saw } from "./support/messages";
+import { openSettingsTab } from "./support/views";
 
 const SCRIPT = { path: "/assets/js/settings.js" };
 
 test("the owner adds an achievement, and it is there after a reload", async ({ app }) => {
   const page = await app.open("owner", { route: "settings" });
-  await page.locator("#gamifTabBtn").click();
+  await openSettingsTab(page, "Геймификация");
   await page.getByRole("tab", { name: "Руководители" }).click();
   await page.getByRole("button", { name: "Добавить достижение" }).click();
   await page.keyboard.type("Полный состав");
@@ -52,7 +53,7 @@ test("without its script the settings say so once, and open at the next click wh
 
   outage.off();
   await settings.click();
-  await page.locator("#gamifTabBtn").click();
+  await openSettingsTab(page, "Геймификация");
   await expect(page.getByRole("heading", { name: "Достижения фотографов" })).toBeVisible();
   // None after a reload, so it also shows that there was none.
   expect((await messagesOf(page)).filter((text) => text === refusal)).toHaveLength(1);
@@ -61,7 +62,7 @@ test("without its script the settings say so once, and open at the next click wh
 
 test("on a phone all six tabs fit", async ({ app }) => {
   const page = await app.open("owner", { route: "settings", phone: true });
-  await page.locator("#gamifTabBtn").tap();
+  await openSettingsTab(page, "Геймификация");
   const tabs = page.locator("[data-gamif-editor-tab]");
   await expect(tabs).toHaveCount(6);
   for (const tab of await tabs.all()) {

@@ -1,6 +1,7 @@
 import { MEME_CATALOG, memeFiles } from "../lib/domain/leaderboard-memes";
 import { gamificationOf } from "../server/gamification/records";
 import { expect, test } from "./support/app";
+import { openSettingsTab } from "./support/views";
 
 const MEMES = "/assets/memes/leaderboards/";
 
@@ -17,7 +18,7 @@ test("the sidebar opens the board, whose memes move; a slot that is off shows no
   }
 
   await page.goto(`${app.url}/#settings`);
-  await page.locator("#gamifTabBtn").click();
+  await openSettingsTab(page, "Геймификация");
   await page.getByRole("tab", { name: "Мемы" }).click();
   const slot = page.locator(".gamif-meme-slot").nth(2);
   await expect(slot.locator("video")).toBeVisible();

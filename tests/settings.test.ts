@@ -4,6 +4,7 @@ import { expect, test } from "./support/app";
 import { untilLatePage } from "./support/late-parts";
 import { layoutFaults } from "./support/layout";
 import { saw } from "./support/messages";
+import { openSettingsTab } from "./support/views";
 
 const OBSERVERS_TABS = ["Профиль", "Безопасность", "Оформление", "Уведомления", "Мои достижения", "Обновления"];
 const PERSONAL_TABS = OBSERVERS_TABS.toSpliced(4, 0, "Напоминания");
@@ -11,14 +12,12 @@ const REGISTRATIONS_TAB = "Заявки 2";
 const ACCESS_TAB = "Команда и доступы";
 const SAVE_ACCESS = { path: "/api/admin/account-access" };
 
-const tab = (page: Page, name: string) =>
-  page.getByRole("tablist", { name: "Разделы настроек" }).getByRole("tab", { name, exact: true });
 const accountRow = (page: Page, name: string) => page.locator(".access-row", { hasText: name });
 const cityBox = (page: Page, title: string) => page.locator("#accessDialog").getByLabel(title);
 const saveAccess = (page: Page) => page.getByRole("button", { name: "Сохранить доступ" }).click();
 
 async function editAccess(page: Page, name: string): Promise<void> {
-  await tab(page, ACCESS_TAB).click();
+  await openSettingsTab(page, ACCESS_TAB);
   await accountRow(page, name).getByRole("button").click();
 }
 
@@ -30,50 +29,47 @@ async function changePassword(page: Page, current: string, next: string, repeate
   await form.getByRole("button", { name: "Сменить пароль" }).click();
 }
 
-for (const [login, tabs] of [
+for (const [login, groups] of [
   [
     "owner",
-    [
-      ...PERSONAL_TABS,
-      ACCESS_TAB,
-      "Геймификация",
-      "Академия",
-      "Категории расходов",
-      "Найм",
-      "Города",
-      "Ставки",
-      "Допродажи",
-      REGISTRATIONS_TAB,
-      "Интеграции",
-      "Система",
-    ],
+    {
+      Личное: PERSONAL_TABS,
+      Команда: [ACCESS_TAB, REGISTRATIONS_TAB, "Найм", "Академия", "Геймификация"],
+      "Города и деньги": ["Города", "Ставки", "Допродажи", "Категории расходов"],
+      Сервис: ["Интеграции", "Система"],
+    },
   ],
-  ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм", "Города", REGISTRATIONS_TAB]],
-  ["manager", [...PERSONAL_TABS, REGISTRATIONS_TAB]],
-  ["regional", [...PERSONAL_TABS, ACCESS_TAB, REGISTRATIONS_TAB]],
-  ["observer", [...OBSERVERS_TABS, "Города", "Ставки", REGISTRATIONS_TAB]],
+  ["admin", { Личное: PERSONAL_TABS, Команда: [ACCESS_TAB, REGISTRATIONS_TAB, "Найм"], "Города и деньги": ["Города"] }],
+  ["manager", { "": [...PERSONAL_TABS, REGISTRATIONS_TAB] }],
+  ["regional", { Личное: PERSONAL_TABS, Команда: [ACCESS_TAB, REGISTRATIONS_TAB] }],
+  ["observer", { Личное: OBSERVERS_TABS, Команда: [REGISTRATIONS_TAB], "Города и деньги": ["Города", "Ставки"] }],
 ] as const) {
-  test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {
+  test(`${login} gets the role's tabs, many of them in groups, and each fits a phone`, async ({ app }) => {
     test.slow();
     const page = await app.open(login, { route: "settings", phone: true, storage: { "tk:settings-tab": "users" } });
-    await expect(page.locator(".settings-tab:visible")).toHaveText([...tabs]);
-    await expect(page.locator(".settings-tab.is-active")).toHaveText(
-      tabs.find((name) => name === ACCESS_TAB) ?? "Профиль",
-    );
-    for (const name of tabs) {
-      await tab(page, name).tap();
-      await expect(page.getByRole("tabpanel", { name, exact: true }).getByRole("heading").first()).toBeVisible();
-      await expect(page.locator("#settingsPage .skeleton-wrap:visible")).toHaveCount(0);
-      if (login === "owner") await expectSound(page, name);
-      else await expect.poll(() => layoutFaults(page), name).toEqual([]);
+    const named = Object.entries<readonly string[]>(groups);
+    const hasAccess = named.some(([, tabs]) => tabs.includes(ACCESS_TAB));
+    await expect(page.locator(".settings-tab.is-active")).toHaveText(hasAccess ? ACCESS_TAB : "Профиль");
+    for (const [group, tabs] of named) {
+      if (group) await page.getByRole("group", { name: "Группы настроек" }).getByText(group).tap();
+      await expect(page.locator(".settings-tab:visible")).toHaveText([...tabs]);
+      for (const name of tabs) {
+        await page.getByRole("tab", { name, exact: true }).tap();
+        await expect(page.getByRole("tabpanel", { name, exact: true }).getByRole("heading").first()).toBeVisible();
+        await expect(page.locator("#settingsPage .skeleton-wrap:visible")).toHaveCount(0);
+        if (login === "owner") await expectSound(page, name);
+        else await expect.poll(() => layoutFaults(page), name).toEqual([]);
+      }
     }
+    const names = named.map(([group]) => group).filter(Boolean);
+    await expect(page.locator("[data-settings-group]:visible")).toContainText(names);
   });
 }
 
 test("the menu's «Профиль и настройки» opens the profile, whichever tab was open last", async ({ app }) => {
   const page = await app.open("manager", { route: "settings" });
   for (const from of ["settings", "tasks"]) {
-    await tab(page, "Оформление").click();
+    await openSettingsTab(page, "Оформление");
     await page.locator(`.nav-item[data-route=${from}]`).click();
     await page.locator("#profileButton").click();
     await page.locator("#openProfileSettings").click();
@@ -83,7 +79,7 @@ test("the menu's «Профиль и настройки» opens the profile, whi
 
 test("the phone bar keeps at least two sections", async ({ app }) => {
   const page = await app.open("manager", { route: "settings", phone: true });
-  await tab(page, "Оформление").tap();
+  await openSettingsTab(page, "Оформление");
   const pinned = page.locator(".mobile-nav-pins input:checked");
   await pinned.first().tap();
   await expect(pinned).toHaveCount(2);
@@ -105,8 +101,8 @@ test("a new name and photo reach the sidebar and outlive a reload", async ({ app
   await page.getByRole("button", { name: "Сохранить профиль" }).click();
   await expect(page.locator("#profileForm").getByRole("alert")).toContainText("Сервер не ответил");
   down.off();
-  await tab(page, "Оформление").click();
-  await tab(page, "Профиль").click();
+  await openSettingsTab(page, "Оформление");
+  await openSettingsTab(page, "Профиль");
   await page.getByRole("button", { name: "Сохранить профиль" }).click();
   await expect(page.locator("#sidebarUserName")).toHaveText("Ольга <b>Белова</b>");
 
@@ -235,7 +231,7 @@ test("the list recovers from a failed read, and Back under its dialog leaves a u
   const page = await app.open("owner", { route: "summary" });
   const down = app.switches.refuse({ path: "/api/admin/staff-credentials" }, 500);
   await page.locator(".nav-item[data-route=settings]").click();
-  await tab(page, ACCESS_TAB).click();
+  await openSettingsTab(page, ACCESS_TAB);
   const retry = page.locator("#accessProblem").getByRole("button", { name: "Повторить" });
   // The live refresh would retry by itself; it rests while a field has the focus.
   await page.getByLabel("Найти аккаунт").fill("селезнева");
@@ -295,7 +291,7 @@ test("a newcomer is only invited to the tour, walks it by keys and is not asked 
 
 test("the administrators' track opens its tab, and Escape ends it", async ({ app }) => {
   const page = await app.open("admin", { route: "settings" });
-  await tab(page, "Оформление").click();
+  await openSettingsTab(page, "Оформление");
   await page.locator("#lookTourBtn").click();
   await page.locator(".tour-card").getByRole("button", { name: ACCESS_TAB }).click();
   await expect(accountRow(page, "Ольга Громова")).toBeVisible();
@@ -317,7 +313,7 @@ test("a pasted picture becomes the pending photo", async ({ app }) => {
 
 test("help mode is one switch in two places and outlives a reload", async ({ app }) => {
   const page = await app.open("manager", { route: "settings" });
-  await tab(page, "Оформление").click();
+  await openSettingsTab(page, "Оформление");
   await page.locator("#profileButton").click();
   await page.locator("#helpToggle").click();
   await saw(page, "Подсказки появятся на аналитических экранах — нажми на ⓘ");

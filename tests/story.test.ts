@@ -5,6 +5,7 @@ import { readFile } from "node:fs/promises";
 import type { Locator, Page } from "@playwright/test";
 import { expect as base, test } from "./support/app";
 import { button, cardOf, closePlanEditor, fieldOf } from "./support/business-day";
+import { openSettingsTab } from "./support/views";
 
 const expect = base.configure({ timeout: 30_000 });
 
@@ -184,7 +185,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
 
   const phone = await test.step("the owner gives a login, and the newcomer's phone opens the cabinet", async () => {
     const owner = await app.open("owner", { route: "settings" });
-    await owner.getByRole("tab", { name: "Команда и доступы" }).click();
+    await openSettingsTab(owner, "Команда и доступы");
     await button(owner, "Логины и пароли").click();
     const dialog = owner.locator("#securityOfflineDialog");
     await dialog.getByLabel("Действие").selectOption(`Логин/пароль · ${NAME}`);

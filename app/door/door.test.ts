@@ -82,6 +82,16 @@ test.each([
   expect(opened).toEqual(comesFirst ? ["dialog", "payouts"] : ["payouts"]);
 });
 
+test("a button pressed twice on a weak line does what one press does", async () => {
+  const toggled = vi.fn();
+  const { door } = setUp(() => ({ toggleMenu: toggled }), { ...LISTS, offers: ["toggleMenu"] });
+  const { toggleMenu } = door.names;
+  await Promise.all([toggleMenu?.(), toggleMenu?.()]);
+  expect(toggled).toHaveBeenCalledOnce();
+  toggleMenu?.();
+  expect(toggled).toHaveBeenCalledTimes(2);
+});
+
 test("a listed name that the loaded area lacks is an error in the console, and nothing more", async () => {
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   const { door } = setUp(() => ({ open() {} }));

@@ -28,6 +28,8 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
   const mounted = new Map<BuiltEntry, Mounted>();
   const attempts = new Map<BuiltEntry, Promise<Mounted>>();
   const inPage = new Set<BuiltEntry>();
+  /** What was pressed and has not come yet, by screen. */
+  const awaited = new Map<string, Promise<unknown>>();
   const entryOf = (route: string) => entries.find(({ routes }) => routes?.includes(route));
   const entryNamed = (id?: string) => entries.find((entry) => entry.id === id);
 
@@ -82,21 +84,34 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     return undefined;
   }
 
+  /** Who presses again on a weak line means the same thing, and would close what the first press opens. */
+  function joinPresses(name: string, args: readonly unknown[], start: () => Promise<unknown>): Promise<unknown> {
+    if (args.length) return start();
+    const press = `${screenAddress()} ${name}`;
+    const first = awaited.get(press) ?? start().finally(() => awaited.delete(press));
+    awaited.set(press, first);
+    return first;
+  }
+
   function namesOf(entry: BuiltEntry): [string, (...args: unknown[]) => unknown][] {
-    const standIns = (names: readonly string[] = [], untilLoaded: (run: () => unknown, name: string) => unknown) =>
+    type UntilLoaded = (run: () => unknown, name: string, args: readonly unknown[]) => unknown;
+    const standIns = (names: readonly string[] = [], untilLoaded: UntilLoaded) =>
       names.map((name): [string, (...args: unknown[]) => unknown] => [
         name,
-        (...args) => (mounted.has(entry) ? call(entry, name, args) : untilLoaded(() => call(entry, name, args), name)),
+        (...args) =>
+          mounted.has(entry) ? call(entry, name, args) : untilLoaded(() => call(entry, name, args), name, args),
       ]);
     // A screen's own may be what changes the address.
     const opensDialog = (name: string) => !entry.routes && /^open\w*Dialog/.test(name);
     return [
-      ...standIns(entry.offers, async (run, name) => {
-        const asked = screenAddress();
-        const hasCome = await load(entry.id);
-        const isWanted = !opensDialog(name) || screenAddress() === asked;
-        return hasCome && isWanted ? run() : undefined;
-      }),
+      ...standIns(entry.offers, (run, name, args) =>
+        joinPresses(name, args, async () => {
+          const asked = screenAddress();
+          const hasCome = await load(entry.id);
+          const isWanted = !opensDialog(name) || screenAddress() === asked;
+          return hasCome && isWanted ? run() : undefined;
+        }),
+      ),
       ...standIns(entry.offersQuietly, async (run) => ((await loadQuietly(entry.id)) ? run() : undefined)),
       ...standIns(entry.ifLoaded, () => undefined),
       ...standIns(entry.trueUntilLoaded, async () => true),

@@ -5,7 +5,6 @@ import { find } from "../../page/page.fixture";
 import { tokensOf } from "../../server/tokens/routes";
 import { mountScreen } from "../../tests/support/mount-screen";
 
-const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
 const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
 const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ") ?? "";
 const lent = () => textOf("#accessDelegationsList");
@@ -13,7 +12,7 @@ const secret = () => textOf("#apiTokenSecret code");
 
 test("a city is lent once although the first reply was lost, and is taken back", async () => {
   const { server, toasts } = await mountScreen("settings", "owner");
-  await tab("Команда и доступы");
+  find("#usersTabBtn").click();
   await expect.poll(lent).toContain("Инна Ракитина");
   await press("Дать город");
   await page.getByLabelText("Кому").selectOptions("Ольга Громова");
@@ -39,7 +38,7 @@ test("a city that was lent once more is taken back once more, also after a press
   const { server, toasts } = await mountScreen("settings", "owner");
   const { accountId, cities } = server.account("manager2");
   const grant = { targetRef: `a:${accountId}`, city: "primorsk", expiresOn: "2026-07-20" };
-  await tab("Команда и доступы");
+  find("#usersTabBtn").click();
   server.switches.dropReply({ path: /^\/api\/access-delegations\/.*revoke$/, times: 1 });
   for (const turn of [1, 2]) {
     await expect.poll(lent).toContain("Приморск");
@@ -55,7 +54,7 @@ test("a city that was lent once more is taken back once more, also after a press
 
 test("a key's secret is shown until it is put away, and never again", async () => {
   const { server, reload } = await mountScreen("settings", "owner");
-  await tab("Интеграции");
+  find("#integrationsTabBtn").click();
   await press("Создать ключ");
   expect(textOf("#tokenCreateForm [role=alert]")).toBe("Назови, для чего этот ключ");
   await page.getByLabelText("Для чего ключ").fill("Табло");

@@ -3,7 +3,7 @@ import { page } from "vitest/browser";
 import type { AddonCatalogue } from "../../contracts/addon-catalogue";
 import { chooseInto } from "../../lib/screen/files/intake";
 import { mountScreen } from "../../tests/support/mount-screen";
-import { textOf } from "../../tests/support/on-page";
+import { find, textOf } from "../../tests/support/on-page";
 
 const problem = () => textOf("#addonProductForm [data-form-problem]");
 const press = (name: string) => page.getByRole("button", { name, exact: true }).first().click();
@@ -11,7 +11,7 @@ const type = (name: string, text: string) => page.getByRole("textbox", { name })
 
 async function openCatalogue() {
   const mounted = await mountScreen("settings", "owner");
-  await page.getByRole("tab", { name: "Допродажи" }).click();
+  find("#addonProductsTabBtn").click();
   await expect.poll(() => textOf("#addonProductsCount")).toBe("4 позиции");
   const owner = mounted.server.api("owner");
   return { ...mounted, owner, items: async () => (await owner.get<AddonCatalogue>("/api/addon-products")).body.items };

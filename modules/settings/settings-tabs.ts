@@ -4,6 +4,7 @@ import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
+import { arrangeTabs } from "./tab-groups";
 
 interface TabsBridge extends Bridge<"getState" | "frontendApiFunction"> {
   /** False while the access pane has a write under way. */
@@ -81,6 +82,7 @@ function showTab(page: HTMLElement, button: HTMLElement): void {
     tab.setAttribute("aria-selected", String(tab.classList.toggle("is-active", tab === button)));
     tab.tabIndex = tab === button ? 0 : -1;
   }
+  arrangeTabs(page, openableTabs(page));
   showPane(page, name);
   // Only sideways: `scrollIntoView` would also undo the page's restored scroll position. With the frame, or the whole page
   // would be laid out twice.
@@ -111,12 +113,18 @@ function restoreTab(page: HTMLElement, name: string): void {
 }
 
 function wire(page: HTMLElement): void {
-  page.addEventListener("click", (event) => activateSettingsTab(page, closest(event, ".settings-tab") ?? undefined));
+  page.addEventListener("click", (event) => {
+    const group = closest(event, "[data-settings-group]")?.dataset.settingsGroup;
+    const first = group && openableTabs(page).find((tab) => tab.dataset.group === group);
+    activateSettingsTab(page, first || closest(event, ".settings-tab") || undefined);
+  });
   const rights = new MutationObserver(() => {
     if (awaitedTab || !tabNamed(page, activeTab(page))) restoreTab(page, awaitedTab || activeTab(page));
+    arrangeTabs(page, openableTabs(page));
   });
   const strip = page.querySelector(".settings-tab")?.parentElement;
-  if (strip) rights.observe(strip, { subtree: true, attributeFilter: ["hidden", "disabled"] });
+  // The counts are in the tabs.
+  if (strip) rights.observe(strip, { subtree: true, childList: true, attributeFilter: ["hidden", "disabled"] });
 }
 
 function setupSettingsTabs(): void {

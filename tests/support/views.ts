@@ -20,3 +20,12 @@ export async function* otherTabs(page: Page): AsyncGenerator<string> {
     yield (await tab.textContent()) ?? "";
   }
 }
+
+/** A tab of the settings, which whoever has many finds in a group. */
+export async function openSettingsTab(page: Page, name: string): Promise<void> {
+  await page.locator(".settings-tab.is-active").waitFor();
+  const tab = page.getByRole("tab", { name, exact: true, includeHidden: true });
+  const group = page.locator(`[data-settings-group=${await tab.getAttribute("data-group")}]`);
+  if (await group.isVisible()) await group.click();
+  await tab.click();
+}

@@ -4,6 +4,7 @@ import type { AcademyCatalogue, AcademyKnowledgeRead } from "../../../contracts/
 import { globals } from "../../../lib/globals";
 import { type ApiClient, type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
 import { CATALOGUE } from "./catalogue";
 import { readCorrect } from "./forms";
 
@@ -15,7 +16,7 @@ const shows = (text: string) => expect.element(page.getByText(text).first()).toB
 
 async function openEditor(server: InProcessServer = startInProcess(), login = "owner") {
   const screen = await mountScreen("settings", login, { server });
-  await page.getByRole("tab", { name: "Академия" }).click();
+  find("#academyTabBtn").click();
   await expect.element(button("Свет на точке")).toBeVisible();
   return screen;
 }
@@ -140,5 +141,5 @@ test("the saved catalogue is edited offline in a workspace of its own, which nob
 
   await mountScreen("settings", "admin", { server });
   expect(await globals.openOfflineAdmin()).toBe(false);
-  await expect.element(page.getByRole("tab", { name: "Академия" })).not.toBeInTheDocument();
+  expect(find("#academyTabBtn").hidden).toBe(true);
 });

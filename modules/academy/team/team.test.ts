@@ -5,6 +5,7 @@ import { academyOf } from "../../../server/academy/academy";
 import { readLesson } from "../../../server/academy/progress";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
 import { lastActivityText } from "./everyone";
 import { ranked } from "./progress";
 
@@ -33,7 +34,7 @@ test("the team's progress agrees with each one's own, and is read anew only when
   const server = startInProcess();
   const missing = server.switches.cut({ path: /overview\?as=102$/ });
   const { reload, toasts } = await mountScreen("settings", "owner", { server });
-  await page.getByRole("tab", { name: "Академия" }).click();
+  find("#academyTabBtn").click();
   await page.getByRole("tab", { name: "Прогресс команды" }).click();
   await expect.element(page.getByText("Показаны не все: часть данных не пришла")).toBeVisible();
   expect(row("Тимур Садыков").elements()).toHaveLength(0);

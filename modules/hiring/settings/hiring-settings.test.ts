@@ -5,7 +5,7 @@ import { cityByCode } from "../../../server/ground/rights";
 import { sourcesOf } from "../../../server/hiring/records";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { textOf } from "../../../tests/support/on-page";
+import { find, textOf } from "../../../tests/support/on-page";
 
 const within = (id: string) => page.elementLocator(document.getElementById(id) ?? document.body);
 const press = (name: string, id = "settingsPage") =>
@@ -16,7 +16,7 @@ const field = (name: string) => page.getByRole("textbox", { name });
 
 async function openTab() {
   const mounted = await mountScreen("settings", "owner");
-  await tab("Найм");
+  find("#hiringSourcesTabBtn").click();
   await expect.poll(() => textOf("#hiringSmsCityHead")).toContain("Северогорск");
   return { ...mounted, sources: sourcesOf(cityByCode(mounted.server.world, "severogorsk")) };
 }
@@ -90,8 +90,8 @@ test("a test SMS shows in the history and is delivered there, while unsaved inpu
   await expect.element(field("Имя руководителя")).toHaveValue("Вера");
 
   const provider = textOf("#hiringSmsProvider");
-  await tab("Профиль");
-  await tab("Найм");
+  find("#profileTabBtn").click();
+  find("#hiringSourcesTabBtn").click();
   await expect.poll(() => textOf("#hiringSmsProvider")).toBe(provider);
   await expect.element(field("Имя руководителя")).toHaveValue("Вера");
 });

@@ -20,7 +20,7 @@ async function appoint(name: string, person: string): Promise<string | null> {
 test("the owner names a city's leader and who holds its region; a colleague's choice is not overwritten unseen", async () => {
   const { server, toasts } = await mountScreen("settings", "owner");
   const city = cityByCode(server.world, "kedrovsk");
-  await page.getByRole("tab", { name: "Команда и доступы", exact: true }).click();
+  find("#usersTabBtn").click();
   await page.getByLabelText("Показать аккаунты города").selectOptions("Кедровск");
   await expect.poll(() => document.querySelector('[data-key="leader"] select')).not.toBeNull();
   expect(post("leader").textContent).toContain("Никто не назначен");

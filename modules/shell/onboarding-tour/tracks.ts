@@ -23,6 +23,9 @@ interface Track {
 
 const inManagerShell = ({ profile, portalMode }: AppState) => Boolean(profile) && !portalMode && !isHiringOnly(profile);
 
+/** The group opens with it where the person's tabs stand in groups. */
+const USERS_TAB = "#usersTabBtn, [data-settings-group=team]";
+
 const TRACKS: Readonly<Record<string, Track>> = {
   basics: {
     title: "Где что находится",
@@ -82,14 +85,14 @@ const TRACKS: Readonly<Record<string, Track>> = {
     steps: [
       {
         route: "settings",
-        tab: "#usersTabBtn",
+        tab: USERS_TAB,
         target: "#usersTabBtn",
         title: "Аккаунты",
         text: "На этой вкладке видно, у кого какая роль и какие города.",
       },
       {
         route: "settings",
-        tab: "#usersTabBtn",
+        tab: USERS_TAB,
         target: "[data-access-edit]",
         title: "Выдать или забрать город",
         text: "Отметь города и сохрани. Открытая CRM этого человека обновится в течение минуты.",
