@@ -17,13 +17,17 @@ function withParts(amount: number, parts: readonly string[]): HtmlValue {
 }
 
 function payrollAddonCell({ addonRevenue, addonInstantPhoto, addonKeychain }: PayrollFigures): HtmlValue {
-  const parts = `фото ${formatNumber(addonInstantPhoto)} · брелоки ${formatNumber(addonKeychain)}`;
+  // A figure never stands on a line without its word.
+  const parts = `фото\u00a0${formatNumber(addonInstantPhoto)} · брелоки\u00a0${formatNumber(addonKeychain)}`;
   return withParts(addonRevenue, addonRevenue ? [parts] : []);
 }
 
 /** Names the parts of the pay that have no column, without which the row would not add up. */
 function payoutCell({ payout, trainee, postings }: PayrollFigures): HtmlValue {
-  const parts = [trainee && `ЗП стаж ${formatNumber(trainee)}`, postings && `дуэли и премии ${formatNumber(postings)}`];
+  const parts = [
+    trainee && `ЗП стаж\u00a0${formatNumber(trainee)}`,
+    postings && `дуэли и премии\u00a0${formatNumber(postings)}`,
+  ];
   return withParts(
     payout,
     parts.flatMap((part) => part || []),

@@ -49,6 +49,16 @@ function spend(server: InProcessServer, date: string, amount: number): void {
   });
 }
 
+test("a running month is toned by where its pace leads, as on the target's card", async () => {
+  await mountCards();
+  const hero = find("#sumbStrip .tile-hero");
+  await expect.poll(() => textOf(".change", hero)).toBe("52%");
+  expect([textOf(".chip", hero), find(".change", hero).className]).toEqual([
+    expect.stringContaining("опережаем"),
+    "change tone-good",
+  ]);
+});
+
 test("«Развернуть все» shows shifts and expense lines that add up to every row", async () => {
   const { server } = await mountCards();
   // Closed days keep the rates of their time, today takes the new ones, and the page knows only the old.

@@ -10,6 +10,7 @@ import { money } from "../../../lib/screen/rail-figures";
 import { pluralize } from "../../../lib/text";
 import { type Day, type Figures, type Month, perActiveDay } from "../month/model";
 import { fulfilmentHue, percentText, wholePercent } from "../percent";
+import { paceTone } from "../rail/progress-cards";
 import type { MonthTarget } from "../targets";
 
 interface SummaryStripData extends Figures {
@@ -61,7 +62,8 @@ function heroTile({ sum, baseSum, addonSales, goal, projected, pacePct, activeDa
   );
   if (goal <= 0) return { size: "hero", figure: money(sum), note };
   const goalPct = wholePercent(sum, goal);
-  const tone = fulfilmentHue(goalPct);
+  // While the month runs it is judged as on the target's card: by where its pace leads.
+  const tone = pacePct === undefined ? fulfilmentHue(goalPct) : paceTone({ target: goal, projected });
   return {
     size: "hero",
     figure: money(sum),

@@ -34,7 +34,7 @@ export function obzvonCardHtml({ today, month }: ObzvonProgress): Html {
 }
 
 /** The pace is judged by the forecast, not by what is reached so far. */
-export function paceTone({ target, projected }: MonthTarget): Tone {
+export function paceTone({ target, projected }: Pick<MonthTarget, "target" | "projected">): Tone {
   if (target <= 0) return "muted";
   const forecast = wholePercent(projected, target);
   if (forecast >= 100) return "good";

@@ -73,5 +73,5 @@ test.each([
   [1000, 850, "warn"],
   [1000, 844, "bad"],
 ])("a target of %i with a forecast of %i is toned %s, whatever is reached", (target, projected, tone) => {
-  expect(paceTone({ target, projected, mtdActual: 10, pct: 1 })).toBe(tone);
+  expect(paceTone({ target, projected })).toBe(tone);
 });
