@@ -61,7 +61,8 @@ export function makeSplitResizer(config: SplitResizerConfig): SplitPane {
     }
     divider.addEventListener("keydown", (event) => {
       const step = KEY_STEPS[event.key];
-      if (!step) return;
+      // Without a width it divides nothing: the rail lies below the table.
+      if (!step || !divider.offsetWidth) return;
       event.preventDefault();
       resize((host) => widthOf(host, divider) + step);
     });
