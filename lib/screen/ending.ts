@@ -1,9 +1,6 @@
 import type { Host } from "../../contracts/host";
-import { hasWaited, noteWaited } from "../net/waited-writes";
+import { AT_ONCE_MS, hasWaited, noteWaited } from "../net/waited-writes";
 import { endingOf } from "./answer";
-
-/** Less than what makes a person press again. */
-const PATIENCE_MS = 4000;
 
 export interface EndingTexts {
   /** Once the server has confirmed it. Nothing for a screen that says so itself. */
@@ -22,7 +19,7 @@ export async function tellEnding(
   key: string,
   { done, waits }: EndingTexts,
 ): Promise<void> {
-  const ending = navigator.onLine ? await endingOf(host, key, PATIENCE_MS) : undefined;
+  const ending = navigator.onLine ? await endingOf(host, key, AT_ONCE_MS) : undefined;
   if (ending && !hasWaited(key)) {
     if (ending.state === "confirmed" && done) host.toast(done, "success");
   } else if (!ending) {

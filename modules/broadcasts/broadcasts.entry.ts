@@ -14,6 +14,7 @@ import { newClientKey } from "../../lib/net/client-key";
 import { asRecord, asRecords, asText, errorMessage, parseJson } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
+import { tellEnding } from "../../lib/screen/ending";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
 import { followWrites } from "../../lib/screen/follow";
 import { pillsHtml, segmentsHtml, tabsHtml } from "../../lib/screen/look/controls";
@@ -358,10 +359,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
         throw new Error(hasGone ? MAY_HAVE_GONE : outcome.message);
       }
       if (outcome.kind === "queued") {
-        host.toast(
-          "Рассылка сохранена на устройстве · ожидает проверки сервера. Доставка ещё не выполнена.",
-          "success",
-        );
+        const waits = "Рассылка сохранена на устройстве · ожидает проверки сервера. Доставка ещё не выполнена.";
+        void tellEnding(host, outcome.key, { done: "Рассылка создана", waits });
         clearMessage(message);
       } else if (outcome.kind === "accepted") {
         const { id, queued, blocked } = outcome.reply;

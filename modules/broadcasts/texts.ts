@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Рассылка создана": ["The broadcast is created", "Рассылка створана", "Тарату жасалды"],
   "Текст на месте, а изображение выбери заново": ["The text is back; choose the picture again", "Тэкст на месцы, а выяву выберы зноў", "Мәтін орнында, ал суретті қайта таңда"],
   "JPG, PNG или WebP": ["JPG, PNG or WebP", "JPG, PNG або WebP", "JPG, PNG немесе WebP"],
   "Изображение больше 8 МБ": ["The picture is larger than 8 MB", "Выява большая за 8 МБ", "Сурет 8 МБ-тан үлкен"],

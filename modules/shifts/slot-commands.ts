@@ -3,6 +3,7 @@ import type { Reply } from "../../contracts/reply";
 import type { ShiftSlot } from "../../contracts/shifts";
 import { SHIFT_STATUS_MAP } from "../../lib/domain/shift-board";
 import { asNumber, asText } from "../../lib/parse";
+import { tellDone } from "../../lib/screen/ending";
 import type { Board } from "./context";
 import { weekEntityKey } from "./week";
 
@@ -29,8 +30,8 @@ export function createSlotCommands(board: Board) {
         entityKey: `slot:${id}`,
         title: name,
       },
-      async (_reply, wasQueued) => {
-        if (wasQueued) return;
+      async (_reply, queuedKey) => {
+        if (queuedKey) return;
         host.toast(`Статус: ${label}`);
         await board.reload();
       },
@@ -47,9 +48,9 @@ export function createSlotCommands(board: Board) {
     return isWaiting;
   }
 
-  function tellDeleted(reply: Reply, wasQueued: boolean): unknown {
-    host.toast(`Удалено: ${asNumber(reply.deleted)}`);
-    return wasQueued || board.reload();
+  function tellDeleted(reply: Reply, queuedKey: string): unknown {
+    tellDone(host, queuedKey, `Удалено: ${asNumber(reply.deleted)}`);
+    return queuedKey || board.reload();
   }
 
   async function deleteSelectedShiftSlots(ids: string[], leaveSelection: () => void): Promise<void> {
@@ -67,10 +68,10 @@ export function createSlotCommands(board: Board) {
         entityKey: `slots-selected:${week.city}`,
         title: "Удаление выбранных смен",
       },
-      (reply, wasQueued) => {
+      (reply, queuedKey) => {
         // A receipt may come long after, when other chips are being chosen.
-        if (!wasQueued) leaveSelection();
-        return tellDeleted(reply, wasQueued);
+        if (!queuedKey) leaveSelection();
+        return tellDeleted(reply, queuedKey);
       },
     );
   }

@@ -12,6 +12,7 @@ import { isLeased } from "../../lib/domain/shift-replies";
 import { withQuery } from "../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { tellDone } from "../../lib/screen/ending";
 import { presentWrites } from "../../lib/screen/follow";
 import { buttonHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { createModal } from "../../lib/screen/modal";
@@ -112,9 +113,9 @@ export function createTemplates(board: Board) {
   }
 
   function changeNorm(week: Week, command: Omit<ShiftCommand, "entityKey">, success: (reply: Reply) => string) {
-    return writes.run(week, { ...command, entityKey: `capacity:${week.city}:${week.monday}` }, (reply, wasQueued) => {
-      host.toast(success(reply));
-      if (wasQueued) return;
+    return writes.run(week, { ...command, entityKey: `capacity:${week.city}:${week.monday}` }, (reply, queuedKey) => {
+      tellDone(host, queuedKey, success(reply));
+      if (queuedKey) return;
       modal.close();
       return board.reload();
     });
@@ -167,9 +168,9 @@ export function createTemplates(board: Board) {
         entityKey: `template:${id}`,
         title: "Удаление шаблона",
       },
-      (_reply, wasQueued) => {
-        host.toast("Шаблон удалён");
-        return wasQueued || read.reload();
+      (_reply, queuedKey) => {
+        tellDone(host, queuedKey, "Шаблон удалён");
+        return queuedKey || read.reload();
       },
     );
   }

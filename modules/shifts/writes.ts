@@ -88,13 +88,13 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     return outcome;
   }
 
-  /** For a command without a form. `done` hears the server's reply, whether it came at once or as a receipt. */
-  async function run(source: Source, write: ShiftCommand, done: (reply: Reply, wasQueued: boolean) => unknown) {
+  /** For a command without a form. `done` hears the server's reply, and the key of one that came as a receipt. */
+  async function run(source: Source, write: ShiftCommand, done: (reply: Reply, queuedKey: string) => unknown) {
     const outcome = await send(source, write);
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "accepted") await done(outcome.reply, false);
+    else if (outcome.kind === "accepted") await done(outcome.reply, "");
     else if (outcome.kind === "queued") {
-      followWrite(host, outcome.key, (end) => end.state === "confirmed" && done(end.reply, true));
+      followWrite(host, outcome.key, (end) => end.state === "confirmed" && done(end.reply, end.key));
     }
   }
 

@@ -90,7 +90,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
     done({ kind, key }) {
       if (kind === "queued") {
         const waits = "Предложение сохранено на устройстве. Решение появится после проверки сервером.";
-        void tellEnding(host, key, { done: "Разбор закрыт", waits });
+        void tellEnding(host, key, { waits });
       } else {
         host.toast("Разбор закрыт", "success");
         settled();

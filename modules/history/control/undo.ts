@@ -1,6 +1,7 @@
 // Takes a change back, and with a merged one all the saves that it stands for.
 import type { Host } from "../../../contracts/host";
 import type { ShownEvent } from "../../../lib/domain/audit/merge";
+import { tellEnding } from "../../../lib/screen/ending";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { EventWrites } from "./writes";
@@ -20,7 +21,7 @@ export function createUndo(host: Host, writes: EventWrites) {
       cancelText: "Без причины",
     });
     const reason = words?.trim() ?? "";
-    let isQueued = false;
+    let queuedKey = "";
     // Newest first: each save is only undone while its own values still stand.
     for (const { id, action, entity, _offlineCurrent } of saves.toReversed()) {
       const body = { auditId: id, reason };
@@ -34,15 +35,14 @@ export function createUndo(host: Host, writes: EventWrites) {
       });
       if (outcome.kind === "ignored") return false;
       if (isFailed(outcome)) throw new Error(outcome.message);
-      if (outcome.kind === "queued") isQueued = true;
+      if (outcome.kind === "queued") queuedKey = outcome.key;
       else keys.release(slot, key);
     }
-    host.toast(
-      isQueued
-        ? "Отмена сохранена на устройстве · ожидает подтверждения сервера"
-        : "Изменение отменено, запись добавлена в журнал",
-      "info",
-    );
-    return !isQueued;
+    if (!queuedKey) host.toast("Изменение отменено, запись добавлена в журнал", "info");
+    else {
+      const waits = "Отмена сохранена на устройстве · ожидает подтверждения сервера";
+      void tellEnding(host, queuedKey, { waits });
+    }
+    return !queuedKey;
   };
 }

@@ -2,6 +2,7 @@
 import type { AuditEvent, ReviewBaseline } from "../../../contracts/history";
 import type { Host } from "../../../contracts/host";
 import { createCommand } from "../../../lib/screen/command";
+import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../../lib/screen/follow";
 import type { Outcome } from "../../../lib/screen/outcome";
 
@@ -41,9 +42,10 @@ export function createEventWrites(host: Host, { settled, changed }: Ears) {
     followed = writes;
     const news = writes.filter(({ isNews, key }) => isNews && sentHere.has(key));
     const refused = news.find(({ state }) => state === "refused");
-    const done = sentHere.get(news.findLast(isJustConfirmed)?.key ?? "");
+    const key = news.findLast(isJustConfirmed)?.key ?? "";
+    const done = sentHere.get(key);
     if (refused?.state === "refused") host.toast(refused.message, "error");
-    else if (done) host.toast(DONE[done], "success");
+    else if (done) tellDone(host, key, DONE[done]);
     if (writes.some(isJustConfirmed)) settled();
     changed();
   });

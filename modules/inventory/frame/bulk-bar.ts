@@ -7,6 +7,7 @@ import { INV_STATUSES } from "../../../lib/domain/stock-tables";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
+import { tellEnding } from "../../../lib/screen/ending";
 import type { Field } from "../../../lib/screen/form-fields";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -49,7 +50,7 @@ export function createBulkBar(
     const ids = pickedRows().map(({ id }) => id);
     const isSameView = host.capture();
     let saved = 0;
-    let waits = false;
+    let queuedKey = "";
     let problem = "";
     for (const id of code ? ids : []) {
       const row = isSameView() ? inventory.find(id) : undefined;
@@ -57,12 +58,13 @@ export function createBulkBar(
       if (!outcome || outcome.kind === "ignored") continue;
       if (isFailed(outcome)) problem ||= outcome.message;
       else saved++;
-      waits ||= outcome.kind === "queued";
+      if (outcome.kind === "queued") queuedKey = outcome.key;
     }
     showDrawnValue(control);
     const result = `Статус обновлён у ${saved} ${pluralize(saved, "позиции", "позиций", "позиций")}`;
     if (problem) host.toast(saved ? `${problem} · ${result}` : problem, "error");
-    else if (saved) host.toast(waits ? `${result} · ожидает отправки` : result, waits ? "warn" : "success");
+    else if (queuedKey) void tellEnding(host, queuedKey, { done: result, waits: `${result} · ожидает отправки` });
+    else if (saved) host.toast(result, "success");
   }
 
   /** A repair needs its own answers for each row, so it is not offered. */

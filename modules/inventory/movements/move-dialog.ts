@@ -10,6 +10,7 @@ import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { chipHtml } from "../../../lib/screen/look/controls";
+import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
@@ -133,13 +134,11 @@ export function createMoveDialog(inventory: Inventory) {
       });
     },
     success: false,
-    done(outcome, { values: { toCity } }) {
-      if (outcome.kind === "queued") {
-        host.toast("Перемещение сохранено на устройстве · ожидает отправки", "info");
-      } else {
-        const title = cities.data?.find(({ code }) => code === toCity)?.title ?? toCity;
-        host.toast(`Перемещено ${(outcome.reply as unknown as MoveReply).moved} шт → ${title}`, "success");
-      }
+    done(outcome, { values: { toCity, qty } }) {
+      const title = cities.data?.find(({ code }) => code === toCity)?.title ?? toCity;
+      const moved = outcome.kind === "queued" ? qty : (outcome.reply as unknown as MoveReply).moved;
+      const waits = "Перемещение сохранено на устройстве · ожидает отправки";
+      report(host, outcome, `Перемещено ${moved} шт → ${title}`, waits);
       return inventory.reload();
     },
     /** Only a refusal settles that nothing has moved; then the next try stands on the newest rows. */

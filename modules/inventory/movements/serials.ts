@@ -2,6 +2,7 @@
 import type { SerialReply } from "../../../contracts/inventory";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { tellEnding } from "../../../lib/screen/ending";
 import { type Field, isField } from "../../../lib/screen/form-fields";
 import { wantsMine } from "../../../lib/screen/mine-or-theirs";
 import type { Outcome } from "../../../lib/screen/outcome";
@@ -15,7 +16,8 @@ export function createSerials(inventory: Inventory) {
   const { host } = inventory;
 
   function tell(outcome: Outcome): void {
-    if (outcome.kind === "queued") host.toast("Серийник сохранён на устройстве · ожидает сервера", "info");
+    if (outcome.kind === "queued")
+      void tellEnding(host, outcome.key, { waits: "Серийник сохранён на устройстве · ожидает сервера" });
     else if (outcome.kind === "unanswered") host.toast("Нет связи — серийник не сохранён", "error");
     else if (outcome.kind === "accepted") {
       const { changed_nonempty: isReplaced, dup: isDoubled } = outcome.reply as unknown as SerialReply;

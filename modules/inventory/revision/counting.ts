@@ -1,8 +1,8 @@
 // The three commands of a stock-take: start, mark a line, finish.
 import type { InventoryRevision, InventoryRevisionLine, RevisionVerdict } from "../../../contracts/inventory";
 import { isRecord } from "../../../lib/parse";
-import { tellEnding } from "../../../lib/screen/ending";
-import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { tellDone, tellEnding } from "../../../lib/screen/ending";
+import { type Accepted, isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
 import type { Inventory } from "../context";
 import { revisionPath } from "../frame/reads";
@@ -73,16 +73,17 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     if (isCurrent()) {
       if (outcome.kind === "queued")
         void tellEnding(host, outcome.key, { waits: "Начало ревизии сохранено на устройстве · ожидает сервера" });
-      else if (outcome.kind === "accepted") tellStarted(outcome.reply.resumed === true);
+      else if (outcome.kind === "accepted") tellStarted(outcome);
       else if (isFailed(outcome)) host.toast(outcome.message, "error");
     }
     inventory.repaint();
   }
 
-  function tellStarted(isResumed: boolean): void {
-    host.toast(isResumed ? "Продолжаем открытую ревизию" : "Ревизия начата — отмечай позиции", "success");
+  function tellStarted({ key, reply }: Pick<Accepted, "key" | "reply">): void {
+    tellDone(host, key, reply.resumed === true ? "Продолжаем открытую ревизию" : "Ревизия начата — отмечай позиции");
   }
 
+  /** Also after a wait: that the stock has changed is more than that the write has arrived. */
   function tellFinished(applied: unknown): void {
     host.toast(applied ? `Ревизия завершена · остатки обновлены: ${applied}` : "Ревизия завершена", "success");
   }
@@ -95,7 +96,7 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
       const isStart = write.body.offlineOperation === "inventory.audit_start";
       if (!isStart && audit.status !== "done") continue;
       awaited.delete(write.key);
-      if (isStart) tellStarted(write.reply.resumed === true);
+      if (isStart) tellStarted(write);
       else tellFinished(write.reply.applied);
     }
   }

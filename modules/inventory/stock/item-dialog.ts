@@ -11,6 +11,7 @@ import { asRecord } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
+import { report } from "../../../lib/screen/outcome";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
 import { priceText, readPrice } from "../price";
@@ -119,8 +120,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
     },
     success: false,
     done(outcome) {
-      if (outcome.kind === "queued") host.toast("Позиция сохранена на устройстве · ожидает отправки", "warn");
-      else host.toast("Позиция сохранена", "success");
+      report(host, outcome, "Позиция сохранена", "Позиция сохранена на устройстве · ожидает отправки");
       return inventory.reload();
     },
     failed({ kind }, { isLate, values }) {

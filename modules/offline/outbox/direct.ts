@@ -1,4 +1,6 @@
 import type { KeptWrite, OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
+import { noteWaited } from "../../../lib/net/waited-writes";
+import { intentKey } from "./bodies";
 import { pwaEnqueue } from "./enqueue";
 import { describeEntry, pwaNotifyQueueChanged } from "./events";
 import { changeWaiting, pwaQueueDelete } from "./queue";
@@ -37,6 +39,7 @@ export async function pwaKeep(path: string, fields: object, meta: OutboxMeta): P
       pwaRefreshChip();
     },
     async handOver() {
+      noteWaited(intentKey(entry.body));
       await end(changeWaiting(entry, () => ({ nextRetryAt: 0 })));
       void pwaFlushQueue();
     },

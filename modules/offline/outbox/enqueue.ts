@@ -1,6 +1,6 @@
 import type { ChainRow, OutboxEntry, OutboxMeta, ScopedConfirmation } from "../../../contracts/outbox";
 import { newClientKey } from "../../../lib/net/client-key";
-import { noteWaited } from "../../../lib/net/waited-writes";
+import { noteStored } from "../../../lib/net/waited-writes";
 import { findTwin, placeLast } from "./admission";
 import { authorityFor, NOT_QUEUEABLE } from "./authority";
 import { copyWithFiles, idInPath, intentKey } from "./bodies";
@@ -52,7 +52,7 @@ export async function pwaEnqueue(
     kind: given.kind ?? (isScoped ? undefined : kind),
     madeOnline: navigator.onLine,
   };
-  if (!meta.madeOnline) noteWaited(intentKey(body));
+  noteStored(intentKey(body));
 
   const authority = await authorityFor({ path, body, meta });
   // Under another kind a write would be sent without the checks of its own.

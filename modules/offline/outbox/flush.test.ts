@@ -17,7 +17,7 @@ import { hearOtherTabs } from "./events";
 import { pwa } from "./index";
 import { pwaRetryDelayMs } from "./retry";
 import { sendLimitMs } from "./send";
-import { lockOfScreen } from "./state";
+import { lockOfScreen, PWA } from "./state";
 
 const cut = (): never => {
   throw new TypeError("Нет сети");
@@ -47,6 +47,18 @@ test("only what has waited for the network or for the server is told as deferred
   await queueCommand("command-3");
   await flush();
   expect(toasts).toEqual(["Синхронизировано записей: 2"]);
+});
+
+test("the end of a write that has outlived its page is told by the next one", async () => {
+  const { flush, toasts } = await openDevice();
+  const entry = await queueCommand("command-1");
+  const left = { ...entry, id: "left", createdAt: Date.now() - 5000 };
+  await pwa.pwaTransact([PWA.STORE], "readwrite", ({ store }) => {
+    store(PWA.STORE).clear();
+    store(PWA.STORE).put({ ...left, body: { ...entry.body, clientKey: "of-another-page" } });
+  });
+  await flush();
+  expect(toasts).toEqual(["Отложенная запись синхронизирована"]);
 });
 
 test.each([

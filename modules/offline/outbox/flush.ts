@@ -1,7 +1,7 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { sleep, warnOnFailure } from "../../../lib/async";
 import { domain } from "../../../lib/domain/offline-catalogue";
-import { hasWaited } from "../../../lib/net/waited-writes";
+import { AT_ONCE_MS, hasWaited, isStoredHere, noteWaited } from "../../../lib/net/waited-writes";
 import { asText } from "../../../lib/parse";
 import { awaitedKeys, intentKey } from "./bodies";
 import { pwaTransact } from "./database";
@@ -102,6 +102,13 @@ function quickFirst(entries: OutboxEntry[]): OutboxEntry[] {
 const isDocument = ({ meta }: OutboxEntry) => meta.kind === "document-upload";
 const isFolderDeletion = ({ body }: OutboxEntry) => body.offlineOperation === "document.folder.delete";
 
+/** Also for another tab, or for a page that is gone: nobody else tells how it ends. */
+function noteIfLate({ meta, attempts, body, createdAt }: OutboxEntry): void {
+  const key = intentKey(body);
+  const isLeftBehind = !isStoredHere(key) && Date.now() - createdAt > AT_ONCE_MS;
+  if (!meta.madeOnline || attempts > 0 || isLeftBehind) noteWaited(key);
+}
+
 async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
   const unsent = new Map(entries.map((entry) => [entry.body.clientKey, entry]));
   /** For its next try. It may have been put into a folder that is deleted after it. */
@@ -124,6 +131,7 @@ async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<v
     const entry = await pwaTransact(PWA.STORE, "readonly", (open) => readStored(open, listed));
     if (!entry) unsent.delete(listed.body.clientKey);
     if (entry?.status !== "pending") continue;
+    noteIfLate(entry);
     const outcome = await deliver(entry, pass);
     outcomes.set(entry, outcome);
     if (outcome === "stopped") return;
@@ -163,15 +171,11 @@ async function sayIfLeft(failed: OutboxEntry[], { fence }: Pass): Promise<void> 
   if (isLeft && fence.holds()) sayUnsent();
 }
 
-/** What went out at once has ended in the words of its own action. */
-function hasReallyWaited({ meta, attempts, body }: OutboxEntry): boolean {
-  return !meta.madeOnline || attempts > 0 || hasWaited(intentKey(body));
-}
-
 function report(record: PassRecord, pass: Pass): void {
   const { showToast, refreshDayStatus, getState, getElements } = host();
   const [sent, failed] = [withOutcome(record, "sent"), withOutcome(record, "failed")];
-  const late = sent.filter(hasReallyWaited);
+  // What went out at once has ended in the words of its own action.
+  const late = sent.filter(({ body }) => hasWaited(intentKey(body)));
   const hasFailure = record.isBroken || failed.length > 0;
   pwaRefreshChip(sent.length && !hasFailure ? "synced" : undefined);
   if (record.isBroken) sayUnsent();

@@ -87,6 +87,14 @@ test("while a check waits, the next one does not try the silent line anew", asyn
   expect((await entered(server)).sort()).toEqual([300, 700]);
 });
 
+test("whoever was told that a check waits hears that it has arrived, at whichever try", async () => {
+  const { server, toasts } = await openChecks();
+  server.switches.dropReply({ ...CHECK, times: 1 });
+  await punch("700");
+  await drainOutbox();
+  await expect.poll(() => toasts).toEqual([QUEUED, "Отложенная запись синхронизирована"]);
+});
+
 test.each(["answers late", "never answers"])(
   "the next customer's check does not wait for a server that %s",
   async (end) => {

@@ -7,6 +7,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
+import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { myUrl, portalProfileReadOnly, refusesInPreview } from "../cabinet";
@@ -202,7 +203,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     if (base?.context && navigator.onLine) warnOnFailure("[profile] the VK id stays remembered", forgetVk);
     if (outcome.kind === "queued") {
       say("Сохранено на устройстве · ожидает подтверждения сервера");
-      if (!write.offline) host.toast("Контакты сохранены на устройстве");
+      if (!write.offline) void tellEnding(host, outcome.key, { waits: "Контакты сохранены на устройстве" });
     } else {
       say("Сохранено на сервере ✓", "is-ok");
       host.toast("Профиль сохранён", "success");

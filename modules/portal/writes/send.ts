@@ -7,6 +7,7 @@ import { waitAtMost } from "../../../lib/async";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { sendJson } from "../../../lib/net/api";
 import { serverNow } from "../../../lib/net/server-clock";
+import { noteWaited } from "../../../lib/net/waited-writes";
 import { errorMessage } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
 import { CHECK_PATH, SALE_PATH } from "./intents";
@@ -87,6 +88,8 @@ async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite): Promise<E
   };
   try {
     await outbox.pwaEnqueue(path, envelope, { ...meta, ...owner });
+    // Its first way has failed, or another one waits before it.
+    noteWaited(envelope.client_key);
     void outbox.pwaFlushQueue();
     return undefined;
   } catch (error) {

@@ -12,6 +12,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
+import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -210,8 +211,7 @@ export function createEmployeeDialog(host: Host) {
       opening.adoptedReceipt = receipt.key;
       adopt(opening, receipt.id, receipt.baseline);
     }
-    // The toast that it waits would otherwise outlast the receipt.
-    if (receipt && wasWaiting && !opening.unsettled.length) host.toast(CONFIRMED, "success");
+    if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, CONFIRMED);
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
       opening.answeredRefusal = refusal.key;
@@ -280,7 +280,7 @@ export function createEmployeeDialog(host: Host) {
     opening.unsettled = [{ key, state: "waiting", delay: "", path: "", body: {}, isNews: false }];
     if (opening.picture !== opening.queuedPicture) photos.sendOnReceipt(key, opening.picture);
     opening.queuedPicture = opening.picture;
-    host.toast(WAITS);
+    void tellEnding(host, key, { waits: WAITS });
     if (opening !== present) return;
     showCaption(WAITS, "waiting");
     follow(opening);

@@ -159,8 +159,8 @@ export function createPhotos(inventory: Inventory) {
     ...({ only: "queue" } as const),
   });
 
-  /** Answers how many have reached the outbox; the rest stays in the draft. */
-  async function queueAll(about: Opened, draft: UploadDraft, expiresAt: number): Promise<void> {
+  /** What has not reached the outbox stays in the draft. Answers the last one's key. */
+  async function queueAll(about: Opened, draft: UploadDraft, expiresAt: number): Promise<string> {
     const { files, clientKeys, city, month, auditId, lineId } = draft;
     for (let index = draft.index; index < files.length; index++) {
       const [file, key] = [files[index], clientKeys[index]];
@@ -178,6 +178,7 @@ export function createPhotos(inventory: Inventory) {
       draft.index = index + 1;
       await saveUploadDraft(draft, expiresAt);
     }
+    return clientKeys.at(-1) ?? "";
   }
 
   /** Without files the saved draft goes on. True when nothing of it is left. */
@@ -209,8 +210,9 @@ export function createPhotos(inventory: Inventory) {
   async function send(about: Opened, draft: UploadDraft, expiresAt: number): Promise<boolean> {
     const before = draft.index;
     try {
-      await queueAll(about, draft, expiresAt);
-      host.toast("Фото сохранены в очереди · результат подтвердит сервер");
+      const lastKey = await queueAll(about, draft, expiresAt);
+      const waits = "Фото сохранены в очереди · результат подтвердит сервер";
+      void tellEnding(host, lastKey, { done: "Фото загружены", waits });
       return true;
     } catch (error) {
       const queued = draft.index - before;
