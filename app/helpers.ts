@@ -3,8 +3,9 @@ import { escapeHtml } from "../lib/dom/html";
 import { formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
+import { readJsonSafe } from "../lib/net/api";
 import { asText } from "../lib/parse";
-import { fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
+import { fetchScoped, fetchWithTimeout } from "./network/requests";
 import { accessFacts, state } from "./state";
 import { showToast, withdrawToast } from "./toast";
 

@@ -30,7 +30,6 @@ import { startKitRuntimes } from "./kit";
 // What several screens share of the business day
 import "./business-date";
 import "./salary-previews";
-import "./save-badge";
 import { startDirectory } from "./directory";
 
 function startController(): void {

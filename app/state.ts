@@ -36,7 +36,6 @@ export const state: AppState = {
   shiftSlots: {},
   ...rememberedViews(),
 
-  todayBeta: true,
   documentsBeta: true,
   inventoryBeta: true,
 

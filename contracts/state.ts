@@ -54,7 +54,6 @@ export interface AppState {
   /** Null for the current month. */
   analysisMonth: string | null;
 
-  todayBeta: boolean;
   documentsBeta: boolean;
   inventoryBeta: boolean;
 }

@@ -1,5 +1,4 @@
 import type { SalaryRates } from "./salary";
-import type { ConfirmedLevel } from "./workday";
 
 export type PlanTone = "low" | "mid" | "done";
 
@@ -74,7 +73,6 @@ export interface BoardPaintOptions {
   checksOnly?: boolean;
   /** A live read brought it, not the operator. */
   isNews?: boolean;
-  confirmedLevel?: ConfirmedLevel;
 }
 
 export type WorkdaySaveStatus =

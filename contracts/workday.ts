@@ -117,14 +117,6 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   duel_stake_percent?: number | string;
 }
 
-/** The server acknowledged another level than the one that was sent. */
-export interface ConfirmedLevel {
-  row: WorkdayRow;
-  from: string;
-  to: string;
-  current: StillCurrent;
-}
-
 /** The server's figures of the day, in whole units of the city's currency. */
 export interface DayFinance {
   net: number;
@@ -179,25 +171,6 @@ export interface DayOfflineContext {
   current: unknown;
   dayId: ServerId;
 }
-
-export type WorkdayWrite =
-  | "saveRow"
-  | "scheduleRowSave"
-  | "flushRowSaves"
-  | "deleteRow"
-  | "ensureBusinessDayId"
-  | "flushWorkdayPending"
-  | "schedulePlanSave"
-  | "savePlan"
-  | "editRow"
-  | "editRoute"
-  | "editCamera"
-  | "undo"
-  | "redo"
-  | "reconcileRows"
-  | "manual-check"
-  | "arena-create"
-  | "duel-management";
 
 export interface WorkdayState {
   rows: WorkdayRow[];

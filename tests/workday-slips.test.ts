@@ -99,11 +99,12 @@ for (const phone of [false, true]) {
     await expect(page.locator("[data-weather-refresh]")).toBeVisible();
     await expect(page.getByRole("button", { name: /Изменить/ }).first()).toBeVisible();
     await page.clock.pauseAt(app.world.now() + 5000);
-    await page.evaluate(`{
-      setWorkdaySaveState("error");
-      showToast("Не удалось сохранить выход: сервер не ответил за 20 секунд", "error");
-      showToast("Анна: чек 500 ₽", "news");
-    }`);
+    const error = "Не удалось сохранить выход: сервер не ответил за 20 секунд";
+    app.switches.refuse({ path: /^\/api\/work-day\/shift$/ }, 422, { ok: false, error });
+    await takingsOf(page, SOFYA).fill("5000");
+    await page.clock.runFor(1000);
+    await expect(page.locator("#toast")).toContainText(error);
+    await page.evaluate(`showToast("Анна: чек 500 ₽", "news")`);
     await page.clock.runFor(400);
     expect(await coveredBy(page, "#toast")).toEqual([]);
     await expect(page.locator("#toast")).toContainText("Не удалось сохранить выход");

@@ -1,7 +1,8 @@
 import { forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
+import { readJsonSafe } from "../../lib/net/api";
 import { routeNamedBy } from "../../modules/routing/route-choice";
-import { fetchScoped, readJsonSafe } from "../network/requests";
+import { fetchScoped } from "../network/requests";
 import { elements, state } from "../state";
 import { showToast } from "../toast";
 import { createDoor } from "./door";

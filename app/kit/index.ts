@@ -1,4 +1,3 @@
-import "./save-error";
 import { callGlobal, forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
 import { latePage } from "../../lib/net/late-page";

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { fetchRetry, fetchWithTimeout, readJsonSafe } from "./requests";
+import { readJsonSafe } from "../../lib/net/api";
+import { fetchRetry, fetchWithTimeout } from "./requests";
 
 afterEach(() => vi.useRealTimers());
 

@@ -7,8 +7,6 @@ declare global {
   interface Globals {
     /** Wires the list searches, the preference controls and the viewer. For every role; safe to repeat. */
     startInterfaceKit(): void;
-    /** Marks the save badge; shows at most one toast in 8 s. */
-    reportWorkdaySaveError(message?: string | null): void;
 
     /** `safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(badge))`. Never throws. */
     safelyRunTarkelMotion(action: (motion: MotionRuntime) => void): void;

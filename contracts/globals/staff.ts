@@ -7,9 +7,7 @@ export interface PhoneCheck {
 
 declare global {
   interface Globals {
-    // Today and the hour are the current city's, never the device's.
+    // Today is the current city's, never the device's.
     cityDateIso(): string;
-    /** The business date: until 08:00 it is still yesterday. */
-    cityOperationalDateIso(): string;
   }
 }

@@ -1,4 +1,4 @@
-import type { WorkdaySaveStatus } from "../workday-view";
+export {};
 
 declare module "../state" {
   interface AppState {
@@ -23,7 +23,6 @@ declare global {
      * real date, or overtaken by a newer choice.
      */
     openBusinessDate(date: string): Promise<boolean>;
-    setWorkdaySaveState(status: WorkdaySaveStatus): void;
 
     // Salary previews; the server counts what is paid
     /** Never rejects; an answer for a city that is no longer the current one is dropped. */

@@ -1,5 +1,6 @@
 import type { Reply } from "../../contracts/reply";
 import { isRecord, parseJson } from "../parse";
+import { takeText } from "./reply-text";
 import { withinLimit } from "./request";
 
 export interface Transport {
@@ -42,6 +43,18 @@ export function unconfirmed(error: string): Reply {
 export function decodeReply(text: string, status: number): Reply {
   const reply = parseJson(text);
   return isRecord(reply) ? reply : unconfirmed(`Нет подтверждения сервера (${status || "сеть"})`);
+}
+
+/** Never rejects: a body that breaks off is as unknown as one that makes no sense. */
+export async function readJsonSafe(response: Response): Promise<Reply> {
+  let text: string;
+  try {
+    text = await takeText(response);
+  } catch (error) {
+    const errorName = error instanceof Error ? error.name : "";
+    return { ...unconfirmed(`Ошибка сети (${response.status || "нет ответа"})`), errorName };
+  }
+  return decodeReply(text, response.status);
 }
 
 /** For a read that may be answered without `ok`: it has failed when the reply tells an error. */

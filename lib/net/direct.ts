@@ -1,8 +1,9 @@
-import { globals } from "../globals";
-import type { Transport } from "./api";
+import { readJsonSafe, type Transport } from "./api";
 
 /** Straight down the request chain: nothing that is sent this way may wait in the outbox. */
-export const server: Transport = {
-  request: (input, init) => fetch(input, init),
-  readJsonSafe: (response) => globals.readJsonSafe(response),
-};
+export const server = {
+  request(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+    return fetch(input, init);
+  },
+  readJsonSafe,
+} satisfies Transport;

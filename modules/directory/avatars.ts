@@ -17,7 +17,7 @@ function showPhoto(avatar: HTMLElement, address: string): boolean {
 
 /** Lays photos over the cards' initials in place: a repaint would interrupt typing. Answers how many are new. */
 export function hydrateAvatars(state: AppState): number {
-  if (!showsOneDay(state) || !state.todayBeta) return 0;
+  if (!showsOneDay(state)) return 0;
   const rows = new Map(state.rows.map((row) => [row.id, row]));
   let newPhotos = 0;
   for (const card of document.querySelectorAll<HTMLElement>("#betaList .beta-row[data-row-id]")) {

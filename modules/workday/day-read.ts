@@ -3,6 +3,7 @@ import type { DayFinance, WorkdayScope } from "../../contracts/workday";
 import { workdayPath } from "../../lib/net/early-reads";
 import { asNumber, asRecord, isCount } from "../../lib/parse";
 import type { WorkdayContext } from "./context";
+import { requestJsonTimed } from "./controller/requests";
 import { asServerId } from "./row-codec/read-row";
 import { asTransient, isTransientReply, TransientError } from "./writes";
 
@@ -27,17 +28,20 @@ export function readDayFinance(value: unknown): DayFinance | null {
   return { ...Object.fromEntries(figures), net };
 }
 
-export function dayReadPath({ bridge, state }: WorkdayContext): string {
-  return workdayPath(bridge.currentCity(), state.date);
+export function dayReadPath({ host, state }: WorkdayContext): string {
+  return workdayPath(host.city.code(), state.date);
 }
 
 /** GET `/api/work-day` for the current city and date. Throws unless the answer is that very day, whole. */
 export async function readDay(context: WorkdayContext, signal?: AbortSignal, timeoutMs?: number): Promise<Reply> {
-  const city = context.bridge.currentCity();
+  const city = context.host.city.code();
   const { date } = context.state;
-  const { response, data } = await context
-    .requestJsonTimed(dayReadPath(context), { cache: "no-store", signal }, timeoutMs)
-    .catch(asTransient);
+  const { response, data } = await requestJsonTimed(
+    context,
+    dayReadPath(context),
+    { cache: "no-store", signal },
+    timeoutMs,
+  ).catch(asTransient);
   if (!response.ok || data.ok !== true) {
     const message = data.error || NOT_OPENED;
     throw isTransientReply(response.status, data) ? new TransientError(message) : new Error(message);
@@ -67,7 +71,7 @@ export function revisionAheadOf({ owners }: WorkdayContext, reply: Reply): numbe
 }
 
 export function lockPlanField({ state, elements, canWriteWorkday }: WorkdayContext): void {
-  const isLocked = state.planManaged || state.dayClosedPersisted || !canWriteWorkday("savePlan");
+  const isLocked = state.planManaged || state.dayClosedPersisted || !canWriteWorkday();
   if (elements.planInput && elements.planInput.readOnly !== isLocked) elements.planInput.readOnly = isLocked;
 }
 

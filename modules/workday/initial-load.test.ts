@@ -55,7 +55,7 @@ test("a draft loaded at start-up is never stored under the city chosen afterward
   await first.addShift(KIRILL, "5000");
   first.close();
   const page = await open({ device: first.device, unloaded: true });
-  page.screen.loadDraft();
+  page.context.owners.drafts.loadDraft();
   page.state.summaryCity = "primorsk";
   page.screen.saveDraft();
   expect(page.screen.hasStoredDraft()).toBe(false);
@@ -66,7 +66,7 @@ test("a day whose first paint waits for its read is read without waiting for tha
   const first = await open();
   first.close();
   const page = await open({ device: first.device, unloaded: true });
-  Object.assign(page.context.bridge, { isDayNear: () => true, nextPaint: () => new Promise(() => {}) });
+  Object.assign(page.context, { isDayNear: () => true, nextPaint: () => new Promise(() => {}) });
   expect(page.screen.hasStoredDraft()).toBe(true);
   expect(await clock.until(page.screen.loadWorkDay(), 5000)).toBe(true);
 });
@@ -81,7 +81,7 @@ test("a cold start is tried three more times, then the operator is asked", async
   expect(await clock.until(page.screen.loadWorkDay())).toBe(false);
   await clock.pass(60_000);
   expect([...new Set(readAt)]).toEqual([0, 350, 1350, 3850]);
-  expect(page.context.bridge.getDocument().querySelector("[data-workday-retry]")).not.toBeNull();
+  expect(page.context.elements.betaList?.querySelector("[data-workday-retry]")).not.toBeNull();
 
   page.line.heal();
   expect(await clock.until(page.context.owners.initialLoad.retryLoad())).toBe(true);

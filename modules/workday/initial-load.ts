@@ -1,12 +1,14 @@
 import type { WorkdayScope } from "../../contracts/workday";
+import { warnOnFailure } from "../../lib/async";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { paint } from "../../lib/dom/paint";
+import { paint, paintText } from "../../lib/dom/paint";
 import { parseAddonDay } from "../../lib/domain/addons";
 import { isIsoDate } from "../../lib/domain/dates";
 import { rowIsEmpty, showsOneDay } from "../../lib/domain/workday-row";
-import { publish } from "../../lib/publish";
-import type { InitialLoadOwner, Timer, WorkdayContext } from "./context";
+import { globals } from "../../lib/globals";
+import type { Timer, WorkdayContext } from "./context";
+import { render, showSaveState } from "./controller/painting";
 import { lockPlanField } from "./day-read";
 import { retainsOwner } from "./merge/read-display";
 
@@ -21,18 +23,19 @@ const FAILURE_VIEW = html`
   </div>`;
 
 /** The one way onto a business day: its draft at once, then the server's state laid under it. */
-function create(context: WorkdayContext): InitialLoadOwner {
-  const { bridge, state, owners } = context;
+export function createInitialLoad(context: WorkdayContext) {
+  const { host, view, state, owners } = context;
   let retryTimer: Timer | undefined;
   let retries = 0;
   let retryScope = "";
 
   const isOnScreen = (scope: WorkdayScope) => showsOneDay(state) && context.currentWorkdayScope() === scope;
 
+  /** The business date in force, or the empty text when there is none. */
   function ensureWorkdayDate(): string {
     if (isIsoDate(state.date)) return state.date;
-    const field = bridge.getDocument().querySelector<HTMLInputElement>("#businessDate");
-    const date = [field?.value.trim(), bridge.cityOperationalDateIso()].find(isIsoDate);
+    const field = document.querySelector<HTMLInputElement>("#businessDate");
+    const date = [field?.value.trim(), host.city.businessDate()].find(isIsoDate);
     if (!date) return "";
     state.date = date;
     if (field && field.value !== date) field.value = date;
@@ -50,13 +53,8 @@ function create(context: WorkdayContext): InitialLoadOwner {
     context.clearTimer(retryTimer);
     const pause = RETRY_PAUSES_MS[retries++];
     if (pause) retryTimer = context.setTimer(() => isOnScreen(scope) && void loadWorkDay(), pause);
-    else if (state.rows.every(rowIsEmpty)) paint(bridge.getDocument().getElementById("betaList"), FAILURE_VIEW);
+    else if (state.rows.every(rowIsEmpty)) paint(context.elements.betaList, FAILURE_VIEW);
     return false;
-  }
-
-  /** Side reads settle on their own: none of them delays or fails the day. */
-  function startAside(area: string, read: () => unknown): void {
-    (async () => read())().catch((error) => bridge.reportWorkdayReadError(area, error));
   }
 
   function checksRetainOwner(): boolean {
@@ -69,13 +67,13 @@ function create(context: WorkdayContext): InitialLoadOwner {
   /** Rows, undo history and unsent edits all stay. */
   function reenter(): Promise<boolean> {
     if (!state._workdayReadStatus?.current())
-      startAside("workday receipts", () => bridge.loadWorkdayReceipts(bridge.currentCity()));
-    startAside("workday duels", () => owners.reads.loadCityDuels());
-    startAside("workday ratings", () => owners.reads.loadWorkdayEmployeeRatings());
+      warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
+    warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels());
+    warnOnFailure("[workday ratings]", () => owners.reads.loadWorkdayEmployeeRatings());
     const merged = owners.merge.mergeServerShifts(true);
     const checks = state._workdayChecksReadStatus;
     if (checks?.status !== "pending" || !checks.current()) {
-      startAside("workday checks", () => owners.checks.loadCityChecks({ live: true }));
+      warnOnFailure("[workday checks]", () => owners.checks.loadCityChecks({ live: true }));
     }
     return merged;
   }
@@ -97,7 +95,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
     state.future = [];
     lockPlanField(context);
     owners.reads.resetForDay(scope);
-    bridge.clearWorkdayChecks();
+    view.clearWorkdayChecks();
   }
 
   function showDraft(scope: WorkdayScope): void {
@@ -108,43 +106,43 @@ function create(context: WorkdayContext): InitialLoadOwner {
     owners.settlement.cancelPendingDebounces();
     resetDay(scope);
     owners.drafts.loadDraft(scope);
-    if (owners.settlement.hasPendingWorkdayWrites()) context.showSaveState("draft-saved");
+    if (owners.settlement.hasPendingWorkdayWrites()) showSaveState(context, "draft-saved");
     owners.merge.beginWorkdayReadDisplay(isKnown || owners.drafts.hasStoredDraft(scope));
-    if (!bridge.isDayNear()) context.render({ persistDraft: false });
-    bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
-    if (state.route === "today") bridge.setRouteTitle(bridge.currentCityTitle() || bridge.currentCity());
+    if (!context.isDayNear()) render(context, { persistDraft: false });
+    view.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
+    if (state.route === "today") paintText(globals.elements.routeTitle, host.city.title() || host.city.code());
     owners.drafts.tellOfUnsentDays();
   }
 
   async function readDayAndAsides(scope: WorkdayScope): Promise<boolean> {
     // A slow phone needs longer to send the requests than to draw a few cards. A first paint that waits for the day
     // itself must not be waited for.
-    if (!bridge.isDayNear() && owners.drafts.hasStoredDraft(scope)) await bridge.nextPaint();
+    if (!context.isDayNear() && owners.drafts.hasStoredDraft(scope)) await context.nextPaint();
     if (context.currentWorkdayScope() !== scope) return false;
     const merged = owners.merge.mergeServerShifts(true);
     // A forced read leaves a moment later. It must not queue behind the others for one of the browser's connections.
     await undefined;
-    startAside("workday directory", () => bridge.ensureDirectory());
-    startAside("workday checks", () => owners.checks.loadCityChecks());
-    void merged.then(bridge.nextPaint).then(() => isOnScreen(scope) && readWhatCanWait());
+    warnOnFailure("[workday directory]", () => globals.ensureDirectory());
+    warnOnFailure("[workday checks]", () => owners.checks.loadCityChecks());
+    void merged.then(context.nextPaint).then(() => isOnScreen(scope) && readWhatCanWait());
     return merged;
   }
 
   function readWhatCanWait(): void {
-    startAside("workday presence", () => bridge.presenceTouch());
-    startAside("workday receipts", () => bridge.loadWorkdayReceipts(bridge.currentCity()));
-    startAside("workday duels", () => owners.reads.loadCityDuels({ force: true }));
-    startAside("workday ratings", () => owners.reads.loadWorkdayEmployeeRatings(true));
+    warnOnFailure("[workday presence]", () => globals.presenceTouch());
+    warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
+    warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels({ force: true }));
+    warnOnFailure("[workday ratings]", () => owners.reads.loadWorkdayEmployeeRatings(true));
   }
 
   async function loadWorkDay(): Promise<boolean> {
-    const restoring = bridge.draftsRestoring();
+    const restoring = context.draftsRestoring();
     if (restoring) await restoring;
     const hasDate = ensureWorkdayDate() !== "";
     const scope = context.currentWorkdayScope();
     if (scope !== retryScope) resetRetries(scope);
     if (!hasDate) {
-      bridge.reportWorkdayReadError("workday date", new Error("Business date is unavailable"));
+      console.warn("[workday date]", new Error("Business date is unavailable"));
       return scheduleRetry(scope);
     }
     const held = state._workdayReadStatus;
@@ -159,7 +157,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
       try {
         showDraft(scope);
       } catch (error) {
-        bridge.reportWorkdayReadError("workday initial render", error);
+        console.warn("[workday initial render]", error);
         return scheduleRetry(scope);
       }
     }
@@ -169,16 +167,15 @@ function create(context: WorkdayContext): InitialLoadOwner {
     return isAdmitted || (isCold && scheduleRetry(scope));
   }
 
-  return Object.freeze({
+  return {
     ensureWorkdayDate,
     loadWorkDay,
+    /** The operator asks again after the retries were used up. */
     retryLoad() {
       resetRetries(context.currentWorkdayScope());
       return loadWorkDay();
     },
     refreshDayStatus: (force = false) =>
       context.isActiveWorkdayScope() ? owners.merge.mergeServerShifts(force) : loadWorkDay(),
-  });
+  };
 }
-
-export const workdayInitialLoadOwner = publish("TarkelWorkdayInitialLoadOwner", { create });

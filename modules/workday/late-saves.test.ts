@@ -15,7 +15,7 @@ async function takeBack(name: string, field: "revenue" | "bonus" | "camera", tex
   await evening.clock.pass(1000);
   await page.type(name, field, old);
   await evening.clock.pass(29_800);
-  expect(page.screen.hasPendingWrites()).toBe(false);
+  expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
   return { ...evening, page, old };
 }
 
@@ -105,5 +105,7 @@ test.each([
   expect([await shiftsOf(KIRILL), page.askConfirm.mock.calls]).toEqual([[], []]);
   await clock.pass(60_000);
   expect(await shiftsOf(KIRILL)).toHaveLength(1);
-  expect(page.askConfirm.mock.calls).toMatchObject([[expect.stringContaining(`${KIRILL} — 500 ₽`), { notice: true }]]);
+  expect(page.askConfirm.mock.calls).toMatchObject([
+    [expect.stringContaining(`${KIRILL} — 500\u00a0₽`), { notice: true }],
+  ]);
 });

@@ -16,7 +16,7 @@ async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: bo
       flushWorkdayPending: async () => false,
       hasPendingWorkdayWrites: () => true,
       pendingSaveError: () => "",
-      persistDraft() {},
+      persistDraft: () => true,
       saveDraft,
     },
   );

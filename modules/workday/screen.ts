@@ -6,7 +6,6 @@ import { defineScreen } from "../../lib/define-entry";
 import { nextPaint } from "../../lib/dom/first-frame";
 import { globals } from "../../lib/globals";
 import { publish } from "../../lib/publish";
-import { createBridge } from "./bridge";
 import { wireCardClicks } from "./card-clicks";
 import { addRow, wireWorkdayControls } from "./card-fields";
 import { followDayPlan } from "./day-plan";
@@ -15,6 +14,7 @@ import { createLeaving } from "./leaving";
 import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
+import { dayView } from "./view/day-view";
 import { whenIdle } from "./view/idle";
 import { paintedOnce, typingPause } from "./view/keystroke";
 import { refreshPlanCard } from "./view/plan-card";
@@ -118,7 +118,7 @@ export default defineScreen({
   ],
   trueUntilLoaded: ["flushWorkdayPending"],
   mount(mountedHost) {
-    takePage(mountedHost, createBridge(mountedHost));
+    takePage(mountedHost, dayView);
     startStripTiles();
     startBoard();
     wireWorkdayControls();

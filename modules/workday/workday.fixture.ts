@@ -1,21 +1,24 @@
 // Whole workday engines on the in-process server: every person with a device, a line and a page of their own.
-import { onTestFinished, vi } from "vitest";
-import { readJsonSafe } from "../../app/network/requests";
+import { expect, onTestFinished, vi } from "vitest";
+import { createHost } from "../../app/door/host";
 import { state as startingState } from "../../app/state";
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { EmployeeRosterEntry } from "../../contracts/directory";
+import type { Host } from "../../contracts/host";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { readJsonSafe } from "../../lib/net/api";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { createTestClock } from "./clock.fixture";
-import type { WorkdayBridge } from "./context";
 import { createEngine } from "./controller/engine";
 import { operationsOf } from "./controller/operations";
+import type { Device } from "./device";
 import { createLine } from "./line.fixture";
 import { createLiveReplyReader } from "./repeated-replies";
 // Comes late in the page. Here it has to be there already: the test clock does not wait for a script.
 import "./row-commands/cancel-shift";
+import type { DayView } from "./view/day-view";
 
 // People of the seeded day: two with a shift, two without.
 export const ANNA = "Анна Ветрова";
@@ -55,6 +58,21 @@ interface PageOptions {
   unloaded?: boolean;
 }
 
+/** What the engine asks of the rest of the page. All of a test's people have the same colleagues. */
+function stubOtherAreas(employees: readonly EmployeeRosterEntry[]): void {
+  const names: Partial<Globals> = {
+    ensureDirectory: async () => true,
+    findEmployeeById: (id) => employees.find((employee) => employee.id === id) ?? null,
+    findEmployeeByIdentity: (name) => employees.find((employee) => employee.full_name === name) ?? null,
+    normalizeCamera: (value) => String(value).trim(),
+    rememberCamera: () => undefined,
+    presenceTouch: () => undefined,
+    celebrateWorkdayGame: () => undefined,
+    liveRouteScopeKey: () => "",
+  };
+  for (const [name, value] of Object.entries(names)) vi.stubGlobal(name, value);
+}
+
 export type Evening = ReturnType<typeof startEvening>;
 export type Page = Awaited<ReturnType<Evening["open"]>>;
 
@@ -63,9 +81,10 @@ export function startEvening() {
   server.switches.usePlainPlan();
   const clock = createTestClock();
   const owner = server.api("owner");
-  const faults: unknown[] = [];
+  const warned = vi.spyOn(console, "warn");
   onTestFinished(() => {
-    if (faults.length > 0) throw faults[0];
+    const fault = warned.mock.calls.find(([area]) => String(area).startsWith("[workday"));
+    if (fault) throw fault[1];
   });
 
   async function serverDay(date = TEST_DATE, city: string = DEFAULT_CITY.code): Promise<WorkDayReply> {
@@ -80,7 +99,7 @@ export function startEvening() {
     const api = server.api(login);
     const profile = (await api.get<{ user: SignedInProfile }>("/api/me")).body.user;
     const roster = await owner.get<{ employees: EmployeeRosterEntry[] }>(`/api/employees?city=${DEFAULT_CITY.code}`);
-    const { employees } = roster.body;
+    stubOtherAreas(roster.body.employees);
     const state = {
       ...structuredClone(startingState),
       profile,
@@ -89,75 +108,60 @@ export function startEvening() {
       summaryCity: String(DEFAULT_CITY.code),
     };
     const line = createLine(server.connect(login), clock);
-    const page = document.implementation.createHTMLDocument();
-    page.body.innerHTML = '<div id="betaList"></div>';
     const seen = { badge: "", toasts: [] as string[], errors: [] as string[] };
-    const askConfirm = vi.fn<WorkdayBridge["askConfirm"]>(async () => true);
-    const askDangerAction = vi.fn<WorkdayBridge["askDangerAction"]>(async () => REASON);
+    const askConfirm = vi.fn<Host["confirm"]>(async () => true);
+    const askDangerAction = vi.fn<Host["danger"]>(async () => REASON);
+    const unused = () => expect.unreachable("The engine asks only its own screen's part of the host");
+    const host = createHost({
+      state,
+      toast: (message) => seen.toasts.push(message),
+      confirm: askConfirm,
+      danger: askDangerAction,
+      signal: new AbortController().signal,
+      transport: { request: unused, readJsonSafe: unused },
+      ...{ selectCity: unused, prompt: unused, capture: unused, navigate: unused, reveal: unused, load: unused },
+    });
     const nothing = () => undefined;
     const readLiveReply = createLiveReplyReader(readJsonSafe);
-
-    const bridge: WorkdayBridge = {
-      signal: new AbortController().signal,
-      getState: () => state,
-      getElements: () => ({}),
-      getDocument: () => page,
+    const thisPhone: Device = {
+      ...clock,
+      server: {
+        request: line.fetch,
+        readJsonSafe: (response) => clock.atOnce(readJsonSafe(response)),
+      },
+      isOnline: () => line.isOnline,
+      readLiveReply: (response) => clock.atOnce(readLiveReply(response)),
       storage: () => device.storage,
       draftsRestoring: nothing,
       draftsKept: async () => undefined,
       isDayNear: () => false,
-      typingPause: nothing,
       nextPaint: async () => undefined,
-      fetch: line.fetch,
-      isOnline: () => line.isOnline,
-      readJsonSafe: (response) => clock.atOnce(readJsonSafe(response)),
-      readLiveReply: (response) => clock.atOnce(readLiveReply(response)),
-      createId: () => crypto.randomUUID(),
-      currentCity: () => state.summaryCity,
-      currentCityTitle: () => state.summaryCity,
-      cityCurrencySymbol: () => "₽",
-      cityOperationalDateIso: () => TEST_DATE,
-      formatMoney: (amount) => `${amount} ₽`,
-      canWriteWorkday: () => !state.profile.read_only_admin,
-      captureWorkdayChecksReadContext: () => ({ key: "", current: () => true }),
-      askConfirm,
-      askDangerAction,
-      showToast: (message) => seen.toasts.push(message),
-      setWorkdaySaveState: (status) => (seen.badge = status),
-      reportWorkdaySaveError(message) {
+    };
+    const view: DayView = {
+      paintDay: nothing,
+      refreshSummary: nothing,
+      paintCardsSoon: nothing,
+      renderBetaView: nothing,
+      focusLastWorkdayRow: nothing,
+      setWorkdaySaveState(status) {
+        seen.badge = status;
+      },
+      reportSaveError(_host, message) {
         seen.badge = "error";
         seen.errors.push(message);
       },
-      reportWorkdayReadError: (area, error) => area.startsWith("workday") && faults.push(error),
-      ensureDirectory: async () => true,
-      findEmployeeById: (id) => employees.find((employee) => employee.id === id) ?? null,
-      findEmployeeByIdentity: (name) => employees.find((employee) => employee.full_name === name) ?? null,
-      normalizeCamera: (value) => String(value).trim(),
-      withPreservedFocus: (repaint) => repaint(),
-      renderChecksBoard: async () => true,
-      workdayCheckEditing: () => false,
-      loadWorkdayReceipts: async () => undefined,
-      rememberCamera: nothing,
-      focusLastWorkdayRow: nothing,
-      clearWorkdayChecks: nothing,
-      renderBetaView: nothing,
-      refreshRevenueChecksBadges: nothing,
-      renderCheckDeliveryAttention: nothing,
-      renderChecksMismatch: nothing,
-      updateFinanceMetrics: nothing,
+      notifyDayClosedOnce: nothing,
       updateDayStatusBadge: nothing,
-      presenceTouch: nothing,
-      renderWorkdayMetrics: nothing,
-      updateWorkdayLabels: nothing,
-      updateWorkdayHistoryButtons: nothing,
-      renderWorkdayComputedCells: nothing,
-      updateWorkdayMobileCardLabels: nothing,
-      paintRevenueTiles: nothing,
-      setRouteTitle: nothing,
-      notifyWorkdayClosed: nothing,
-      celebrateWorkdayGame: nothing,
+      updateFinanceMetrics: nothing,
+      loadWorkdayReceipts: async () => undefined,
+      renderChecksBoard: nothing,
+      clearWorkdayChecks: nothing,
+      isCheckBeingEdited: () => false,
+      renderChecksMismatch: nothing,
+      renderCheckDeliveryAttention: nothing,
     };
-    const context = createEngine(bridge, clock);
+    const elements = { betaList: document.createElement("div") };
+    const context = createEngine(host, elements, view, thisPhone);
     const screen = operationsOf(context);
 
     function row(nameOrId: string) {

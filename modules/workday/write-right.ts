@@ -1,8 +1,8 @@
-import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { mayWriteNow } from "./controller/gate";
 import { host, state } from "./page";
 
 export function canWriteWorkday(): boolean {
-  return mayWriteWorkday(state.profile) && !globalThis.TarkelObserverMode?.isReadOnly();
+  return mayWriteNow(state.profile);
 }
 
 /** The day takes changes, and this person may make them. */

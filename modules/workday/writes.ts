@@ -1,11 +1,13 @@
+import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import type { WorkdayRow } from "../../contracts/workday";
-import { isMoneyText, parseMoney } from "../../lib/domain/money";
+import { formatAmount, isMoneyText, parseMoney } from "../../lib/domain/money";
 import { hasConflict } from "../../lib/domain/workday-row";
 import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { errorMessage } from "../../lib/parse";
 import type { DayCommand } from "./commands/outbox";
-import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "./context";
+import type { JsonAnswer, WorkdayContext } from "./context";
+import { requestJsonTimed } from "./controller/requests";
 
 /** What the saves of rows and of the plan have in common. */
 
@@ -36,27 +38,32 @@ function postJson(body: object): RequestInit {
 /** A photo of a proof does not go up a phone's line in the time that other writes get. */
 export function postTimed(context: WorkdayContext, path: string, body: object): Promise<JsonAnswer> {
   const limit = "proof" in body && body.proof ? UPLOAD_LIMIT_MS : undefined;
-  return context.requestJsonTimed(path, postJson(body), limit);
+  return requestJsonTimed(context, path, postJson(body), limit);
 }
 
 /** Answers as a direct write would, with `queued` and the command's key. */
-export async function queueOffline({ bridge, owners }: WorkdayContext, command: DayCommand): Promise<JsonAnswer> {
+export async function queueOffline({ server, owners }: WorkdayContext, command: DayCommand): Promise<JsonAnswer> {
   const response = await owners.commands.queue(command);
-  return { response, data: await bridge.readJsonSafe(response) };
+  return { response, data: await server.readJsonSafe(response) };
+}
+
+/** In the currency of the open city. */
+export function formatMoney({ city }: Host, amount: number): string {
+  return formatAmount(amount, city.currency(), city.locale());
 }
 
 /** An unsent amount for a message. A text that is no number is quoted, not guessed at. */
-export function typedMoney(bridge: Pick<WorkdayBridge, "formatMoney">, text: string): string {
-  return isMoneyText(text) ? bridge.formatMoney(parseMoney(text)) : `«${text}»`;
+export function typedMoney(host: Host, text: string): string {
+  return isMoneyText(text) ? formatMoney(host, parseMoney(text)) : `«${text}»`;
 }
 
-export function describeTakings(bridge: WorkdayBridge, row: WorkdayRow): string {
-  return `${row.employee || "Выход"} — ${typedMoney(bridge, row.revenue)}`;
+export function describeTakings(host: Host, row: WorkdayRow): string {
+  return `${row.employee || "Выход"} — ${typedMoney(host, row.revenue)}`;
 }
 
 /** For news about money that a toast could let slip by: it stays until the person has read it. */
-export function showNotice(bridge: WorkdayBridge, title: string, lines: readonly string[], advice: string): void {
-  void bridge.askConfirm([title, ...lines, "", advice].join("\n"), { notice: true, okLabel: "Понятно" });
+export function showNotice(host: Host, title: string, lines: readonly string[], advice: string): void {
+  void host.confirm([title, ...lines, "", advice].join("\n"), { notice: true, okLabel: "Понятно" });
 }
 
 /** The last attempt went wrong. A row that only waits for a connection or in the outbox has not failed. */

@@ -11,6 +11,6 @@ beforeAll(() => {
 
 afterAll(() => void vi.useRealTimers());
 
-test("today and the business date are the current city's", () => {
-  expect([globals.cityDateIso(), globals.cityOperationalDateIso()]).toEqual(["2026-07-17", "2026-07-16"]);
+test("today is the current city's", () => {
+  expect(globals.cityDateIso()).toBe("2026-07-17");
 });

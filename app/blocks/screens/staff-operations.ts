@@ -1,5 +1,5 @@
 import { callGlobal, forward } from "../../../lib/bridge";
-import * as dates from "../../../lib/domain/dates";
+import { cityDateIso } from "../../../lib/domain/dates";
 import { EMP_LEVEL_MAP } from "../../../lib/domain/staff-tables";
 import { INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
 import { expose, globals } from "../../../lib/globals";
@@ -21,8 +21,5 @@ export function startStaffOperations(): void {
   const { listSearchEmpty, syncSearchClear, resetListSearchInputs, wireListSearch } = listSearch;
   expose({ searchMatch, employeeMatchesSearch, inventoryMatchesSearch, interviewMatchesSearch });
   expose({ listSearchEmpty, syncSearchClear, resetListSearchInputs, wireListSearch });
-  expose({
-    cityDateIso: () => dates.cityDateIso(globals.currentCityTz()),
-    cityOperationalDateIso: () => dates.cityOperationalDateIso(globals.currentCityTz()),
-  });
+  expose({ cityDateIso: () => cityDateIso(globals.currentCityTz()) });
 }

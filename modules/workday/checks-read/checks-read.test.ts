@@ -21,10 +21,10 @@ async function openChecks() {
   const evening = startEvening();
   const page = await evening.open({ unloaded: true });
   const { state, line } = page;
-  const painted = vi.fn(async (snapshot: DayChecksSnapshot) => Boolean(Object.assign(state, indexChecks(snapshot))));
+  const painted = vi.fn((snapshot: DayChecksSnapshot) => void Object.assign(state, indexChecks(snapshot)));
   const clearWorkdayChecks = () =>
     Object.assign(state, { _dayChecksData: { items: [], events: [], total: 0 }, _checksSig: "" });
-  Object.assign(page.context.bridge, { renderChecksBoard: painted, clearWorkdayChecks });
+  Object.assign(page.context.view, { renderChecksBoard: painted, clearWorkdayChecks });
   await evening.clock.until(page.screen.loadWorkDay());
   await evening.clock.pass();
   painted.mockClear();
@@ -115,6 +115,6 @@ test("a slow reply is dropped when a newer read, a save or another date came in 
 test("a live read leaves a check that is being edited alone", async () => {
   const { page, read, shown, server } = await openChecks();
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 150 });
-  Object.assign(page.context.bridge, { workdayCheckEditing: () => true });
+  Object.assign(page.context.view, { isCheckBeingEdited: () => true });
   expect([await read(), shown()]).toEqual([false, ["ready", TOTAL]]);
 });

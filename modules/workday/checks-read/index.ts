@@ -42,7 +42,7 @@ function unlessAborted<Value>({ abort: { signal } }: ChecksRead, promise: Promis
   });
 }
 
-function create(context: WorkdayContext) {
+export function createChecksRead(context: WorkdayContext) {
   let latest: ChecksRead | undefined;
   let retryTimer: Timer | undefined;
   /** The context in which `state._checksSig` was painted. */
@@ -65,16 +65,16 @@ function create(context: WorkdayContext) {
 
   function repaint(): void {
     try {
-      context.bridge.renderBetaView({ checksOnly: true });
+      context.view.renderBetaView({ checksOnly: true });
     } catch (error) {
-      context.bridge.reportWorkdayReadError("workday checks", error);
+      console.warn("[workday checks]", error);
     }
   }
 
   function beginRead(live: boolean, callerContinues: StillCurrent): ChecksRead {
-    const { state, bridge } = context;
+    const { state, host } = context;
     const workday = context.owners.merge.captureWorkdayReadContext();
-    const routeRender = bridge.captureWorkdayChecksReadContext(live);
+    const routeRender = context.captureRouteRender(live);
     const scope = context.currentWorkdayScope();
     // A reply to a request made before a write was acknowledged may predate that write.
     const acknowledged = context.getWorkdayAckGeneration();
@@ -89,7 +89,7 @@ function create(context: WorkdayContext) {
       workday.current() &&
       routeRender.current();
     const read: ChecksRead = {
-      city: bridge.currentCity(),
+      city: host.city.code(),
       date: state.date,
       live,
       contextKey: JSON.stringify([workday.key, routeRender.key]),
@@ -109,7 +109,7 @@ function create(context: WorkdayContext) {
     context.clearTimer(retryTimer);
     paintedContextKey = "";
     context.state._workdayChecksReadStatus = null;
-    context.bridge.clearWorkdayChecks();
+    context.view.clearWorkdayChecks();
     context.state._workdayChecksReadStatus = Object.assign(display, {
       status: "error",
       preview: false,
@@ -122,7 +122,7 @@ function create(context: WorkdayContext) {
     const { display } = read;
     paintedContextKey = "";
     display.status = "error";
-    if (!display.preview || !display.previewCurrent()) context.bridge.clearWorkdayChecks();
+    if (!display.preview || !display.previewCurrent()) context.view.clearWorkdayChecks();
     context.state._workdayChecksReadStatus = display;
     repaint();
     context.clearTimer(retryTimer);
@@ -135,35 +135,38 @@ function create(context: WorkdayContext) {
     { snapshot, signature }: ParsedChecks,
     online: boolean,
   ): Promise<boolean> {
-    const { state, bridge } = context;
+    const { state, view } = context;
     if (read.live && online) {
       const lacksRow = hasCheckWithoutShift(snapshot.items, state.rows);
       const hasRows = !lacksRow || (await unlessAborted(read, context.owners.merge.mergeServerShifts(true)));
       if (!hasRows || !read.ownsDisplay()) return false;
       if (signature === state._checksSig && paintedContextKey === read.contextKey) return true;
     }
-    const mayPaint = () => read.ownsDisplay() && !read.timedOut && !(read.live && bridge.workdayCheckEditing());
+    const mayPaint = () => read.ownsDisplay() && !read.timedOut && !(read.live && view.isCheckBeingEdited());
     if (!mayPaint()) return false;
-    const painted = await unlessAborted(read, bridge.renderChecksBoard(snapshot, mayPaint));
-    if (!painted || !read.ownsDisplay()) return false;
+    view.renderChecksBoard(snapshot);
+    if (!mayPaint()) return false;
     if (online) state._checksSig = signature;
     paintedContextKey = online ? read.contextKey : "";
     return true;
   }
 
   async function fetchAndShow(read: ChecksRead): Promise<boolean> {
-    const { state, bridge } = context;
+    const { state } = context;
     const { city, date, display, abort } = read;
     const url = `/api/checks?city=${encodeURIComponent(city)}&date=${encodeURIComponent(date)}`;
-    const response = await unlessAborted(read, bridge.fetch(url, { cache: "no-store", signal: abort.signal }));
+    const response = await unlessAborted(
+      read,
+      context.server.request(url, { cache: "no-store", signal: abort.signal }),
+    );
     if (!read.ownsDisplay()) return false;
     if (response.status === 401 || response.status === 403) {
       showDenial(read);
       return false;
     }
-    const reply = await unlessAborted(read, bridge.readLiveReply(response));
+    const reply = await unlessAborted(read, context.readLiveReply(response));
     if (!read.ownsDisplay()) return false;
-    if (!response.ok) throw new Error(`TarkelWorkdayMandatoryChecksOwner: the server answered ${response.status}`);
+    if (!response.ok) throw new Error(`The server answered /api/checks with ${response.status}`);
     const checks = parse(reply, date);
     display.offlineSavedAt = savedCopyTime(response, reply, context.now());
     const online = display.offlineSavedAt === null;
@@ -194,7 +197,7 @@ function create(context: WorkdayContext) {
 
   /** True only when the server's present checks are on screen. */
   async function loadCityChecks(options: boolean | ChecksReadOptions = false): Promise<boolean> {
-    const { state, bridge } = context;
+    const { state, host } = context;
     const {
       live = false,
       signal,
@@ -202,7 +205,7 @@ function create(context: WorkdayContext) {
     }: ChecksReadOptions = typeof options === "object" ? options : { live: options };
     const callerContinues = () => !signal?.aborted && (canContinue?.() ?? true);
     if (state.bootHalted || !state.profile?.role || !callerContinues()) return false;
-    if (!showsOneDay(state) || !bridge.currentCity() || !isIsoDate(state.date)) {
+    if (!showsOneDay(state) || !host.city.code() || !isIsoDate(state.date)) {
       invalidateChecksRequest();
       return false;
     }
@@ -231,7 +234,5 @@ function create(context: WorkdayContext) {
     }
   }
 
-  return Object.freeze({ loadCityChecks, invalidateChecksRequest });
+  return { loadCityChecks, invalidateChecksRequest };
 }
-
-export const workdayMandatoryChecksOwner = { create };

@@ -4,6 +4,11 @@ import { engine, state } from "../page";
 import { renderBetaView } from "../view/board";
 import { indexChecks } from "./indexes";
 
+/** The amount of a recorded check is being edited in place. */
+export function isCheckBeingEdited(): boolean {
+  return document.querySelector("[data-check-row] input") !== null;
+}
+
 /** Replaces the indexes through which rows find their checks, and paints what shows them. */
 export function renderChecksBoard(snapshot: DayChecksSnapshot): void {
   const indexes = indexChecks(snapshot);

@@ -70,7 +70,7 @@ test.each([
   await page.flush();
   page.typePlan(typed);
   confirm();
-  expect(page.screen.hasPendingWrites()).toBe(isPending);
+  expect(page.screen.hasPendingWorkdayWrites()).toBe(isPending);
 });
 
 test("without the right to queue, a direct write waits for the day's queued ones", async () => {

@@ -2,7 +2,8 @@
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { asText } from "../../../lib/parse";
-import type { DayCommands, WorkdayContext } from "../context";
+import type { WorkdayContext } from "../context";
+import { showSaveState } from "../controller/painting";
 import {
   commandsOfDay,
   commandsOnDevice,
@@ -17,8 +18,8 @@ import { mayReplace, releaseRow, showCommandOnRow, takeRowReceipt } from "./rows
 /** A pause or a lost connection announces nothing, so a waiting flush also looks by itself. */
 const LOOK_AGAIN_MS = 1000;
 
-export function createDayCommands(context: WorkdayContext): DayCommands {
-  const { bridge, state, owners } = context;
+export function createDayCommands(context: WorkdayContext) {
+  const { state, owners, view } = context;
   let endings = 0;
   /** Flushes that wait for the next change of the outbox. */
   const sleepers = new Set<() => void>();
@@ -31,7 +32,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
 
   function showNews(): void {
     owners.drafts.persistDraft();
-    owners.editor.refreshWorkdaySummary();
+    view.refreshSummary();
   }
 
   function takeConfirmation(command: WriteBody, receipt: Reply): void {
@@ -47,7 +48,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     owners.merge.noteAcknowledgedWrite();
     if (asText(command.offlineOperation).startsWith("check.")) void owners.checks.loadCityChecks({ live: true });
     showNews();
-    context.showSaveState("saved");
+    showSaveState(context, "saved");
   }
 
   function takeRemoval(key: string): void {
@@ -58,7 +59,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     } else owners.drafts.takePlanRemoval();
     endings += 1;
     showNews();
-    context.showSaveState("draft-saved");
+    showSaveState(context, "draft-saved");
   }
 
   function showStanding(key: string, entry: OutboxEntry, isStuck: boolean): void {
@@ -66,9 +67,10 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry, isStuck))) return;
     if (row && hasBeenRefused(entry) && mayReplace(row, entry)) owners.rowCommands.saveAnew(row);
     showNews();
-    context.showSaveState("draft-saved");
+    showSaveState(context, "draft-saved");
   }
 
+  /** Looks up what became of the commands that the rows and the plan wait for. */
   async function follow(): Promise<void> {
     // Taken before the outbox is read: a key that is given later belongs to a command that this look may not see.
     const keys = awaitedKeys();
@@ -93,7 +95,7 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
 
   function followAside(): void {
     // Storage that cannot be read says so itself, and the next read of the day looks again.
-    follow().catch((error) => bridge.reportWorkdayReadError("offline commands", error));
+    follow().catch((error) => console.warn("[offline commands]", error));
   }
 
   function nextChange(): Promise<void> {
@@ -108,28 +110,32 @@ export function createDayCommands(context: WorkdayContext): DayCommands {
     });
   }
 
+  /** Ends when none of the day's commands waits, or when waiting is of no use. */
   async function whenDelivered(isTimeUp: () => boolean): Promise<void> {
     for (let isFirstLook = true; ; isFirstLook = false) {
       const seen = changes;
       const waiting = stillGoing(await commandsOfDay(context));
-      const isHopeless = !bridge.isOnline() || isTimeUp();
+      const isHopeless = !context.isOnline() || isTimeUp();
       if (waiting.length === 0 || isHopeless) return follow();
       if (isFirstLook) void globalThis.TarkelPWA?.pwaFlushQueue();
       if (changes === seen) await nextChange();
     }
   }
 
-  return Object.freeze({
+  return {
+    /** Hands a write of the open day to the device's outbox. Only while `offlineDayReady()`. */
     queue: createQueueing(context),
+    /** Waiting and failed, oldest first. Without an outbox there are none. */
     ofDay: () => commandsThatCount(context),
     takeConfirmation,
     follow: followAside,
     whenDelivered,
+    /** Rises whenever a command of the day is confirmed or removed. */
     endingCount: () => endings,
     noteOutboxChange() {
       changes += 1;
       for (const wake of sleepers) wake();
       followAside();
     },
-  });
+  };
 }

@@ -11,15 +11,15 @@ export interface DayCommand extends OfflineCommandInit {
 }
 
 /** The day read has granted this person the right to queue this day's writes, and that right still runs. */
-export function offlineDayReady({ state, bridge }: WorkdayContext): boolean {
+export function offlineDayReady({ state, host }: WorkdayContext): boolean {
   const granted = state._dayOfflineContext;
   if (granted?.dayId !== state.dayId || !globalThis.TarkelOfflineResources?.canWrite()) return false;
   const leases = globalThis.TarkelOfflineOperations?.capabilities({ offlineOperations: granted.capability });
-  return leases?.some(({ city }) => city === bridge.currentCity()) === true;
+  return leases?.some(({ city }) => city === host.city.code()) === true;
 }
 
-export function isOfThisDay({ state, bridge }: WorkdayContext, command: WriteBody): boolean {
-  return command.entityKey === `workday:${state.dayId}` && command.expectedCity === bridge.currentCity();
+export function isOfThisDay({ state, host }: WorkdayContext, command: WriteBody): boolean {
+  return command.entityKey === `workday:${state.dayId}` && command.expectedCity === host.city.code();
 }
 
 /** Waiting and failed, of all days, oldest first. Nothing while the outbox is closed to this page. */
@@ -36,8 +36,8 @@ export async function commandsOnDevice(): Promise<OutboxEntry[] | undefined> {
  */
 export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntry[]> {
   const commands = await commandsOnDevice().catch((error) => {
-    if (!context.bridge.isOnline()) throw error;
-    context.bridge.reportWorkdayReadError("offline commands", error);
+    if (!context.isOnline()) throw error;
+    console.warn("[offline commands]", error);
     return undefined;
   });
   return (commands ?? []).filter(({ body }) => isOfThisDay(context, body));
@@ -80,12 +80,12 @@ export function refusalOf({ conflict, lastError }: OutboxEntry): string {
 }
 
 export function createQueueing(context: WorkdayContext) {
-  const { state, bridge } = context;
+  const { state, host } = context;
   let lastQueued: Promise<unknown> = Promise.resolve();
 
   /** One after the other, so that each finds the one before it. Call it only while `offlineDayReady()`. */
   return function queue({ path, method, body, operation, title }: DayCommand): Promise<Response> {
-    const city = bridge.currentCity();
+    const city = host.city.code();
     const entityKey = `workday:${state.dayId}`;
     const readPath = dayReadPath(context);
     const shown = state._dayOfflineContext?.current;

@@ -6,33 +6,32 @@ import { warnOfUnseenTakings } from "../editor/plain-fields";
 import { MANUAL_CHECK_BUTTON } from "../manual-check";
 
 function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
-  const { bridge, state, owners } = context;
-  if (state.dayClosedPersisted) bridge.notifyWorkdayClosed();
-  if (state.dayClosedPersisted || state.planManaged || !context.canWriteWorkday("schedulePlanSave")) {
+  const { view, state, owners } = context;
+  if (state.dayClosedPersisted) view.notifyDayClosedOnce();
+  if (state.dayClosedPersisted || state.planManaged || !context.canWriteWorkday()) {
     field.value = state.plan;
     return;
   }
   state.plan = field.value;
   field.ariaInvalid = isMoneyText(field.value) ? null : "true";
   if (owners.drafts.schedulePlanSave()) owners.editor.markDirty();
-  owners.editor.refreshWorkdaySummary();
+  view.refreshSummary();
 }
 
-function chooseTakings({ bridge, owners }: WorkdayContext, button: HTMLElement): void {
+function chooseTakings({ host, owners }: WorkdayContext, button: HTMLElement): void {
   const { workdayTakings = "", revision = "" } = button.dataset;
   const rowId = button.closest<HTMLElement>("[data-row-id]")?.dataset.rowId ?? "";
   try {
     owners.settlement.chooseTakings(rowId, workdayTakings, revision);
   } catch (error) {
-    bridge.showToast(errorMessage(error), "error");
+    host.toast(errorMessage(error), "error");
   }
 }
 
 /** Installed once, for the life of the page. */
 export function listen(context: WorkdayContext): void {
-  const { bridge, elements, owners } = context;
-  const { signal } = bridge;
-  const page = bridge.getDocument();
+  const { host, elements, owners } = context;
+  const { signal } = host;
 
   addEventListener(
     "tarkel:offline-actions-confirmed",
@@ -41,7 +40,7 @@ export function listen(context: WorkdayContext): void {
   );
   addEventListener("tarkel:offline-actions-outbox-changed", owners.commands.noteOutboxChange, { signal });
 
-  page.addEventListener(
+  document.addEventListener(
     "click",
     (event) => {
       if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
@@ -50,14 +49,14 @@ export function listen(context: WorkdayContext): void {
       if (choice) chooseTakings(context, choice);
       if (!closest(event, "[data-workday-resolve-conflicts]")) return;
       // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
-      owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));
+      owners.settlement.resolveConflicts().catch((error) => host.toast(errorMessage(error), "error"));
     },
     { signal },
   );
 
-  page.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event), { signal });
+  document.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event), { signal });
 
-  page.addEventListener(
+  document.addEventListener(
     "input",
     ({ target }) => {
       if (elements.planInput && target === elements.planInput) editPlan(context, elements.planInput);
@@ -66,7 +65,7 @@ export function listen(context: WorkdayContext): void {
   );
 
   // On its way from one field to the next the focus is nowhere, so look again a moment later.
-  page.addEventListener(
+  document.addEventListener(
     "focusout",
     (event) => {
       const rowId = closest(event, "[data-row-id]")?.dataset.rowId;

@@ -1,22 +1,24 @@
+import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
+import { render } from "./painting";
 
 export type WorkdayOperations = ReturnType<typeof operationsOf>;
 
 /** What the rest of the screen may ask of the engine. */
 export function operationsOf(context: WorkdayContext) {
   const { state } = context;
-  const { codec, drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.owners;
+  const { drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.owners;
 
   function setRowTakings(rowId: string, amount: number): boolean {
     const row = state.rows.find((each) => each.id === rowId);
     if (!row || state.dayClosedPersisted) return false;
-    context.writeRuntime("editRow");
+    context.demandWriteRight();
     editor.checkpoint();
     row.revenue = String(amount);
     row._dirtyMoney = { ...row._dirtyMoney, revenue: true };
     editor.markDirty();
     const isScheduled = rowCommands.scheduleRowSave(row);
-    context.render();
+    render(context);
     return isScheduled;
   }
 
@@ -32,18 +34,15 @@ export function operationsOf(context: WorkdayContext) {
     untilDayIsKnown: merge.untilDayIsKnown,
     noteWorkdayWrite: merge.noteAcknowledgedWrite,
 
-    flush: settlement.flushWorkdayPending,
     flushWorkdayPending: settlement.flushWorkdayPending,
-    hasPendingWrites: settlement.hasPendingWorkdayWrites,
     hasPendingWorkdayWrites: settlement.hasPendingWorkdayWrites,
     pendingSaveError: settlement.pendingSaveError,
     resolveConflicts: settlement.resolveConflicts,
     ensureBusinessDayId: settlement.ensureBusinessDayId,
     resumeWorkdayWrites,
-    offlineDayReady: context.offlineDayReady,
+    offlineDayReady: () => offlineDayReady(context),
     queueCommand: context.owners.commands.queue,
 
-    loadDraft: drafts.loadDraft,
     hasStoredDraft: drafts.hasStoredDraft,
     persistDraft: drafts.persistDraft,
     saveDraft: drafts.saveDraft,
@@ -51,7 +50,6 @@ export function operationsOf(context: WorkdayContext) {
     planNote: drafts.planNote,
     planToClose: drafts.planToClose,
 
-    newRow: codec.newRow,
     scheduleRowSave: rowCommands.scheduleRowSave,
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
@@ -59,7 +57,6 @@ export function operationsOf(context: WorkdayContext) {
     dropUnknownName: editor.dropUnknownName,
     handleTableInput: editor.handleTableInput,
     handleRouteAction: editor.handleRouteAction,
-    handleCameraCommit: editor.handleCameraCommit,
 
     loadCityChecks: checks.loadCityChecks,
     loadCheckDeliveryInbox: reads.loadCheckDeliveryInbox,

@@ -1,16 +1,21 @@
-import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "../context";
+import type { JsonAnswer, WorkdayContext } from "../context";
 
 const LEASED_READ = /^\/api\/work-day(?:\/city-duels)?\?/;
 
 /** The day and the arena are read through the offline layer: their commands stand on the lease that it keeps. */
-export async function requestJson(bridge: WorkdayBridge, url: string, init?: RequestInit): Promise<JsonAnswer> {
+export async function requestJson(
+  { server, readLiveReply }: WorkdayContext,
+  url: string,
+  init?: RequestInit,
+): Promise<JsonAnswer> {
   const isLeasedRead = (init?.method ?? "GET").toUpperCase() === "GET" && LEASED_READ.test(url);
   const offline = isLeasedRead ? globalThis.TarkelOfflineOperations : undefined;
-  const response = await (offline ? offline.read(url, init) : bridge.fetch(url, init));
+  const response = await (offline ? offline.read(url, init) : server.request(url, init));
   const isDay = isLeasedRead && url.startsWith("/api/work-day?");
-  return { response, data: await (isDay ? bridge.readLiveReply(response) : bridge.readJsonSafe(response)) };
+  return { response, data: await (isDay ? readLiveReply(response) : server.readJsonSafe(response)) };
 }
 
+/** Gives up after 20 s unless told otherwise; the caller's own signal works too. */
 export async function requestJsonTimed(
   context: WorkdayContext,
   url: string,
@@ -27,7 +32,7 @@ export async function requestJsonTimed(
   if (init.signal?.aborted) followCaller();
   init.signal?.addEventListener("abort", followCaller);
   try {
-    return await context.requestJson(url, { ...init, signal: controller.signal });
+    return await requestJson(context, url, { ...init, signal: controller.signal });
   } catch (error) {
     throw isLate ? new Error("Сервер не ответил за 20 секунд") : error;
   } finally {

@@ -31,13 +31,13 @@ export function serializeDraftRow(row: WorkdayRow) {
 
 /** The device's storage for drafts. It never throws: what the device refuses is kept for as long as the page lives. */
 export function createDraftStore(context: WorkdayContext) {
-  const { bridge } = context;
+  const { host } = context;
   const refused = new Map<string, string>();
   let warned = false;
 
   function read(key: string): string | null {
     try {
-      return refused.get(key) ?? bridge.storage().getItem(key);
+      return refused.get(key) ?? context.storage().getItem(key);
     } catch {
       return null;
     }
@@ -45,7 +45,7 @@ export function createDraftStore(context: WorkdayContext) {
 
   function tryWrite(key: string, text: string): boolean {
     try {
-      bridge.storage().setItem(key, text);
+      context.storage().setItem(key, text);
       return true;
     } catch {
       return false;
@@ -54,7 +54,7 @@ export function createDraftStore(context: WorkdayContext) {
 
   function storedKeys(): string[] {
     try {
-      return keysOf(bridge.storage());
+      return keysOf(context.storage());
     } catch {
       return [];
     }
@@ -71,7 +71,7 @@ export function createDraftStore(context: WorkdayContext) {
 
   function prune(room = CONFIRMED_ROOM): void {
     try {
-      dropConfirmedDrafts(bridge.storage(), context.now() - KEEP_CONFIRMED_MS, room);
+      dropConfirmedDrafts(context.storage(), context.now() - KEEP_CONFIRMED_MS, room);
     } catch {
       // A storage that cannot be read has nothing to give up.
     }
@@ -91,9 +91,9 @@ export function createDraftStore(context: WorkdayContext) {
 
   /** What local storage has no room for is in the device's database all the same, and comes back from there. */
   async function warnUnlessKept(): Promise<void> {
-    if ((await bridge.draftsKept()) === true || warned) return;
+    if ((await context.draftsKept()) === true || warned) return;
     warned = true;
-    bridge.showToast(
+    host.toast(
       "Память устройства заполнена: черновик не сохраняется. Не закрывай страницу, пока правки не уйдут на сервер.",
       "warn",
     );

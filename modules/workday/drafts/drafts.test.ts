@@ -201,7 +201,7 @@ test("a draft that the device's database has taken is not called lost", async ()
   const { open, clock } = startEvening();
   const page = await open();
   page.device.refuses = () => true;
-  page.context.bridge.draftsKept = async () => true;
+  Object.assign(page.context, { draftsKept: async () => true });
   await page.addShift(KIRILL, "5000");
   await clock.pass(300);
   expect(page.seen.toasts).toEqual([]);

@@ -1,8 +1,10 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
 import { draftKey, legacyDraftKey } from "../../../lib/domain/workday-drafts";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
+import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asRecords, asText, isCount, isRecord, parseJson } from "../../../lib/parse";
 import type { Timer, WorkdayContext } from "../context";
+import { showSaveState } from "../controller/painting";
 import { noteShown } from "../merge/shown-version";
 import { createDraftStore, serializeDraftRow } from "./draft-store";
 import { createOtherDaysNotice } from "./other-days";
@@ -20,7 +22,7 @@ interface UnsentWork {
 
 /** The rows and the plan of one person, city and date on the device: shown first, and what survives a reload. */
 export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
-  const { bridge, state, owners } = context;
+  const { host, state, owners } = context;
   const store = createDraftStore(context);
   let timer: Timer | undefined;
   let hasPruned = false;
@@ -91,12 +93,12 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     plan.restore(storedPlan, draft.legacyRecovery === true);
     noteOwnWork(state.rows, storedPlan);
     if (draft.legacyRecovery === true) {
-      bridge.showToast(
+      host.toast(
         "Найден локальный черновик прошлой версии. Он сохранён отдельно и не перезапишет сервер без вашего изменения.",
       );
     }
     for (const name of new Set(waiting.map((row) => row.employee || "Выход"))) {
-      bridge.showToast(
+      host.toast(
         `В другой вкладке осталась ещё одна правка: ${name}. Когда выход сохранится, обнови страницу.`,
         "warn",
       );
@@ -146,7 +148,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   /** The typed character is seen first. Whoever hides or leaves the page sooner writes the draft as well. */
   function persistAfterPaint(): void {
     const isCurrent = context.captureWriteOwner();
-    void bridge.nextPaint().then(() => isCurrent() && persistDraft());
+    void context.nextPaint().then(() => isCurrent() && persistDraft());
   }
 
   /** After a read that changed nothing here: only another tab may have written meanwhile. */
@@ -159,9 +161,10 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     if (!persistDraft()) return;
     const written = lastWrite;
     // A later write has its own news for the badge.
-    void bridge.draftsKept().then(() => lastWrite === written && context.showSaveState("draft-saved"));
+    void context.draftsKept().then(() => lastWrite === written && showSaveState(context, "draft-saved"));
   }
 
+  /** The revision of the day that the screen holds, if a saved copy of the given revision may lack some of it. */
   function revisionAheadOf(copyRevision: number): number | undefined {
     const held = state.dayRevision ?? standing.dayRevision;
     return held !== undefined && (standing.isAheadOfReads || held > copyRevision) ? held : undefined;
@@ -171,6 +174,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     context.clearTimer(timer);
   }
 
+  /** Stores the draft in 250 ms. */
   function scheduleSave(): void {
     const isCurrent = context.captureWriteOwner();
     cancelDraftSave();
@@ -199,7 +203,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     if (copied.get(row) === editKey(row)) return true;
     const scope = row._workdayScope;
     const copy = { actorKey: workdayActorKey(), scope, row: serializeDraftRow(row), savedAt: context.now() };
-    const key = `${storageKey(scope)}:conflict:${row.savedId ?? "new"}:${bridge.createId()}`;
+    const key = `${storageKey(scope)}:conflict:${row.savedId ?? "new"}:${newClientKey()}`;
     const isStored = store.tryWrite(key, JSON.stringify(copy));
     if (isStored) copied.set(row, editKey(row));
     return isStored;
@@ -218,9 +222,11 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     cancelDraftSave,
     keepRecoveryCopy,
     revisionAheadOf,
+    /** The screen now holds a write that no read has shown yet, or is level with a live read again. */
     noteAheadOfReads(isAhead: boolean) {
       standing.isAheadOfReads = isAhead || undefined;
     },
+    /** Names, once each, the other cities and dates whose edits still wait on this device. */
     tellOfUnsentDays: createOtherDaysNotice(context, () => store.storedScopes().filter(holdsUnsentWork)),
   };
 }

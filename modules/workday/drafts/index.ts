@@ -1,10 +1,9 @@
-import { publish } from "../../../lib/publish";
-import type { DraftPlanOwner, WorkdayContext } from "../context";
+import type { WorkdayContext } from "../context";
 import { createDrafts } from "./drafts";
 import { createPlanAutosave } from "./plan-autosave";
 
 /** Drafts and the plan share an owner because both decide what the device holds of one workday. */
-function create(context: WorkdayContext): DraftPlanOwner {
+export function createDraftsAndPlan(context: WorkdayContext) {
   const plan = createPlanAutosave(context);
   const drafts = createDrafts(context, plan);
 
@@ -13,7 +12,5 @@ function create(context: WorkdayContext): DraftPlanOwner {
     drafts.cancelDraftSave();
   }
 
-  return Object.freeze({ ...drafts, ...plan, cancelDebounces });
+  return { ...drafts, ...plan, cancelDebounces };
 }
-
-export const workdayDraftPlanOwner = publish("TarkelWorkdayDraftPlanOwner", { create });

@@ -5,7 +5,7 @@ import { showNotice } from "../writes";
 
 /** Edits go out only while their own day is open, and the next morning the app opens another. */
 export function createOtherDaysNotice(context: WorkdayContext, daysWithUnsentWork: () => WorkdayScope[]) {
-  const { bridge, state } = context;
+  const { host, state } = context;
   const told = new Set<WorkdayScope>();
 
   /** Nothing for a city that the person can no longer open: the notice would come back for ever. */
@@ -16,12 +16,12 @@ export function createOtherDaysNotice(context: WorkdayContext, daysWithUnsentWor
   }
 
   return function tellOfUnsentDays(): void {
-    if (!context.canWriteWorkday("saveRow")) return;
+    if (!context.canWriteWorkday()) return;
     const scopes = daysWithUnsentWork().filter((scope) => !told.has(scope) && !context.isActiveWorkdayScope(scope));
     for (const scope of scopes) told.add(scope);
     const days = scopes.flatMap(describe);
     if (days.length === 0) return;
     const advice = "Выбери этот город и дату в рабочем дне, чтобы отправить правки.";
-    showNotice(bridge, "На устройстве остались неотправленные правки", days, advice);
+    showNotice(host, "На устройстве остались неотправленные правки", days, advice);
   };
 }

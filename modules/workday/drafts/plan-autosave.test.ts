@@ -16,7 +16,7 @@ test("typing sends one write, and an edit during it one more", async () => {
     await clock.pass(pause);
   }
   expect(page.line.writes().map(({ plan }) => plan)).toEqual([60_000, 61_000]);
-  expect([page.state.plan, page.screen.hasPendingWrites()]).toEqual(["61 000", false]);
+  expect([page.state.plan, page.screen.hasPendingWorkdayWrites()]).toEqual(["61 000", false]);
 });
 
 test.each(MISHAPS)("after %j the next amount is saved without a conflict", async (mishap) => {
@@ -27,7 +27,7 @@ test.each(MISHAPS)("after %j the next amount is saved without a conflict", async
   await clock.pass(1000);
   page.typePlan("61000");
   await clock.pass(40_000);
-  expect([(await serverDay()).day.plan, page.screen.hasPendingWrites()]).toEqual([61_000, false]);
+  expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([61_000, false]);
   expect(page.seen.errors.join()).not.toMatch(/параллельно|другим/);
 });
 
@@ -43,11 +43,11 @@ test("a stuck write that lands after the old amount was typed back is told of, a
   page.typePlan("50000");
   await clock.pass(60_000);
   expect([page.state.plan, page.seen.badge]).toEqual(["50000", "error"]);
-  expect(page.seen.errors.at(-1)).toContain("на сервере 70000 ₽");
+  expect(page.seen.errors.at(-1)).toContain("на сервере 70\u00a0000\u00a0₽");
 
   page.typePlan("50 000");
   await clock.pass(5000);
-  expect([(await serverDay()).day.plan, page.screen.hasPendingWrites()]).toEqual([50_000, false]);
+  expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([50_000, false]);
 });
 
 test.each(["the server's refusal", "a read", "a reload"])(
@@ -67,12 +67,12 @@ test.each(["the server's refusal", "a read", "a reload"])(
     page.startTicking();
     await clock.pass(30_000);
     expect([await page.flush(), page.state.plan, page.seen.badge]).toEqual([false, "60000", "error"]);
-    expect(page.seen.errors).toEqual([expect.stringContaining("на сервере 55000 ₽")]);
+    expect(page.seen.errors).toEqual([expect.stringContaining("на сервере 55\u00a0000\u00a0₽")]);
     expect((await serverDay()).day.plan).toBe(55_000);
 
     page.typePlan("60 000");
     await clock.pass(5000);
-    expect([(await serverDay()).day.plan, page.screen.hasPendingWrites()]).toEqual([60_000, false]);
+    expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([60_000, false]);
   },
 );
 
@@ -106,10 +106,10 @@ test("a plan that was typed while somebody set it in the day plan is told of, wi
   page.line.heal();
   await page.merge();
   expect(page.askConfirm).toHaveBeenCalledExactlyOnceWith(
-    expect.stringContaining("В плане города — 55000 ₽\nТы вписал — 60000 ₽"),
+    expect.stringContaining("В плане города — 55\u00a0000\u00a0₽\nТы вписал — 60\u00a0000\u00a0₽"),
     expect.objectContaining({ notice: true }),
   );
-  expect([page.state.plan, page.screen.hasPendingWrites(), (await serverDay()).day.plan]).toEqual([
+  expect([page.state.plan, page.screen.hasPendingWorkdayWrites(), (await serverDay()).day.plan]).toEqual([
     "55000",
     false,
     55_000,

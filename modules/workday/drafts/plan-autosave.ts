@@ -4,13 +4,15 @@ import type { Reply } from "../../../contracts/reply";
 import { retryPauseMs } from "../../../lib/async";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
-import { hasBeenRefused, isPlan, refusalOf, stillGoing } from "../commands/outbox";
-import type { JsonAnswer, SaveNote, Timer, WorkdayContext } from "../context";
+import { hasBeenRefused, isPlan, offlineDayReady, refusalOf, stillGoing } from "../commands/outbox";
+import type { JsonAnswer, Timer, WorkdayContext } from "../context";
+import { showSaveState } from "../controller/painting";
 import { isSameAmount } from "../row-codec/compare";
 import { amountText } from "../row-codec/read-row";
 import {
   asTransient,
   BEHIND_REFUSED,
+  formatMoney,
   isTransientReply,
   postTimed,
   QUEUED_ON_DEVICE,
@@ -34,11 +36,17 @@ interface Trouble {
   message: string;
 }
 
+export interface SaveNote {
+  message: string;
+  /** "queue": the server refused the command, and it has to be taken out of the device's queue. */
+  waitsFor: "server" | "operator" | "queue";
+}
+
 export type PlanAutosave = ReturnType<typeof createPlanAutosave>;
 
 /** The city's plan of the day. An edit is done only when the server has acknowledged that very amount. */
 export function createPlanAutosave(context: WorkdayContext) {
-  const { bridge, state, owners } = context;
+  const { host, view, state, owners } = context;
   let timer: Timer | undefined;
   let inFlight: Promise<boolean> | undefined;
   /** Raised by every edit and every reset: a write speaks only for the edit that started it. */
@@ -137,7 +145,7 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   function schedulePlanSave(): boolean {
     if (state.route !== "today" || !isWritable()) return false;
-    context.writeRuntime("schedulePlanSave");
+    context.demandWriteRight();
     // The operator was told the colleague's amount: typing now is a decision.
     if (colleaguesAmount !== undefined) knownAmounts.add(colleaguesAmount);
     trouble = colleaguesAmount = undefined;
@@ -156,7 +164,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     trouble = { kind, message };
     if (kind === "conflict") cancelPlanDebounce();
     if (kind === "transient") sendIn(retryPauseMs(++failures));
-    if (!isRepeat) context.showRowSaveError(message);
+    if (!isRepeat) view.reportSaveError(host, message);
   }
 
   /** Every read that moves the day's revision tells the server's amount, so that a write never passes over it unseen. */
@@ -185,9 +193,9 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   /** Typed before the day was known, or before somebody else set the target in the day plan. */
   function tellOfManagedPlan(amount: number): void {
-    const sums = [`В плане города — ${bridge.formatMoney(amount)}`, `Ты вписал — ${typedMoney(bridge, state.plan)}`];
+    const sums = [`В плане города — ${formatMoney(host, amount)}`, `Ты вписал — ${typedMoney(host, state.plan)}`];
     const advice = "Чтобы изменить сумму, открой план города и впиши её там.";
-    showNotice(bridge, "Твой план дня не сохранён: он уже задан в плане города", sums, advice);
+    showNotice(host, "Твой план дня не сохранён: он уже задан в плане города", sums, advice);
   }
 
   function watchForColleague(amount: number): void {
@@ -195,7 +203,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     const isNews = amount !== 0 && !knownAmounts.has(amount) && !isSameAmount(state.plan, amount);
     if (!isNews || colleaguesAmount === amount) return;
     colleaguesAmount = amount;
-    const theirs = bridge.formatMoney(amount);
+    const theirs = formatMoney(host, amount);
     report(
       "conflict",
       `План дня изменили параллельно: на сервере ${theirs}. Твоя сумма не отправлена — впиши план ещё раз.`,
@@ -231,9 +239,10 @@ export function createPlanAutosave(context: WorkdayContext) {
     return trouble?.kind !== before;
   }
 
+  /** What stands under the plan's field; nothing while the plan is confirmed or simply on its way. */
   function planNote(): SaveNote | undefined {
     // Online a command is confirmed in a moment, and a note would only blink.
-    if (!hasUnconfirmedPlan() || !trouble || (trouble.kind === "queued" && bridge.isOnline())) return undefined;
+    if (!hasUnconfirmedPlan() || !trouble || (trouble.kind === "queued" && context.isOnline())) return undefined;
     const { kind, message } = trouble;
     if (kind === "failed" || message === BEHIND_REFUSED) return { message, waitsFor: "queue" };
     return { message, waitsFor: kind === "refused" || kind === "conflict" ? "operator" : "server" };
@@ -251,11 +260,11 @@ export function createPlanAutosave(context: WorkdayContext) {
     const commands = await owners.commands.ofDay().catch(asTransient);
     if (isIntent() && unjudgedAmount !== undefined) watchForColleague(unjudgedAmount);
     if (!isIntent() || !isWritable() || trouble?.kind === "conflict") return undefined;
-    context.writeRuntime("savePlan");
+    context.demandWriteRight();
     if (commands.some((entry) => isPlan(entry) && hasBeenRefused(entry))) throw new TransientError(BEHIND_REFUSED);
     const hasQueue = stillGoing(commands).length > 0;
     // A direct write never overtakes the queued ones of its day.
-    if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
+    if (hasQueue && !offlineDayReady(context)) throw new TransientError(WAIT_FOR_QUEUE);
     knownAmounts.add(amount);
     owners.drafts.persistDraft();
     const body = { day_id: state.dayId, plan: amount, expectedRevision: state.dayRevision };
@@ -264,10 +273,10 @@ export function createPlanAutosave(context: WorkdayContext) {
         unansweredAmounts.add(amount);
         return asTransient(error);
       });
-    if (!context.offlineDayReady()) return sendDirectly();
+    if (!offlineDayReady(context)) return sendDirectly();
     // A device with no room for the command must not keep the plan from a server that is within reach.
     return queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" }).catch(
-      (error) => (!hasQueue && bridge.isOnline() && isIntent() ? sendDirectly() : asTransient(error)),
+      (error) => (!hasQueue && context.isOnline() && isIntent() ? sendDirectly() : asTransient(error)),
     );
   }
 
@@ -287,13 +296,13 @@ export function createPlanAutosave(context: WorkdayContext) {
     const started = generation;
     const isIntent = () => isCurrent() && generation === started;
     try {
-      context.writeRuntime("savePlan");
+      context.demandWriteRight();
       if (!isMoneyText(state.plan)) throw new Error("План дня указан не числом. Исправь сумму, чтобы сохранить его");
-      if (!bridge.isOnline() && !context.offlineDayReady() && !owners.merge.wasServerJustReached()) {
-        await bridge.draftsKept();
+      if (!context.isOnline() && !offlineDayReady(context) && !owners.merge.wasServerJustReached()) {
+        await context.draftsKept();
         if (!isIntent() || !unsynced) return false;
         trouble = { kind: "waiting", message: "Нет связи с сервером. План сохранён в черновике на устройстве." };
-        bridge.setWorkdaySaveState("error");
+        view.setWorkdaySaveState("error");
         return false;
       }
       const amount = parseMoney(state.plan);
@@ -303,7 +312,7 @@ export function createPlanAutosave(context: WorkdayContext) {
       if (data.queued === true) {
         noteQueued(asText(data.clientKey), amount);
         owners.drafts.persistDraft();
-        context.showSaveState("pending");
+        showSaveState(context, "pending");
         return true;
       }
       if (!response.ok || data.ok !== true) return await handleRefusal(answer, isIntent);
@@ -311,7 +320,7 @@ export function createPlanAutosave(context: WorkdayContext) {
       if (isIntent()) markConfirmed(amount);
       owners.merge.noteAcknowledgedWrite();
       owners.drafts.persistDraft();
-      context.showSaveState("saved");
+      showSaveState(context, "saved");
       return true;
     } catch (error) {
       const message = errorMessage(error, "Не удалось сохранить план дня");
@@ -335,7 +344,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     const write = savePlan(isCurrent).then((isSaved) => {
       if (inFlight !== write) return isSaved;
       inFlight = undefined;
-      owners.editor.refreshWorkdaySummary();
+      view.refreshSummary();
       // Its command may have ended before the plan knew the key.
       owners.commands.follow();
       return unsynced && generation !== started ? beginPlanSave(isCurrent) : isSaved;
@@ -358,6 +367,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     restore,
     stored,
     isLegacyRecovery: () => fromLegacyDraft,
+    /** The amount on screen, unless an older version's draft shows it and nobody has edited it. */
     planToClose() {
       const [serversAmount] = knownAmounts;
       return (fromLegacyDraft && serversAmount) || parseMoney(state.plan);

@@ -42,13 +42,13 @@ function heldValue({ row, control }: FieldEdit): unknown {
 const timesBefore = new WeakMap<Control, string>();
 
 /** Answers what the row takes: never a time that there is not, which the pause before a save would send as one near it. */
-export function tidyTime({ bridge }: WorkdayContext, edit: FieldEdit): string {
+export function tidyTime({ host }: WorkdayContext, edit: FieldEdit): string {
   const { control, committed } = edit;
   const before = timesBefore.get(control) ?? String(heldValue(edit) ?? "");
   const isImpossible = isImpossibleTime(control.value);
   if (committed) {
     timesBefore.delete(control);
-    if (isImpossible) bridge.showToast(`Времени «${control.value}» не бывает. В поле осталось прежнее.`, "warn");
+    if (isImpossible) host.toast(`Времени «${control.value}» не бывает. В поле осталось прежнее.`, "warn");
     setValue(control, isImpossible ? before : clampTime24(control.value));
     return control.value;
   }

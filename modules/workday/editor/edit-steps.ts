@@ -1,5 +1,5 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { ConfirmedLevel, WorkdayRow, WorkdayWrite } from "../../../contracts/workday";
+import type { WorkdayRow } from "../../../contracts/workday";
 import type { WorkdayContext } from "../context";
 
 const HISTORY_LIMIT = 80;
@@ -11,7 +11,7 @@ export function createEditSteps(context: WorkdayContext) {
   let generation = 0;
 
   function markDirty(): void {
-    if (!context.state.dayClosedPersisted) context.bridge.setWorkdaySaveState("saving");
+    if (!context.state.dayClosedPersisted) context.view.setWorkdaySaveState("saving");
   }
 
   function checkpoint(): void {
@@ -21,13 +21,6 @@ export function createEditSteps(context: WorkdayContext) {
     state.future = [];
   }
 
-  function refreshWorkdaySummary(confirmedLevel?: ConfirmedLevel): void {
-    const { bridge } = context;
-    bridge.renderBetaView({ summaryOnly: true, confirmedLevel });
-    bridge.renderWorkdayMetrics();
-    bridge.updateWorkdayLabels();
-  }
-
   /** For an edit that is not complete enough to be sent: it goes into the draft only. */
   function keepOnDevice(): void {
     context.state.future = [];
@@ -35,21 +28,19 @@ export function createEditSteps(context: WorkdayContext) {
     context.owners.drafts.scheduleSave();
   }
 
-  function commit(card: HTMLElement, row: WorkdayRow): void {
-    const { bridge } = context;
+  function commit(row: WorkdayRow): void {
     keepOnDevice();
     context.owners.rowCommands.scheduleRowSave(row);
-    bridge.renderWorkdayComputedCells(card, row);
-    bridge.updateWorkdayMobileCardLabels(card, row);
-    refreshWorkdaySummary();
+    context.view.paintCardsSoon();
+    context.view.refreshSummary();
   }
 
   /** For a step that goes on after a wait: the same person may still make this edit on the same open day. */
-  function captureEditorWrite(operation: WorkdayWrite): StillCurrent {
+  function captureEditorWrite(): StillCurrent {
     const captured = generation;
     const sameOwner = context.captureWriteOwner();
     return () =>
-      captured === generation && sameOwner() && !context.state.dayClosedPersisted && context.canWriteWorkday(operation);
+      captured === generation && sameOwner() && !context.state.dayClosedPersisted && context.canWriteWorkday();
   }
 
   function invalidatePendingEdits(): void {
@@ -59,7 +50,6 @@ export function createEditSteps(context: WorkdayContext) {
   return {
     markDirty,
     checkpoint,
-    refreshWorkdaySummary,
     keepOnDevice,
     commit,
     captureEditorWrite,

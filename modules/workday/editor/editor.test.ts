@@ -1,7 +1,8 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
+import { globals } from "../../../lib/globals";
 import { clampTime24, formatTime24Live } from "../row-codec/time-text";
 import { type Page, startEvening } from "../workday.fixture";
-import { workdayEditor } from ".";
+import { createEditor } from ".";
 
 const ANNA = "Анна Ветрова";
 const FIRST_DAY = "Софья Лунина";
@@ -72,7 +73,7 @@ describe("the photographer", () => {
 
     await page.type(row.id, "employee", "Кирилл Беляев", ["focusout"]);
     await page.flush();
-    const kirill = page.context.bridge.findEmployeeByIdentity("Кирилл Беляев");
+    const kirill = globals.findEmployeeByIdentity("Кирилл Беляев");
     expect(await shiftsOf("Кирилл Беляев")).toMatchObject([
       { id: row.savedId, employee_id: kirill?.id, phone: kirill?.phone, level_code: kirill?.level_code },
     ]);
@@ -141,9 +142,7 @@ describe("the photographer", () => {
     const page = await startEvening().open();
     const row = page.row("Вера Зимина");
     const waiting: (() => void)[] = [];
-    Object.assign(page.context.bridge, {
-      ensureDirectory: () => new Promise<void>((resolve) => waiting.push(resolve)),
-    });
+    vi.stubGlobal("ensureDirectory", () => new Promise<void>((resolve) => waiting.push(resolve)));
     await page.type(row.id, "employee", "Кирилл Беляев", ["input"]);
     const committing = page.type(row.id, "employee", "Кирилл Беляев", ["change"]);
     await page.type(row.id, "employee", "Егор", ["input"]);
@@ -168,7 +167,7 @@ test("a trainee's half-typed name outlives a merge and is saved on leaving the f
   expect(page.row(FIRST_DAY).trainee).toBe("Егор Лапин");
   await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["focusout"]);
   await page.flush();
-  const trainer = page.context.bridge.findEmployeeByIdentity("Егор Лапин");
+  const trainer = globals.findEmployeeByIdentity("Егор Лапин");
   expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Егор Лапин", trainee_employee_id: trainer?.id }]);
 });
 
@@ -217,7 +216,7 @@ test("a route goes out only when each of its at most two points is filled in", a
 test("leaving a field that only regroups the same amount is no edit", async () => {
   const page = await startEvening().open();
   await page.type(ANNA, "revenue", "11 400", ["change"]);
-  expect([page.state.history, page.screen.hasPendingWrites()]).toEqual([[], false]);
+  expect([page.state.history, page.screen.hasPendingWorkdayWrites()]).toEqual([[], false]);
 });
 
 test("on a closed day the field is put back and the row stays", async () => {
@@ -239,7 +238,7 @@ describe("history", () => {
   test("undo cancels the shift that this page added, never one that a colleague added meanwhile", async () => {
     const { open, clock, shiftsOf } = startEvening();
     const [page, colleague] = [await open(), await open({ login: "admin" })];
-    const editor = workdayEditor.create(page.context);
+    const editor = createEditor(page.context);
     editor.addRow();
     await page.type(page.state.rows.at(-1)?.id ?? "", "employee", "Кирилл Беляев");
     await colleague.addShift("Егор Лапин");

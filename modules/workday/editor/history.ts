@@ -2,6 +2,7 @@ import type { ServerId } from "../../../contracts/workday";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecords, errorMessage, parseJson } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import { postTimed } from "../writes";
 import type { EditSteps } from "./edit-steps";
 
@@ -13,12 +14,12 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
   let latestReconciliation = 0;
 
   function addRow(): void {
-    const { state, bridge } = context;
+    const { state, view } = context;
     if (state.dayClosedPersisted) {
-      bridge.notifyWorkdayClosed();
+      view.notifyDayClosedOnce();
       return;
     }
-    context.writeRuntime("editRow");
+    context.demandWriteRight();
     steps.checkpoint();
     const row = context.owners.codec.newRow();
     addedRowIds.add(row.id);
@@ -26,8 +27,8 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
     state._betaShiftFilter = "all";
     state._betaClosedCollapsed = false;
     steps.markDirty();
-    context.render();
-    bridge.focusLastWorkdayRow();
+    render(context);
+    view.focusLastWorkdayRow();
   }
 
   /** Answers with the reason of a failure; a shift that is gone already counts as cancelled. */
@@ -46,9 +47,9 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
   /** Cancels this page's own shifts that the list no longer holds, then saves the list. False: overtaken. */
   async function reconcileRows(previousSavedIds: readonly ServerId[]): Promise<false | undefined> {
     const { state, owners } = context;
-    context.writeRuntime("reconcileRows");
+    context.demandWriteRight();
     const reconciliation = ++latestReconciliation;
-    const mayWrite = steps.captureEditorWrite("reconcileRows");
+    const mayWrite = steps.captureEditorWrite();
     const { rows } = state;
     const isCurrent = () => mayWrite() && reconciliation === latestReconciliation && state.rows === rows;
     const failures: string[] = [];
@@ -67,11 +68,11 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
     return undefined;
   }
 
-  function travel(operation: "undo" | "redo", from: string[], to: string[]): void {
+  function travel(from: string[], to: string[]): void {
     const { state } = context;
-    context.writeRuntime(operation);
+    context.demandWriteRight();
     steps.invalidatePendingEdits();
-    const mayWrite = steps.captureEditorWrite(operation);
+    const mayWrite = steps.captureEditorWrite();
     const entry = mayWrite() ? from.pop() : undefined;
     if (entry === undefined) return;
     for (const { id, savedId } of state.rows) if (savedId !== null && addedRowIds.has(id)) addedShiftIds.add(savedId);
@@ -79,16 +80,15 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
     to.push(JSON.stringify(state.rows));
     state.rows = asRecords(parseJson(entry)).map((stored) => context.owners.codec.normalizeRow(stored));
     steps.markDirty();
-    context.render();
+    render(context);
     reconcileRows(savedIds).catch((error) => {
-      if (mayWrite()) context.showRowSaveError(errorMessage(error));
+      if (mayWrite()) context.view.reportSaveError(context.host, errorMessage(error));
     });
   }
 
   return {
     addRow,
-    reconcileRows,
-    undo: () => travel("undo", context.state.history, context.state.future),
-    redo: () => travel("redo", context.state.future, context.state.history),
+    undo: () => travel(context.state.history, context.state.future),
+    redo: () => travel(context.state.future, context.state.history),
   };
 }

@@ -1,6 +1,6 @@
 import { isControl } from "../../../lib/dom/patch-fields";
+import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
-import { clampTime24, formatTime24Live } from "../row-codec/time-text";
 import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
 import { createEditSteps } from "./edit-steps";
 import { createHistory } from "./history";
@@ -9,15 +9,15 @@ import { editPlainField } from "./plain-fields";
 import { createReferralEdits } from "./referral";
 import { createRouteEdits } from "./route";
 
-function create(context: WorkdayContext) {
+export function createEditor(context: WorkdayContext) {
   const steps = createEditSteps(context);
   const people = createPeopleEdits(context, steps);
   const referral = createReferralEdits(context, steps);
   const route = createRouteEdits(context, steps);
 
   function commitCamera(control: Control): void {
-    setValue(control, context.bridge.normalizeCamera(control.value));
-    context.bridge.rememberCamera(control.value);
+    setValue(control, globals.normalizeCamera(control.value));
+    globals.rememberCamera(control.value);
   }
 
   /** Choosing the old level again is a choice too: the save in flight must not settle it. */
@@ -48,33 +48,21 @@ function create(context: WorkdayContext) {
     const edit = { ...place, control, committed: event.type !== "input" };
     if (context.state.dayClosedPersisted) {
       putBack(edit);
-      context.bridge.notifyWorkdayClosed();
+      context.view.notifyDayClosedOnce();
       return;
     }
-    context.writeRuntime("editRow");
+    context.demandWriteRight();
     await applyEdit(edit);
   }
 
-  function handleCameraCommit({ target }: Event): void {
-    if (!isControl(target) || target.dataset.field !== "camera") return;
-    context.writeRuntime("editCamera");
-    commitCamera(target);
-  }
-
-  return Object.freeze({
+  return {
     ...createHistory(context, steps),
     markDirty: steps.markDirty,
     checkpoint: steps.checkpoint,
-    refreshWorkdaySummary: steps.refreshWorkdaySummary,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
     dropUnknownName: people.dropUnknownName,
     handleRouteAction: route.handleRouteAction,
     handleTableInput,
-    handleCameraCommit,
-    formatTime24Live,
-    clampTime24,
-  });
+  };
 }
-
-export const workdayEditor = { create };

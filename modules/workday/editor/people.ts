@@ -2,7 +2,9 @@ import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";
 import { clearReferral, OWN_REFERRER } from "./referral";
@@ -47,7 +49,7 @@ function unbind(card: HTMLElement, row: WorkdayRow): void {
 export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
   /** Left on the shift, it would decide the pay of whoever has it now. */
   function hasFormersLevel({ _personBefore, status }: WorkdayRow, employee: EmployeeRosterEntry): boolean {
-    const former = context.bridge.findEmployeeById(_personBefore?.employee_id);
+    const former = globals.findEmployeeById(_personBefore?.employee_id);
     return former !== null && former.id !== employee.id && CODE_TO_LEVEL[former.level_code] === status;
   }
 
@@ -58,7 +60,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     given?: EmployeeRosterEntry | null,
     fillLevel = true,
   ): boolean {
-    const employee = given ?? context.bridge.findEmployeeByIdentity(row.employee);
+    const employee = given ?? globals.findEmployeeByIdentity(row.employee);
     if (!employee) return false;
     const takesLevel = fillLevel && (!row.status || row.status === FIRST_DAY_LEVEL || hasFormersLevel(row, employee));
     const filled: [IdentityField, string][] = [
@@ -74,16 +76,15 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
   }
 
   function loadRoster(): Promise<unknown> {
-    return context.bridge.ensureDirectory().catch(() => undefined);
+    return globals.ensureDirectory().catch(() => undefined);
   }
 
   /** Whoever was hired or moved here since the day was opened is on no older list. */
   async function loadRosterWith(name: string): Promise<void> {
-    const { bridge } = context;
     await loadRoster();
-    if (!name || !bridge.isOnline() || bridge.findEmployeeByIdentity(name)) return;
+    if (!name || !context.isOnline() || globals.findEmployeeByIdentity(name)) return;
     const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, NEWER_ROSTER_MS));
-    await Promise.race([bridge.ensureDirectory(true).catch(() => undefined), timeUp]);
+    await Promise.race([globals.ensureDirectory(true).catch(() => undefined), timeUp]);
   }
 
   function typePhotographer({ card, row, control }: FieldEdit): void {
@@ -97,11 +98,11 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     row.employee = control.value;
     row._identityEditPending = control.value;
     unbind(card, row);
-    steps.commit(card, row);
+    steps.commit(row);
   }
 
   async function resolvePhotographer({ card, row, control }: FieldEdit): Promise<void> {
-    const { bridge, state } = context;
+    const { host, state } = context;
     const typed = control.value;
     const name = typed.trim();
     if (row._identityEditPending === undefined) {
@@ -109,12 +110,12 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       row._identityEditPending = typed;
       context.owners.rowCommands.scheduleRowSave(row);
     }
-    const mayWrite = steps.captureEditorWrite("editRow");
+    const mayWrite = steps.captureEditorWrite();
     await loadRosterWith(name);
     const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
-    const employee = bridge.findEmployeeByIdentity(name);
+    const employee = globals.findEmployeeByIdentity(name);
     steps.checkpoint();
     delete row._identityEditPending;
     if (employee || !keepPerson(card, row, name)) {
@@ -125,12 +126,12 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     delete row._personBefore;
     if (row.employee_id && row.employee_id === row.referrer_employee_id) {
       clearReferral(row);
-      bridge.showToast(OWN_REFERRER, "warn");
+      host.toast(OWN_REFERRER, "warn");
     }
-    steps.commit(card, row);
-    context.render();
+    steps.commit(row);
+    render(context);
     if (name && !employee) {
-      bridge.showToast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+      host.toast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
     }
   }
 
@@ -139,33 +140,34 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     else typePhotographer(edit);
   }
 
-  function editTrainee({ card, row, control, committed }: FieldEdit): void {
-    const { bridge } = context;
+  function editTrainee({ row, control, committed }: FieldEdit): void {
+    const { host, view } = context;
     if (!committed) {
       Object.assign(row, { trainee: control.value, trainee_employee_id: "", _traineeLinkKnown: true });
       row._traineeEditPending = true;
       steps.keepOnDevice();
-      bridge.updateWorkdayMobileCardLabels(card, row);
+      view.paintCardsSoon();
       return;
     }
     const name = control.value.trim();
-    const trainee = bridge.findEmployeeByIdentity(name);
+    const trainee = globals.findEmployeeByIdentity(name);
     delete row._traineeEditPending;
     steps.checkpoint();
     row.trainee = trainee?.full_name ?? name;
     row.trainee_employee_id = trainee?.id ?? "";
     row._traineeLinkKnown = true;
     setValue(control, row.trainee);
-    steps.commit(card, row);
+    steps.commit(row);
     if (name && !trainee) {
-      bridge.showToast("Стажировщик не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+      host.toast("Стажировщик не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
     }
   }
 
+  /** The name's field shows again whose shift it is. */
   function dropUnknownName(rowId: string): void {
     const row = context.state.rows.find(({ id }) => id === rowId);
     delete row?._unknownName;
-    context.render();
+    render(context);
   }
 
   return { autofillFromEmployee, editPhotographer, editTrainee, dropUnknownName };

@@ -3,6 +3,7 @@ import { isControl } from "../../../lib/dom/patch-fields";
 import { isMoneyText } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import { isSameAmount } from "../row-codec/compare";
 import { typedMoney } from "../writes";
 import { cardAndRow, type FieldEdit } from "./controls";
@@ -33,18 +34,18 @@ function showsAmount(shown: string, held: string): boolean {
  * For `beforeinput`. The field with the caret keeps its text when a check or a colleague changes the takings, so
  * the person is about to type over a sum that they have never seen.
  */
-export function warnOfUnseenTakings({ bridge, state }: WorkdayContext, event: Event): void {
+export function warnOfUnseenTakings({ host, state }: WorkdayContext, event: Event): void {
   const control = event.target;
   if (!isControl(control) || control.dataset.field !== "revenue") return;
   const row = cardAndRow(event, state.rows)?.row;
   if (!row || showsAmount(control.value, row.revenue)) return;
-  const takings = typedMoney(bridge, row.revenue);
-  bridge.showToast(`Пока курсор стоял в поле, сбор стал ${takings}. Учти это в новой сумме.`, "warn");
+  const takings = typedMoney(host, row.revenue);
+  host.toast(`Пока курсор стоял в поле, сбор стал ${takings}. Учти это в новой сумме.`, "warn");
 }
 
 /** The fields that the row takes just as they are typed. */
 export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: FieldEdit, value: string): void {
-  const { card, row, control, committed } = edit;
+  const { row, control, committed } = edit;
   const { field } = control.dataset;
   if (!isOneOf(PLAIN_FIELDS, field)) return;
   const unchanged =
@@ -57,8 +58,8 @@ export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: 
       row._levelTouched = true;
       if (value !== FIRST_DAY_LEVEL) clearReferral(row);
     }
-    steps.commit(card, row);
+    steps.commit(row);
   }
   // Also without a new value: a select has handed it over already, with its input event.
-  if (committed && isOneOf(SHAPING_FIELDS, field)) context.render({ persistDraft: false });
+  if (committed && isOneOf(SHAPING_FIELDS, field)) render(context, { persistDraft: false });
 }

@@ -1,6 +1,8 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import type { FieldEdit } from "./controls";
 import type { EditSteps } from "./edit-steps";
 
@@ -22,7 +24,7 @@ export function clearReferral(row: WorkdayRow): void {
 
 /** A claim is money for somebody, so nothing is sent until it says for whom. */
 export function createReferralEdits(context: WorkdayContext, steps: EditSteps) {
-  function editReferralBox({ card, row, control, committed }: FieldEdit): void {
+  function editReferralBox({ row, control, committed }: FieldEdit): void {
     if (!committed) return;
     steps.checkpoint();
     const claimed = control instanceof HTMLInputElement && control.checked && row.status === FIRST_DAY_LEVEL;
@@ -30,30 +32,30 @@ export function createReferralEdits(context: WorkdayContext, steps: EditSteps) {
     setClaim(row, claimed, claimed ? referrer : undefined);
     if (row._referralSelectionPending) {
       steps.keepOnDevice();
-      context.bridge.showToast("Теперь выбери, кто привёл сотрудника.", "info");
+      context.host.toast("Теперь выбери, кто привёл сотрудника.", "info");
     } else {
-      steps.commit(card, row);
+      steps.commit(row);
     }
-    context.render();
+    render(context);
   }
 
-  function editReferrer({ card, row, control, committed }: FieldEdit): void {
+  function editReferrer({ row, control, committed }: FieldEdit): void {
     if (!committed) return;
     const chosenId = control.value.trim();
-    const referrer = context.bridge.findEmployeeById(chosenId);
+    const referrer = globals.findEmployeeById(chosenId);
     if (chosenId && chosenId === row.employee_id) {
       control.value = row.referrer_employee_id;
-      context.bridge.showToast(OWN_REFERRER, "warn");
+      context.host.toast(OWN_REFERRER, "warn");
     } else if (referrer && referrer.status !== "fired") {
       steps.checkpoint();
       setClaim(row, true, referrer);
-      steps.commit(card, row);
+      steps.commit(row);
     } else {
       steps.checkpoint();
       setClaim(row, row.referral_enabled);
       steps.keepOnDevice();
     }
-    context.render();
+    render(context);
   }
 
   return { editReferralBox, editReferrer };

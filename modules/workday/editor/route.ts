@@ -2,6 +2,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom/dom";
 import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import { cardAndRow, type FieldEdit, tidyTime } from "./controls";
 import type { EditSteps } from "./edit-steps";
 
@@ -32,23 +33,23 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
     const isTime = control.dataset.routeField === "time";
     point[isTime ? "starts_at" : "location_name"] = isTime ? tidyTime(context, edit) : control.value;
     finishChange(row);
-    if (edit.committed) context.render();
+    if (edit.committed) render(context);
   }
 
   function addPoint(row: WorkdayRow): void {
     const index = row.routePoints.length;
     if (index >= MAX_ROUTE_MOVES) {
-      context.bridge.showToast("В одном выходе можно указать максимум три точки.", "info");
+      context.host.toast("В одном выходе можно указать максимум три точки.", "info");
       return;
     }
     beginChange(row);
     row.routePoints.push(blankPoint());
     finishChange(row);
-    context.render();
-    const mayWrite = steps.captureEditorWrite("editRoute");
+    render(context);
+    const mayWrite = steps.captureEditorWrite();
     const field = `#betaList [data-row-id="${CSS.escape(row.id)}"] [data-route-field="location"][data-route-index="${index}"]`;
     context.setTimer(() => {
-      if (mayWrite()) context.bridge.getDocument().querySelector<HTMLElement>(field)?.focus({ preventScroll: true });
+      if (mayWrite()) document.querySelector<HTMLElement>(field)?.focus({ preventScroll: true });
     }, 0);
   }
 
@@ -57,7 +58,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
     beginChange(row);
     row.routePoints.splice(index, 1);
     finishChange(row);
-    context.render();
+    render(context);
   }
 
   /** Answers whether the click was on a route's button. */
@@ -67,10 +68,10 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
     const row = cardAndRow(event, context.state.rows)?.row;
     if (!row) return true;
     if (context.state.dayClosedPersisted) {
-      context.bridge.notifyWorkdayClosed();
+      context.view.notifyDayClosedOnce();
       return true;
     }
-    context.writeRuntime("editRoute");
+    context.demandWriteRight();
     if (button.hasAttribute("data-route-add")) addPoint(row);
     else removePoint(row, Number(button.dataset.routeRemove));
     return true;

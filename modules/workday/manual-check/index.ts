@@ -8,7 +8,10 @@ import { showsOneDay } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { createModal, type Modal } from "../../../lib/screen/modal";
+import { currencySign } from "../../../lib/screen/money-field";
 import type { WorkdayContext } from "../context";
+import { requestJsonTimed } from "../controller/requests";
+import { formatMoney } from "../writes";
 import {
   type CheckForm,
   clearInvalidMarks,
@@ -35,7 +38,7 @@ interface ManualCheck {
   amount: number;
 }
 
-function create(context: WorkdayContext) {
+export function createManualChecks(context: WorkdayContext) {
   // A phone may end the page before the person has pressed again.
   const keys = createIntentKeys({ keepAs: "tarkel:manual-check", keepOnDevice: true, keyLifeMs: KEY_LIFETIME_MS });
   let submission: { ownsForm: StillCurrent } | undefined;
@@ -54,12 +57,12 @@ function create(context: WorkdayContext) {
 
   /** The button can come before the shifts. A press then counts once they are there. */
   async function openManualCheck(): Promise<void> {
-    const { state, bridge, elements, owners } = context;
+    const { state, host, elements, owners } = context;
     const read = owners.merge.captureWorkdayReadContext();
     const isDayKnown = eligibleRows(state.rows).size > 0 || (await owners.merge.untilDayIsKnown());
     if (!read.current()) return;
     const refusal = obstacle(isDayKnown);
-    if (refusal) return bridge.showToast(refusal, "warn");
+    if (refusal) return host.toast(refusal, "warn");
     renderManualCheck();
     modal?.open();
     const view = findCheckForm(elements);
@@ -68,28 +71,26 @@ function create(context: WorkdayContext) {
 
   function listen(view: CheckForm): Modal {
     const { dialog, form } = view;
-    const page = context.bridge.getDocument();
     const forgetOutcome = () => {
       clearInvalidMarks(view);
       if (showsOutcome(view)) showHint(view, "ready");
     };
     form.addEventListener("submit", (event) => {
       event.preventDefault();
-      submitManualCheck().catch((error) => context.bridge.showToast(errorMessage(error), "error"));
+      submitManualCheck().catch((error) => context.host.toast(errorMessage(error), "error"));
     });
     form.addEventListener("input", forgetOutcome);
-    const { askConfirm: confirm, signal } = context.bridge;
-    return createModal({ state: context.state, confirm, signal }, dialog, {
+    return createModal(context.host, dialog, {
       isLocked: isBusy,
       closed() {
         forgetOutcome();
-        page.querySelector<HTMLElement>(`${MANUAL_CHECK_BUTTON}:not([aria-disabled="true"])`)?.focus();
+        document.querySelector<HTMLElement>(`${MANUAL_CHECK_BUTTON}:not([aria-disabled="true"])`)?.focus();
       },
     });
   }
 
   function renderManualCheck(): void {
-    const { state, elements, bridge } = context;
+    const { state, elements, host } = context;
     const view = findCheckForm(elements);
     if (!view) return;
     modal ??= listen(view);
@@ -99,7 +100,7 @@ function create(context: WorkdayContext) {
     const usable = !state.dayClosedPersisted && shifts.size > 0;
     offerShifts(view, shifts);
     showAvailability(view, usable, isBusy());
-    paintText(elements.workdayManualCheckUnit, bridge.cityCurrencySymbol());
+    paintText(elements.workdayManualCheckUnit, currencySign(host.city.currency(), host.city.locale()));
     if (isBusy()) showHint(view, "loading");
     else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");
     else if (!showsOutcome(view)) showHint(view, "ready");
@@ -108,14 +109,14 @@ function create(context: WorkdayContext) {
 
   /** A late answer must not touch a form that now belongs to another day, city or person. */
   function captureForm(): StillCurrent {
-    const routeRender = context.bridge.captureWorkdayChecksReadContext(false);
+    const routeRender = context.captureRouteRender();
     const sameOwner = context.captureWriteOwner();
     return () =>
       routeRender.current() &&
       sameOwner() &&
       showsOneDay(context.state) &&
       !context.state.dayClosedPersisted &&
-      context.canWriteManualCheck();
+      context.canWriteWorkday();
   }
 
   /**
@@ -127,7 +128,7 @@ function create(context: WorkdayContext) {
     const content = fingerprintOf(check);
     const slot = `${context.owners.drafts.workdayActorKey()} ${content}`;
     const key = keys.keyFor(slot, content);
-    const { response, data } = await context.requestJsonTimed("/api/checks/manual", {
+    const { response, data } = await requestJsonTimed(context, "/api/checks/manual", {
       method: "POST",
       headers: { "Content-Type": "application/json", "Idempotency-Key": key },
       body: JSON.stringify({ ...check, client_key: key }),
@@ -142,12 +143,12 @@ function create(context: WorkdayContext) {
       await context.owners.merge.mergeServerShifts(true);
       if (ownsForm()) await context.owners.checks.loadCityChecks({ live: true });
     } catch {
-      if (ownsForm()) context.bridge.showToast("Чек сохранён. Итоги обновятся автоматически.", "warn");
+      if (ownsForm()) context.host.toast("Чек сохранён. Итоги обновятся автоматически.", "warn");
     }
   }
 
   async function record(view: CheckForm, row: WorkdayRow, check: ManualCheck): Promise<boolean> {
-    const { bridge } = context;
+    const { host } = context;
     const own = { ownsForm: captureForm() };
     if (!own.ownsForm()) return false;
     const ownsForm = () => submission === own && own.ownsForm();
@@ -159,16 +160,16 @@ function create(context: WorkdayContext) {
       // Also in a form that has changed hands: left standing, the amount would invite a second check.
       if ((!submission || submission === own) && view.amount.value === typed) view.amount.value = "";
       if (!ownsForm()) return true;
-      const money = bridge.formatMoney(check.amount);
+      const money = formatMoney(host, check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
       modal?.close();
-      if (wasKnown) bridge.showToast(knownCheckText(money), "warn");
-      else bridge.showToast(`Чек ${money} добавлен: ${row.employee}`, "success");
+      if (wasKnown) host.toast(knownCheckText(money), "warn");
+      else host.toast(`Чек ${money} добавлен: ${row.employee}`, "success");
     } catch (error) {
       if (!ownsForm()) return false;
       const message = errorMessage(error, "Чек не сохранился");
       showOutcome(view, "error", message);
-      bridge.showToast(message, "error");
+      host.toast(message, "error");
       return false;
     } finally {
       if (submission === own) submission = undefined;
@@ -180,8 +181,8 @@ function create(context: WorkdayContext) {
 
   /** True when the server accepted the check. Rejects only when the person may not write. */
   async function submitManualCheck(): Promise<boolean> {
-    const { state, bridge } = context;
-    context.writeRuntime("manual-check");
+    const { state, host } = context;
+    context.demandWriteRight();
     const view = findCheckForm(context.elements);
     if (!view || isBusy()) return false;
     const shiftId = view.choice.value;
@@ -192,13 +193,11 @@ function create(context: WorkdayContext) {
     else if (!row) refuseField(view, view.choice, "Выбери сотрудника из текущего рабочего дня.");
     else if (amount <= 0) refuseField(view, view.amount, "Укажи сумму чека больше нуля.");
     else {
-      const day = { city: bridge.currentCity(), date: state.date };
+      const day = { city: host.city.code(), date: state.date };
       return record(view, row, { ...day, employee_id: row.employee_id.trim(), shift_id: shiftId, amount });
     }
     return false;
   }
 
-  return Object.freeze({ openManualCheck, renderManualCheck, submitManualCheck });
+  return { openManualCheck, renderManualCheck, submitManualCheck };
 }
-
-export const workdayManualChecks = { create };

@@ -11,16 +11,16 @@ import { describeTakings, showNotice, typedMoney } from "../writes";
 import { reconcileRows, rowsOfClosedDay } from "./reconcile";
 
 /** A colleague closed the day under the operator's hands: nothing can be sent any more, so say what is left. */
-function reportUnsent({ bridge, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
+function reportUnsent({ host, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
   const allKept = rows.map((row) => owners.drafts.keepRecoveryCopy(row)).every(Boolean);
-  const unsent = rows.map((row) => describeTakings(bridge, row));
-  if (plan !== undefined) unsent.push(`План дня — ${typedMoney(bridge, plan)}`);
+  const unsent = rows.map((row) => describeTakings(host, row));
+  if (plan !== undefined) unsent.push(`План дня — ${typedMoney(host, plan)}`);
   if (unsent.length === 0) return;
   const advice =
     allKept && rows.length > 0
       ? "Копия осталась на этом устройстве. Чтобы внести правки, попроси открыть смену."
       : "Запиши эти суммы. Чтобы внести правки, попроси открыть смену.";
-  showNotice(bridge, "Смену закрыли, а эти правки не отправлены", unsent, advice);
+  showNotice(host, "Смену закрыли, а эти правки не отправлены", unsent, advice);
 }
 
 /** The rows and the plan stay as they are; such a copy only tells which day this is and brings its lease. */
@@ -72,6 +72,6 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
   state.deletedShifts = asRecords(reply.deletedShifts);
   // Where nothing typed waits, the paint goes first.
   if (owners.settlement.hasPendingWorkdayWrites()) owners.drafts.persistDraft(scope);
-  else void context.bridge.nextPaint().then(() => owners.drafts.persistDraft(scope));
+  else void context.nextPaint().then(() => owners.drafts.persistDraft(scope));
   owners.rowCommands.tellOfReturnedRows();
 }

@@ -2,9 +2,10 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayReadStatus } from "../../../contracts/workday";
 import { asNumber } from "../../../lib/parse";
-import { publish } from "../../../lib/publish";
-import type { MergeOwner, WorkdayContext } from "../context";
+import type { WorkdayContext } from "../context";
+import { render, showSaveState } from "../controller/painting";
 import { readDay } from "../day-read";
+import { typingPause } from "../view/keystroke";
 import { admitDay } from "./admit-day";
 import { createReadDisplay } from "./read-display";
 
@@ -18,8 +19,8 @@ interface Merge {
 }
 
 /** The one door through which the server's state of the day reaches the screen: one read at a time. */
-function create(context: WorkdayContext): MergeOwner {
-  const { bridge, state, owners } = context;
+export function createMerge(context: WorkdayContext) {
+  const { view, state, owners } = context;
   const display = createReadDisplay(context);
   let running: (Merge & { controller: AbortController }) | undefined;
   let forced: (Merge & { key: string }) | undefined;
@@ -38,21 +39,21 @@ function create(context: WorkdayContext): MergeOwner {
   }
 
   function isInCardField(): boolean {
-    return bridge.getDocument().activeElement?.matches("[data-row-id] :is(input, select, textarea)") === true;
+    return document.activeElement?.matches("[data-row-id] :is(input, select, textarea)") === true;
   }
 
   function renderMerged(hasJustClosed = false): void {
     state._workdayStructureRefreshPending = isInCardField() && !hasJustClosed;
-    if (state._workdayStructureRefreshPending) owners.editor.refreshWorkdaySummary();
-    else context.render({ persistDraft: false, isNews: true });
+    if (state._workdayStructureRefreshPending) view.refreshSummary();
+    else render(context, { persistDraft: false, isNews: true });
   }
 
   function showFailure(entry: WorkdayReadStatus): void {
     display.finish(entry, "error");
     const isOld = lastContactAt !== undefined && context.now() - lastContactAt >= STALE_AFTER_MS;
     const isQuiet = state.route === "today" && !state.dayClosedPersisted && owners.rowCommands.timerCount() === 0;
-    if (isOld && isQuiet && !owners.settlement.hasPendingWorkdayWrites()) bridge.setWorkdaySaveState("stale");
-    owners.editor.refreshWorkdaySummary();
+    if (isOld && isQuiet && !owners.settlement.hasPendingWorkdayWrites()) view.setWorkdaySaveState("stale");
+    view.refreshSummary();
   }
 
   /** Every reply renews the lease, which is not on screen. */
@@ -86,7 +87,7 @@ function create(context: WorkdayContext): MergeOwner {
     const wasClosed = state.dayClosedPersisted;
     const wasAtRest = entry.status === "ready" && entry.snapshotOwnerCurrent();
     const isRepeated = wasAtRest && isHeldAlready(entry, reply);
-    if (isRepeated) void bridge.nextPaint().then(() => owners.drafts.followOtherTabs(entry.scope));
+    if (isRepeated) void context.nextPaint().then(() => owners.drafts.followOtherTabs(entry.scope));
     else admitDay(context, reply, entry.scope);
     owners.reads.admitDayDuels(reply, entry.scope, duelGeneration);
     if (!isRepeated) {
@@ -98,7 +99,7 @@ function create(context: WorkdayContext): MergeOwner {
     owners.drafts.retryPlan();
     owners.commands.follow();
     if (!entry.offlineSavedAt) lastContactAt = context.now();
-    context.showSaveState(entry.offlineSavedAt ? "saved-copy" : "loaded");
+    showSaveState(context, entry.offlineSavedAt ? "saved-copy" : "loaded");
 
     if (isRepeated) return true;
     const before = painted;
@@ -106,8 +107,8 @@ function create(context: WorkdayContext): MergeOwner {
     const isOnScreen = wasAtRest && before?.entry === entry && before.rows === painted.rows;
     if (isOnScreen && isSameDay(before.reply, reply)) return !entry.offlineSavedAt;
     renderMerged(state.dayClosedPersisted && !wasClosed);
-    bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
-    bridge.updateFinanceMetrics();
+    view.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
+    view.updateFinanceMetrics();
     return !entry.offlineSavedAt;
   }
 
@@ -132,7 +133,7 @@ function create(context: WorkdayContext): MergeOwner {
     const controller = new AbortController();
     const result = merge(isCurrent, controller.signal)
       .catch((error) => {
-        bridge.reportWorkdayReadError("workday merge", error);
+        console.warn("[workday merge]", error);
         return false;
       })
       .finally(() => {
@@ -157,11 +158,13 @@ function create(context: WorkdayContext): MergeOwner {
     return result;
   }
 
+  /** Never rejects. True when a fresh snapshot of the day was admitted. */
   function mergeServerShifts(force = false): Promise<boolean> {
     if (!state.date) return Promise.resolve(false);
     return force ? runForced() : ((forced ?? running)?.result ?? run());
   }
 
+  /** A forced merge that reads again when another write's acknowledgement retired it: false means no contact. */
   async function compareWithServer(): Promise<boolean> {
     const generation = context.getWorkdayAckGeneration();
     const scope = context.getActiveWorkdayScope();
@@ -171,12 +174,14 @@ function create(context: WorkdayContext): MergeOwner {
     );
   }
 
+  /** For a press that can come before the day itself. False when the day could not be read. */
   async function untilDayIsKnown(): Promise<boolean> {
     const isKnown = () => state._workdayDayScope === context.currentWorkdayScope();
     if (!isKnown()) await mergeServerShifts();
     return isKnown();
   }
 
+  /** Retires the reads that may lack the write, and reads the day's finance again. */
   function noteAcknowledgedWrite(): void {
     context.advanceWorkdayAckGeneration();
     owners.drafts.noteAheadOfReads(true);
@@ -184,28 +189,28 @@ function create(context: WorkdayContext): MergeOwner {
     state._workdayFinanceState = "pending";
     const { isCurrent } = captureMerge();
     const read = () => isCurrent() && mergeServerShifts(true);
-    const pause = bridge.typingPause();
+    const pause = typingPause();
     // A later acknowledgement retires this read and asks for its own, so a burst ends in one admitted read.
     void (pause ? pause.then(read) : mergeServerShifts(true)).then((isAdmitted) => {
       if (isAdmitted || !isCurrent() || state._workdayFinanceState !== "pending") return;
       state._workdayFinanceState = "error";
-      owners.editor.refreshWorkdaySummary();
+      view.refreshSummary();
     });
     display.beginWorkdayReadDisplay(true);
   }
 
-  return Object.freeze({
+  return {
     mergeServerShifts,
     compareWithServer,
     untilDayIsKnown,
     noteAcknowledgedWrite,
     captureWorkdayReadContext: display.captureWorkdayReadContext,
     beginWorkdayReadDisplay: display.beginWorkdayReadDisplay,
+    /** A read went through within the last seconds, whatever the device says about its connection. */
     wasServerJustReached: () => lastContactAt !== undefined && context.now() - lastContactAt <= JUST_REACHED_MS,
+    /** The repaint that a merge put off while the operator was in a card's field. */
     renderIfDue() {
       if (state._workdayStructureRefreshPending && !isInCardField()) renderMerged();
     },
-  });
+  };
 }
-
-export const workdayMergeOwner = publish("TarkelWorkdayMergeOwner", { create });

@@ -123,10 +123,16 @@ test("a colleague's close keeps a copy of what was not sent and names it", async
   await clock.pass(30_000);
 
   expect(page.askConfirm.mock.calls.map(([message]) => message)).toEqual([
-    expect.stringContaining(`\n${VERA} — 900 ₽\n${KIRILL} — 5000 ₽\nПлан дня — 60000 ₽\n\nКопия осталась`),
+    expect.stringContaining(
+      `\n${VERA} — 900\u00a0₽\n${KIRILL} — 5\u00a0000\u00a0₽\nПлан дня — 60\u00a0000\u00a0₽\n\nКопия осталась`,
+    ),
   ]);
   expect(page.device.recoveryCopies()).toMatchObject([{ revenue: "900" }, { revenue: "5000" }]);
-  expect([page.row(VERA).revenue, page.state.plan, page.screen.hasPendingWrites()]).toEqual(["", "52000", false]);
+  expect([page.row(VERA).revenue, page.state.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([
+    "",
+    "52000",
+    false,
+  ]);
 });
 
 test.each([

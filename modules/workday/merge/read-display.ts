@@ -8,12 +8,12 @@ const describePerson = forTheSame((...person: unknown[]) => JSON.stringify(perso
 
 /** Tells the screen whether it shows a preview or confirmed facts, and whether the day's finance still fits them. */
 export function createReadDisplay(context: WorkdayContext) {
-  const { bridge, state, owners } = context;
+  const { view, state, owners } = context;
 
   function describeReader(): string {
     const { profile, cities, portalMode, portalAs, route } = state;
     const scopes = [context.currentWorkdayScope(), context.getActiveWorkdayScope()];
-    const mayWrite = context.canWriteWorkday("saveRow");
+    const mayWrite = context.canWriteWorkday();
     return JSON.stringify([scopes, route, mayWrite, describePerson(profile, cities, portalMode, portalAs)]);
   }
 
@@ -21,7 +21,7 @@ export function createReadDisplay(context: WorkdayContext) {
   function captureWorkdayReadContext(withRoute = true): ReadContext {
     const { profile } = state;
     const reader = describeReader();
-    const route = withRoute ? bridge.captureWorkdayChecksReadContext(false) : undefined;
+    const route = withRoute ? context.captureRouteRender() : undefined;
     return {
       key: `${reader}${route?.key ?? ""}`,
       current: () =>
@@ -32,7 +32,7 @@ export function createReadDisplay(context: WorkdayContext) {
   function beginWorkdayReadDisplay(preview = false): WorkdayReadStatus {
     const previous = state._workdayReadStatus;
     const reader = captureWorkdayReadContext(false);
-    const route = bridge.captureWorkdayChecksReadContext(false);
+    const route = context.captureRouteRender();
     const generation = context.getWorkdayAckGeneration();
     const isSameDay = () => context.getWorkdayAckGeneration() === generation && showsOneDay(state) && reader.current();
     const entry: WorkdayReadStatus = {
@@ -54,7 +54,7 @@ export function createReadDisplay(context: WorkdayContext) {
       Object.assign(entry, { finance, financeInputsCurrent, financeCurrent });
     }
     state._workdayReadStatus = entry;
-    if (!preview && entry.current()) bridge.setWorkdaySaveState("loading");
+    if (!preview && entry.current()) view.setWorkdaySaveState("loading");
     return entry;
   }
 
@@ -81,7 +81,7 @@ export function createReadDisplay(context: WorkdayContext) {
     if (!entry.current()) return;
     entry.status = status;
     if (status === "ready") entry.confirmedAt = context.now();
-    if (!entry.preview) bridge.setWorkdaySaveState(status === "ready" ? "read-loaded" : "read-error");
+    if (!entry.preview) view.setWorkdaySaveState(status === "ready" ? "read-loaded" : "read-error");
     // Whatever a later read of this entry meets, the screen now has confirmed rows to go on showing.
     if (status === "ready") entry.preview = true;
   }

@@ -2,6 +2,7 @@ import type { WorkdayScope } from "../../../contracts/workday";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords, errorMessage, isRecord } from "../../../lib/parse";
+import { requestJsonTimed } from "../controller/requests";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
 import { createSharedRead, keptMeta, type ReadTurn } from "./shared-read";
 
@@ -16,7 +17,7 @@ export function createCityDuelsRead({ context, denied, repaint }: ReadTools) {
   async function read({ current, retained }: ReadTurn): Promise<boolean> {
     const { state } = context;
     const { date } = state;
-    const city = context.bridge.currentCity();
+    const city = context.host.city.code();
     if (!city || !date) return false;
     const key = workdayScope(city, date);
     const loadedAt = keptMeta(state.workdayCityDuelData, key, retained)?.loadedAt ?? 0;
@@ -24,7 +25,7 @@ export function createCityDuelsRead({ context, denied, repaint }: ReadTools) {
     if (state.workdayCityDuelData?.key !== key) state.workdayCityDuels = [];
     state.workdayCityDuelData = { key, loadedAt, loading: true, error: "", startedAt: context.now() };
     try {
-      const answer = await context.requestJsonTimed(withQuery("/api/work-day/city-duels", { city, date }), FRESH_READ);
+      const answer = await requestJsonTimed(context, withQuery("/api/work-day/city-duels", { city, date }), FRESH_READ);
       if (!current() || denied(answer)) return false;
       state.workdayCityDuels = duelsIn(acceptedReply(answer, FAILED));
       state.workdayCityDuelData = { key, loadedAt: context.now(), loading: false, error: "" };

@@ -5,6 +5,7 @@ import { showsOneDay } from "../../../lib/domain/workday-row";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
+import { requestJson } from "../controller/requests";
 import { acceptedReply, FRESH_READ, isDenial } from "./read-tools";
 import { FRESH_MS, isYounger } from "./shared-read";
 
@@ -29,12 +30,12 @@ export function createInboxRead(context: WorkdayContext) {
   const mayAdmit = (read: InboxRead) => isCurrent(read) && !read.abort.signal.aborted;
 
   function request({ abort }: InboxRead, path: string, query: Record<string, string>) {
-    return context.requestJson(withQuery(path, query), { ...FRESH_READ, signal: abort.signal });
+    return requestJson(context, withQuery(path, query), { ...FRESH_READ, signal: abort.signal });
   }
 
   function emptyLists(): void {
     Object.assign(context.state, { _checkDeliveryInbox: [], _checkGuardInbox: [], _checkGuardSummary: {} });
-    context.bridge.renderCheckDeliveryAttention();
+    context.view.renderCheckDeliveryAttention();
   }
 
   /** Nothing when the read failed. A person who may not see the guard's events simply has none. */
@@ -44,13 +45,13 @@ export function createInboxRead(context: WorkdayContext) {
       if (isDenial(answer)) return {};
       return answer.response.ok && answer.data.ok === true ? answer.data : undefined;
     } catch (error) {
-      if (mayAdmit(read)) context.bridge.reportWorkdayReadError("check guard inbox", error);
+      if (mayAdmit(read)) console.warn("[check guard inbox]", error);
       return undefined;
     }
   }
 
   async function readBoth(read: InboxRead): Promise<Reply | undefined> {
-    const { state, bridge } = context;
+    const { state, view } = context;
     const answer = await request(read, "/api/check-delivery-inbox", { city: read.city });
     if (!mayAdmit(read)) return undefined;
     if (isDenial(answer)) emptyLists();
@@ -63,8 +64,8 @@ export function createInboxRead(context: WorkdayContext) {
       state._checkGuardSummary = asRecord(guard.summary);
       read.completedAt = context.now();
     }
-    bridge.renderCheckDeliveryAttention();
-    bridge.renderChecksMismatch();
+    view.renderCheckDeliveryAttention();
+    view.renderChecksMismatch();
     return inbox;
   }
 
@@ -80,7 +81,7 @@ export function createInboxRead(context: WorkdayContext) {
     try {
       return await Promise.race([aborted, readBoth(read)]);
     } catch (error) {
-      if (isCurrent(read)) context.bridge.reportWorkdayReadError("check delivery inbox", error);
+      if (isCurrent(read)) console.warn("[check delivery inbox]", error);
       return undefined;
     } finally {
       context.clearTimer(deadline);
@@ -90,11 +91,11 @@ export function createInboxRead(context: WorkdayContext) {
 
   /** Resolves with the inbox's reply, or with nothing when there was nothing new to show. Never rejects. */
   async function loadCheckDeliveryInbox(force = false): Promise<Reply | undefined> {
-    const { state, bridge } = context;
-    const city = bridge.currentCity();
-    const routeRender = bridge.captureWorkdayChecksReadContext(false);
+    const { state, host } = context;
+    const city = host.city.code();
+    const routeRender = context.captureRouteRender();
     const sameOwner = () =>
-      routeRender.current() && !state.bootHalted && showsOneDay(state) && bridge.currentCity() === city;
+      routeRender.current() && !state.bootHalted && showsOneDay(state) && host.city.code() === city;
     if (!state.profile?.role || !city || !sameOwner()) return undefined;
 
     const previous = latest;

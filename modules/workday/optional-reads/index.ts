@@ -3,6 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { WorkdayScope } from "../../../contracts/workday";
 import { asRecords } from "../../../lib/parse";
 import type { JsonAnswer, WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import { createCityDuelsRead } from "./city-duels";
 import { createInboxRead } from "./delivery-inbox";
 import { createRatingsRead } from "./ratings";
@@ -10,14 +11,14 @@ import { isDenial } from "./read-tools";
 
 const METAS = ["workdayCityDuelData", "workdayEmployeeRatingMeta"] as const;
 
-function create(context: WorkdayContext) {
+export function createOptionalReads(context: WorkdayContext) {
   const tools = { context, denied, repaint };
   const cityDuels = createCityDuelsRead(tools);
   const ratings = createRatingsRead(tools);
 
   function repaint(): void {
     // Nothing of the day has changed, so the draft and the save badge are left alone.
-    if (context.state.route === "today") context.render({ persistDraft: false });
+    if (context.state.route === "today") render(context, { persistDraft: false });
   }
 
   function emptyDuelsAndRatings(): void {
@@ -35,6 +36,7 @@ function create(context: WorkdayContext) {
     return true;
   }
 
+  /** A fresh load: retires the running reads and empties the duels and ratings of the previous day. */
   function resetForDay(key: WorkdayScope): void {
     cityDuels.invalidate();
     ratings.invalidate();
@@ -43,12 +45,13 @@ function create(context: WorkdayContext) {
     context.state.workdayCityDuelData = { key, loading: true, error: "" };
   }
 
+  /** Takes the duels that came with an admitted day read, which began in the given city generation. */
   function admitDayDuels(reply: Reply, scope: WorkdayScope, requestGeneration: number): void {
     context.state.workdayDuels = asRecords(reply.duels);
     cityDuels.admitEmbedded(reply.cityDuels, scope, requestGeneration);
   }
 
-  return Object.freeze({
+  return {
     loadCityDuels: cityDuels.load,
     loadWorkdayEmployeeRatings: (force = false) => ratings.load({ force }),
     loadCheckDeliveryInbox: createInboxRead(context),
@@ -57,7 +60,5 @@ function create(context: WorkdayContext) {
     cityGeneration: cityDuels.generation,
     resetForDay,
     admitDayDuels,
-  });
+  };
 }
-
-export const workdayReadOwner = { create, contractVersion: 2 };

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { Mishap } from "../line.fixture";
 import { startEvening } from "../workday.fixture";
-import { workdayReadOwner } from ".";
+import { createOptionalReads } from ".";
 
 const CITY_DUELS = "/api/work-day/city-duels";
 const RATINGS = "/api/ratings/employees";
@@ -18,7 +18,7 @@ async function openReads() {
   const answers = new Map<string, Mishap>();
   line.mishapOf = ({ path }) => answers.get(path);
   const asked = (path: string) => line.sent.filter((request) => request.path === path).length;
-  return { state, clock, answers, asked, reads: workdayReadOwner.create(context) };
+  return { state, clock, answers, asked, reads: createOptionalReads(context) };
 }
 
 test("a read is joined while it runs, trusted for 15 s, and repeated at once after a failure", async () => {

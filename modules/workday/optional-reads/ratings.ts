@@ -1,6 +1,7 @@
 import type { EmployeeRating } from "../../../contracts/workday-reads";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
+import { requestJson } from "../controller/requests";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
 import { createSharedRead, type ReadTurn } from "./shared-read";
 
@@ -16,7 +17,7 @@ function shown(ratings: Readonly<Record<string, EmployeeRating>>): string {
 export function createRatingsRead({ context, denied, repaint }: ReadTools) {
   async function read({ current, retained }: ReadTurn): Promise<boolean> {
     const { state } = context;
-    const city = context.bridge.currentCity();
+    const city = context.host.city.code();
     const month = state.date.slice(0, 7);
     if (!city || month.length !== 7) return false;
     const key = `${city}|${month}`;
@@ -25,7 +26,7 @@ export function createRatingsRead({ context, denied, repaint }: ReadTools) {
     state.workdayEmployeeRatingMeta = { key, loading: true, error: "" };
     try {
       const url = withQuery("/api/ratings/employees", { city, month, previous: "0" });
-      const answer = await context.requestJson(url, FRESH_READ);
+      const answer = await requestJson(context, url, FRESH_READ);
       if (!current() || denied(answer)) return false;
       const { rows, ruleVersion } = acceptedReply(answer, FAILED);
       const rated = asRecords(rows).filter((row) => asText(row.employeeId));

@@ -34,10 +34,10 @@ interface Entry {
 }
 
 /** Holds until the person, their rights, the city, the date or the route change, and never again after that. */
-function captureScope({ state, bridge }: WorkdayContext): StillCurrent {
+function captureScope({ state, host }: WorkdayContext): StillCurrent {
   const scopeKey = () =>
     JSON.stringify([
-      [bridge.currentCity(), state.date, state.route],
+      [host.city.code(), state.date, state.route],
       [state.profile, state.cities, state.portalMode, state.portalAs],
       globalThis.TarkelObserverMode?.isReadOnly(),
     ]);
@@ -53,7 +53,7 @@ function captureScope({ state, bridge }: WorkdayContext): StillCurrent {
 /** A request is also ended by a new render of its route, which an admitted snapshot outlives. */
 function captureRequestScope(context: WorkdayContext, canContinue?: StillCurrent): StillCurrent {
   const scopeHolds = captureScope(context);
-  const routeRender = context.bridge.captureWorkdayChecksReadContext(false);
+  const routeRender = context.captureRouteRender();
   return () => scopeHolds() && routeRender.current() && (canContinue?.() ?? true);
 }
 

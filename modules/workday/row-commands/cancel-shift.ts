@@ -7,7 +7,8 @@ import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../context";
-import { postTimed } from "../writes";
+import { showSaveState } from "../controller/painting";
+import { formatMoney, postTimed } from "../writes";
 import type { SaveQueue } from "./save-queue";
 
 interface Cancellation {
@@ -43,13 +44,14 @@ function isTestShift(row: WorkdayRow): boolean {
 }
 
 export async function cancelShift({ context, queue, row, isCurrent, removeLocalRow }: Cancellation): Promise<boolean> {
-  const { bridge, state, owners } = context;
+  const { host, state, owners } = context;
   const name = row.employee || "без имени";
+  const money = (amount: number) => formatMoney(host, amount);
 
   function ordinaryQuestion(): DangerOptions {
     return {
       title: `Удалить выход «${name}»?`,
-      detail: `Сбор ${bridge.formatMoney(parseMoney(row.revenue))}. Действие останется в истории.`,
+      detail: `Сбор ${money(parseMoney(row.revenue))}. Действие останется в истории.`,
       okText: "Удалить выход",
     };
   }
@@ -62,7 +64,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   };
 
   function linkedQuestion(refusal: Reply): DangerOptions {
-    const linked = describeDependencies(refusal, bridge.formatMoney);
+    const linked = describeDependencies(refusal, money);
     const facts = linked ? `Связанные данные: ${linked}.` : "У выхода есть защищённые связанные записи.";
     return {
       title: `Отменить тестовый выход «${name}»?`,
@@ -74,11 +76,11 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   /** Nothing when the operator stepped back or the row is no longer the one they meant. */
   async function askAndCancel(question: DangerOptions, asTest: boolean) {
     const [typed, stored] = [row._dirtyMoney?.revenue && parseMoney(row.revenue), row._serverRevenue];
-    const decision = await bridge.askDangerAction(question);
+    const decision = await host.danger(question);
     if (!decision) return undefined;
     return queue.withSavesHeld(row, async () => {
       if (!isCurrent()) return undefined;
-      context.writeRuntime("deleteRow");
+      context.demandWriteRight();
       // A check that has arrived meanwhile must not be voided unseen. What the operator had typed may have, too, and is no news.
       const hasTypedArrived = typed !== undefined && typed !== false && !row._dirtyMoney?.revenue;
       const seen = { expected_revenue: hasTypedArrived ? typed : stored };
@@ -101,15 +103,15 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   const { isCancelled, asTest, data } = result;
   if (!isCancelled) {
     const refusal = data.error || (asTest ? "Тестовый выход не отменён" : "Удаление выхода отклонено сервером");
-    const linked = describeDependencies(data, bridge.formatMoney);
-    bridge.showToast(linked ? `${refusal} — ${linked}` : refusal, "error");
+    const linked = describeDependencies(data, money);
+    host.toast(linked ? `${refusal} — ${linked}` : refusal, "error");
     return false;
   }
   const revision = data.revision ?? data.day_revision ?? asRecord(data.day).revision;
   if (typeof revision === "number") state.dayRevision = revision;
   owners.merge.noteAcknowledgedWrite();
   removeLocalRow(row);
-  context.showSaveState("saved");
-  if (asTest) bridge.showToast("Выход отменён. Исходные записи и история сохранены", "success");
+  showSaveState(context, "saved");
+  if (asTest) host.toast("Выход отменён. Исходные записи и история сохранены", "success");
   return true;
 }

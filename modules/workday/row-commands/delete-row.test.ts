@@ -9,7 +9,7 @@ test("a row that was never sent goes at once, without a question", async () => {
   await page.addShift(KIRILL, "500");
   expect(await page.screen.deleteRow(page.row(KIRILL).id)).toBe(true);
   await clock.pass(10_000);
-  expect([page.line.writes(), page.askDangerAction.mock.calls, page.screen.hasPendingWrites()]).toEqual([
+  expect([page.line.writes(), page.askDangerAction.mock.calls, page.screen.hasPendingWorkdayWrites()]).toEqual([
     [],
     [],
     false,
@@ -60,7 +60,10 @@ test("somebody whose edit makes a deleted shift anew is told so, with the taking
   await clock.pass(3000);
   expect(await shiftsOf("Илья Громов")).toMatchObject([{ camera: "R6", revenue: 6300 }]);
   expect(page.askConfirm.mock.calls).toEqual([
-    [expect.stringMatching(/^Выход удалили.*\nИлья Громов — 6300 ₽\n/), expect.objectContaining({ notice: true })],
+    [
+      expect.stringMatching(/^Выход удалили.*\nИлья Громов — 6\u00a0300\u00a0₽\n/),
+      expect.objectContaining({ notice: true }),
+    ],
   ]);
 });
 

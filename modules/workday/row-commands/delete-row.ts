@@ -1,6 +1,8 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { later } from "../../../lib/net/later";
+import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
+import { render, showSaveState } from "../controller/painting";
 import { describeTakings, showNotice } from "../writes";
 import type { SaveQueue } from "./save-queue";
 
@@ -8,7 +10,7 @@ const cancelShift = later(() => import("./cancel-shift"), "cancelShift");
 
 /** A row that the server never saw goes at once. A saved shift goes only with a reason and the server's word. */
 export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
-  const { bridge, state, owners } = context;
+  const { host, state, owners } = context;
   const deletedIds = new Set<string>();
 
   function removeLocalRow(row: WorkdayRow): void {
@@ -17,7 +19,7 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
     deletedIds.add(row.id);
     state.rows = state.rows.filter((other) => other !== row);
     owners.drafts.persistDraft();
-    context.render({ persistDraft: false });
+    render(context, { persistDraft: false });
   }
 
   /**
@@ -27,13 +29,13 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   function tellOfReturnedRows(): void {
     const returned = state.rows.filter((row) => deletedIds.delete(row.id));
     if (returned.length === 0) return;
-    const shifts = returned.map((row) => describeTakings(bridge, row));
+    const shifts = returned.map((row) => describeTakings(host, row));
     const advice = "Правка дошла до сервера уже после удаления. Если выход не нужен, удали его ещё раз.";
-    showNotice(bridge, "Удалённый выход вернулся", shifts, advice);
+    showNotice(host, "Удалённый выход вернулся", shifts, advice);
   }
 
   async function deleteRow(rowId: string): Promise<boolean> {
-    context.writeRuntime("deleteRow");
+    context.demandWriteRight();
     const row = state.rows.find((candidate) => candidate.id === rowId);
     if (!row) return false;
     const read = owners.merge.captureWorkdayReadContext();
@@ -49,16 +51,16 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
     const { savedId } = row;
     if (savedId === null) {
       removeLocalRow(row);
-      context.showSaveState("draft-saved");
+      showSaveState(context, "draft-saved");
       return true;
     }
-    if (!bridge.isOnline() && !context.offlineDayReady()) {
+    if (!context.isOnline() && !offlineDayReady(context)) {
       throw new Error("Сохранённый выход нельзя удалить без связи. Подключись и повтори");
     }
     const isCurrent = () =>
       read.current() &&
       !state.dayClosedPersisted &&
-      context.canDeleteRow() &&
+      context.canWriteWorkday() &&
       state.rows.includes(row) &&
       row.savedId === savedId;
     try {

@@ -52,7 +52,7 @@ export function createSaveQueue(context: WorkdayContext) {
   }
 
   function hasCaretInTakings(row: WorkdayRow): boolean {
-    const field = context.bridge.getDocument().activeElement;
+    const field = document.activeElement;
     return field?.matches(`[data-row-id="${CSS.escape(row.id)}"] [data-field="revenue"]`) === true;
   }
 
@@ -72,7 +72,7 @@ export function createSaveQueue(context: WorkdayContext) {
     if (!context.getActiveWorkdayScope()) context.setActiveWorkdayScope(context.currentWorkdayScope());
     row._workdayScope ||= context.getActiveWorkdayScope();
     if (!context.isActiveWorkdayScope(row._workdayScope)) return false;
-    context.writeRuntime("scheduleRowSave");
+    context.demandWriteRight();
     Object.assign(notesOf(row), { editedBy: owners.drafts.workdayActorKey(), failures: 0 });
     delete row._retryableSaveError;
     delete row._legacyRecovery;
@@ -140,8 +140,9 @@ export function createSaveQueue(context: WorkdayContext) {
     if (row && parseMoney(row.revenue) < (row._serverRevenue ?? 0)) void saveRow(row);
   }
 
+  /** True when no row of the day is left unconfirmed. */
   async function flushRowSaves(isTimeUp: () => boolean, isCurrent: StillCurrent): Promise<boolean> {
-    context.writeRuntime("flushRowSaves");
+    context.demandWriteRight();
     runningFlushes += 1;
     try {
       return await saveUntilSettled(isTimeUp, isCurrent);
@@ -163,16 +164,18 @@ export function createSaveQueue(context: WorkdayContext) {
 
   /** Rows that nobody edited are never unsynced, and a conflict or a half-typed name waits for the operator. */
   function sendableRows(): WorkdayRow[] {
-    if (!mayWriteNow() || !context.canWriteWorkday("saveRow")) return [];
+    if (!mayWriteNow() || !context.canWriteWorkday()) return [];
     return unsyncedRows()
       .filter((row) => !hasConflict(row) && row._identityEditPending === undefined && !flightOf(row))
       .filter((row) => !(notesOf(row).isHeld && hasCaretInTakings(row)));
   }
 
+  /** Arms the retry of every unconfirmed row that nothing else will send and that does not need the operator. */
   function retryTransientRows(): void {
     for (const row of sendableRows()) if (!row._saveError || row._retryableSaveError) armRetry(row);
   }
 
+  /** Sends the unconfirmed rows without waiting for their retry. */
   function resumeRows(): void {
     for (const row of sendableRows()) {
       // What was typed a moment ago goes out by itself, and must not wait for a read that may be stuck.
@@ -199,6 +202,7 @@ export function createSaveQueue(context: WorkdayContext) {
   return {
     scheduleRowSave,
     flushRowSaves,
+    /** How long people have taken in this page to answer the questions about lowered takings. */
     askedForMs,
     retryTransientRows,
     resumeRows,
@@ -212,8 +216,11 @@ export function createSaveQueue(context: WorkdayContext) {
     recordStatusInteraction(row: WorkdayRow) {
       notesOf(row).levelChoices += 1;
     },
+    /** The save in flight has fixed what it sends: only its reply may settle the row now. */
     isSending: (row: WorkdayRow) => flightOf(row)?.isSending === true,
+    /** Whether a save of this row is in flight. */
     hasPending: (rowId: string) => flights.has(rowId),
+    /** How many saves are in flight. */
     pendingCount: () => state.rows.filter(flightOf).length,
     timerCount: () => timers.size,
   };

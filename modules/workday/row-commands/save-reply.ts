@@ -98,5 +98,5 @@ export function applyAcknowledgement(row: WorkdayRow, shift: Shift, sent: SentRo
   }
   if (changed) row._pendingSave = true;
   else markSettled(row);
-  return { identityChanged, levelCorrected: !levelChanged && row.status !== sent.content.status };
+  return { identityChanged };
 }

@@ -1,27 +1,24 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
-import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
+import type { ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
-import { hasBeenRefused, stillGoing } from "../commands/outbox";
+import { hasBeenRefused, offlineDayReady, stillGoing } from "../commands/outbox";
 import { mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
+import { render, showSaveState } from "../controller/painting";
 import { keepPerson } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { shownVersion } from "../merge/shown-version";
-import {
-  isSameAmount,
-  moneyClaims,
-  referralFingerprint,
-  rowFingerprint,
-  rowIdentityFingerprint,
-} from "../row-codec/compare";
+import { isSameAmount, moneyClaims, referralFingerprint, rowFingerprint } from "../row-codec/compare";
 import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
 import { amountText, contentOf } from "../row-codec/read-row";
 import {
   asTransient,
   describeTakings,
+  formatMoney,
   markSettled,
   postTimed,
   queueOffline,
@@ -79,26 +76,26 @@ function createStopwatch(now: () => number) {
 
 /** One save of one row, from the first check to the reply. */
 export function createRowSaver(context: WorkdayContext) {
-  const { bridge, state, owners } = context;
+  const { host, view, state, owners } = context;
   /** A retry of the same reduction does not ask for its reason again. */
   const reasons = new WeakMap<WorkdayRow, { change: string; decision: DangerDecision }>();
 
   const questions = createStopwatch(context.now);
 
-  const isReachable = () => bridge.isOnline() || owners.merge.wasServerJustReached();
+  const isReachable = () => context.isOnline() || owners.merge.wasServerJustReached();
 
-  function store(row: WorkdayRow, confirmedLevel?: ConfirmedLevel): void {
+  function store(row: WorkdayRow): void {
     owners.drafts.persistDraft(row._workdayScope);
     try {
-      owners.editor.refreshWorkdaySummary(confirmedLevel);
+      view.refreshSummary();
     } catch (error) {
-      bridge.reportWorkdayReadError("workday summary", error);
+      console.warn("[workday summary]", error);
     }
   }
 
   /** The card says "saved on the device" only once a killed browser would still have the edit. */
   async function park(row: WorkdayRow): Promise<SaveOutcome> {
-    await bridge.draftsKept();
+    await context.draftsKept();
     if (!row._unsynced) return "saved";
     Object.assign(row, { _pendingSave: true, _retryableSaveError: true, _saveError: NO_CONNECTION });
     store(row);
@@ -111,7 +108,7 @@ export function createRowSaver(context: WorkdayContext) {
     row._offlinePendingClientKey = key;
     showCommandOnRow(row, entry);
     store(row);
-    context.showSaveState("pending");
+    showSaveState(context, "pending");
     // It may have ended before the row knew its key.
     owners.commands.follow();
     return "stopped";
@@ -128,19 +125,19 @@ export function createRowSaver(context: WorkdayContext) {
 
   function fail(row: WorkdayRow, error: unknown): SaveOutcome | Promise<SaveOutcome> {
     const isTransient = error instanceof TransientError;
-    if (isTransient && !bridge.isOnline() && !context.offlineDayReady()) return park(row);
+    if (isTransient && !context.isOnline() && !offlineDayReady(context)) return park(row);
     row._pendingSave = false;
     row._saveError = errorMessage(error, "Не удалось сохранить выход");
     row._retryableSaveError = isTransient;
     store(row);
-    context.showRowSaveError(row._saveError);
+    view.reportSaveError(host, row._saveError);
     return isTransient ? "retry" : "stopped";
   }
 
   async function bindRestoredName(row: WorkdayRow, isCurrent: StillCurrent): Promise<void> {
-    await bridge.ensureDirectory().catch(() => undefined);
+    await globals.ensureDirectory().catch(() => undefined);
     if (!isCurrent() || row.employee_id || row._identityEditPending !== undefined) return;
-    const employee = bridge.findEmployeeByIdentity(row.employee);
+    const employee = globals.findEmployeeByIdentity(row.employee);
     if (employee) owners.editor.autofillFromEmployee(null, row, employee);
     else keepPerson(null, row, row.employee);
     delete row._personBefore;
@@ -160,19 +157,19 @@ export function createRowSaver(context: WorkdayContext) {
     const asked = rowFingerprint(row);
     const askedRevenue = row.revenue;
     // A quick «Отмена» would find the card as it was before the typing, and leave the typed sum in the field.
-    context.render({ persistDraft: false });
+    render(context, { persistDraft: false });
     questions.begin();
-    const decision = await bridge
-      .askDangerAction({
+    const decision = await host
+      .danger({
         title: "Уменьшить сбор выхода?",
-        detail: `${row.employee || "Выход"}: ${bridge.formatMoney(from)} → ${bridge.formatMoney(to)}. Причина сохранится в истории.`,
+        detail: `${row.employee || "Выход"}: ${formatMoney(host, from)} → ${formatMoney(host, to)}. Причина сохранится в истории.`,
         okText: "Уменьшить сбор",
       })
       .finally(questions.end);
     if (!isCurrent()) return null;
     // A refusal is about the takings alone: what else has come into the row meanwhile does not keep them lowered.
     if (decision ? rowFingerprint(row) !== asked : row.revenue !== askedRevenue) {
-      bridge.showToast("Выход изменился во время подтверждения. Проверь новую сумму.", "warn");
+      host.toast("Выход изменился во время подтверждения. Проверь новую сумму.", "warn");
       return null;
     }
     if (decision) {
@@ -182,13 +179,13 @@ export function createRowSaver(context: WorkdayContext) {
     row.revenue = amountText(from);
     delete row._dirtyMoney?.revenue;
     owners.drafts.persistDraft(row._workdayScope);
-    context.render();
+    render(context);
     return null;
   }
 
   function send(row: WorkdayRow, payload: WorkShiftPayload, hasQueue: boolean): Promise<JsonAnswer> {
-    const body = { ...payload, city: bridge.currentCity(), date: state.date };
-    if (context.offlineDayReady() && (hasQueue || !bridge.isOnline())) {
+    const body = { ...payload, city: host.city.code(), date: state.date };
+    if (offlineDayReady(context) && (hasQueue || !context.isOnline())) {
       const title = `Выход · ${row.employee || "фотограф"}`;
       return queueOffline(context, { path: PATH, body, operation: "workday.shift", title });
     }
@@ -212,27 +209,24 @@ export function createRowSaver(context: WorkdayContext) {
     shift: Record<string, unknown>,
     sent: SentRow,
   ): SaveOutcome | Promise<SaveOutcome> {
-    const { row, owner } = attempt;
+    const { row } = attempt;
     const server = owners.codec.dbShiftToRow(shift, row._workdayScope);
     if (holdAgainstLateSave(row, server)) {
       owners.merge.noteAcknowledgedWrite();
       return fail(row, new Error(ARRIVED_LATE));
     }
     const lateSaves = savesThatMayStillArrive(row, server);
-    const { identityChanged, levelCorrected } = applyAcknowledgement(row, shift, sent);
+    const { identityChanged } = applyAcknowledgement(row, shift, sent);
     if (lateSaves) row._unansweredSaves = lateSaves;
-    const employee = bridge.findEmployeeById(row.employee_id) ?? bridge.findEmployeeByIdentity(row.employee);
+    const employee = globals.findEmployeeById(row.employee_id) ?? globals.findEmployeeByIdentity(row.employee);
     if (employee && !identityChanged) owners.editor.autofillFromEmployee(null, row, employee, false);
     row._savedAt = context.now();
     reasons.delete(row);
     owners.merge.noteAcknowledgedWrite();
 
-    const choice = () => [rowIdentityFingerprint(row), attempt.levelChoices(), row.status].join();
-    const confirmed = choice();
-    const current = () => owner() && state.rows.includes(row) && choice() === confirmed;
-    store(row, levelCorrected ? { row, from: sent.content.status, to: row.status, current } : undefined);
-    context.showSaveState("saved");
-    if (answer.data.game) bridge.celebrateWorkdayGame(answer.data.game, `${row.savedId}:${asNumber(shift.revenue)}`);
+    store(row);
+    showSaveState(context, "saved");
+    if (answer.data.game) globals.celebrateWorkdayGame(answer.data.game, `${row.savedId}:${asNumber(shift.revenue)}`);
     return "saved";
   }
 
@@ -263,14 +257,14 @@ export function createRowSaver(context: WorkdayContext) {
     const commands = await owners.commands.ofDay().catch(asTransient);
     const hasQueue = stillGoing(commands).length > 0;
     const own = commands.find(({ body }) => body.client_key === row.id);
-    if (own || row._offlinePendingClientKey) await bridge.draftsKept();
+    if (own || row._offlinePendingClientKey) await context.draftsKept();
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
     if (!row._unsynced) return "saved";
     if (own && hasBeenRefused(own) && (await replacesRefused(row, own, commands))) return "again";
     const awaitedKey = row._offlinePendingClientKey ?? asText(own?.body.clientKey);
     if (awaitedKey) return awaitCommand(row, awaitedKey, own);
     // A direct write never overtakes the queued ones of its day.
-    if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
+    if (hasQueue && !offlineDayReady(context)) throw new TransientError(WAIT_FOR_QUEUE);
 
     attempt.setSending(true);
     const payload = rowToShiftPayload(row, state.dayId);
@@ -287,7 +281,7 @@ export function createRowSaver(context: WorkdayContext) {
       if (!decision) return isCurrent() ? "again" : "stopped";
       Object.assign(payload, decision);
     }
-    context.writeRuntime("saveRow");
+    context.demandWriteRight();
     const noteAnswered = noteUnanswered(row, { content, claims: moneyClaims(row) });
     const answer = await send(row, payload, hasQueue).catch(asTransient);
     if (!isCurrent()) return "stopped";
@@ -309,9 +303,9 @@ export function createRowSaver(context: WorkdayContext) {
       case "gone":
         // With it come back the takings that the deletion took out of the day.
         showNotice(
-          bridge,
+          host,
           "Выход удалили, а твоя правка создаёт его заново",
-          [describeTakings(bridge, row)],
+          [describeTakings(host, row)],
           "Если выход не нужен, удали его ещё раз.",
         );
         Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
@@ -334,19 +328,19 @@ export function createRowSaver(context: WorkdayContext) {
     if (row.savedId === null && rowIsEmpty(row) && !row._unansweredSaves) {
       markSettled(row);
       store(row);
-      context.showSaveState("draft-saved");
+      showSaveState(context, "draft-saved");
       return "saved";
     }
     try {
       const isAwaiting = row._offlinePendingClientKey !== undefined;
-      const goesToOutbox = isAwaiting || (context.offlineDayReady() && !bridge.isOnline());
+      const goesToOutbox = isAwaiting || (offlineDayReady(context) && !context.isOnline());
       const mustRead = (attempt.readFirst || row._unansweredSaves !== undefined) && !goesToOutbox;
       const hadConflict = hasConflict(row);
       const isCompared = !mustRead || (await owners.merge.compareWithServer());
       if (!isCurrent()) return "stopped";
       if (!row._unsynced) return "saved";
       if (hasConflict(row) && !hadConflict) return "stopped";
-      if (!isReachable() && !context.offlineDayReady() && !isAwaiting) return park(row);
+      if (!isReachable() && !offlineDayReady(context) && !isAwaiting) return park(row);
       if (!isCompared) return row._saveError ? "retry" : park(row);
       const isNameRestored = row._personBefore !== undefined || (attempt.isRestored && row.employee.trim() !== "");
       if (isNameRestored && !row.employee_id) await bindRestoredName(row, isCurrent);

@@ -14,7 +14,7 @@ describe("an edit", () => {
     await clock.pass(1);
     expect(page.line.writes()).toHaveLength(1);
     expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 5000, client_key: page.row(KIRILL).id }]);
-    expect(page.screen.hasPendingWrites()).toBe(false);
+    expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
     expect(page.state._workdayReadStatus?.financeCurrent?.()).toBe(true);
   });
 
@@ -76,7 +76,7 @@ describe("an edit", () => {
     await clock.pass(10_000);
     expect(page.line.writes().map(({ end_time }) => end_time)).toEqual(["21:00", "21:30"]);
     expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 900, end_time: "21:30" }]);
-    expect(page.screen.hasPendingWrites()).toBe(false);
+    expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
   });
 
   test("of takings that are no number is kept, shown as unsaved and never sent as 0", async () => {
@@ -129,7 +129,7 @@ describe("lowering confirmed takings", () => {
     await page.type(ANNA, "revenue", "3000");
     await clock.pass(5000);
     expect(page.askDangerAction.mock.calls).toMatchObject([
-      [{ detail: "Анна Ветрова: 11400 ₽ → 3000 ₽. Причина сохранится в истории." }],
+      [{ detail: "Анна Ветрова: 11\u00a0400\u00a0₽ → 3\u00a0000\u00a0₽. Причина сохранится в истории." }],
     ]);
     expect(page.line.writes()).toMatchObject([REASON, REASON]);
     expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);
@@ -212,7 +212,7 @@ describe("without an answer", () => {
     await clock.pass(30_000);
     expect(page.line.writes()).toHaveLength(1);
     expect(await shiftsOf(KIRILL)).toMatchObject([{ id: page.row(KIRILL).savedId, revenue: 5000 }]);
-    expect([page.screen.hasPendingWrites(), page.seen.badge]).toEqual([false, "loaded"]);
+    expect([page.screen.hasPendingWorkdayWrites(), page.seen.badge]).toEqual([false, "loaded"]);
   });
 
   test.each([KIRILL, VERA])("the next edit of %s is no conflict with oneself", async (name) => {
@@ -224,7 +224,7 @@ describe("without an answer", () => {
     await page.type(name, "revenue", "5500");
     await clock.pass(900);
     expect(await shiftsOf(name)).toMatchObject([{ revenue: 5500 }]);
-    expect(page.screen.hasPendingWrites()).toBe(false);
+    expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
   });
 
   test.each([KIRILL, VERA])("a save of %s that the browser repeats is no conflict with itself", async (name) => {
@@ -237,7 +237,7 @@ describe("without an answer", () => {
     await page.type(name, "revenue", "5500");
     await clock.pass(5000);
     expect(await shiftsOf(name)).toMatchObject([{ revenue: 5500 }]);
-    expect([page.screen.hasPendingWrites(), page.seen.errors]).toEqual([false, []]);
+    expect([page.screen.hasPendingWorkdayWrites(), page.seen.errors]).toEqual([false, []]);
   });
 
   describe.each([KIRILL, VERA])("a save of %s that was given up and arrives", (name) => {
@@ -258,7 +258,10 @@ describe("without an answer", () => {
       page.startTicking();
       await clock.pass(60_000);
       expect(await shiftsOf(name)).toMatchObject([{ camera: "R6", revenue: 5000 }]);
-      expect([page.screen.hasPendingWrites(), page.seen.errors]).toEqual([false, ["Сервер не ответил за 20 секунд"]]);
+      expect([page.screen.hasPendingWorkdayWrites(), page.seen.errors]).toEqual([
+        false,
+        ["Сервер не ответил за 20 секунд"],
+      ]);
     });
   });
 

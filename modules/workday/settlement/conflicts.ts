@@ -3,6 +3,7 @@ import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
+import { render, showSaveState } from "../controller/painting";
 import { keepOwnVersion, takeServerVersion } from "../merge/reconcile";
 import { compareChanges } from "../merge/shown-version";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
@@ -26,7 +27,7 @@ const OTHER_FIELDS: readonly ((row: WorkdayRow) => string)[] = [
 
 /** A person chooses between their own version of a shift and a colleague's. Their own is never simply dropped. */
 export function createConflictResolution(context: WorkdayContext) {
-  const { bridge, state, owners } = context;
+  const { host, state, owners } = context;
   let resolution: Promise<boolean> | undefined;
 
   const conflictedRows = () => state.rows.filter((row) => row._unsynced && hasConflict(row));
@@ -43,12 +44,12 @@ export function createConflictResolution(context: WorkdayContext) {
     const differing = OTHER_FIELDS.filter((describe) => describe(own) !== describe(server));
     const version = (label: string, shift: WorkdayRow) => ({
       label,
-      value: typedMoney(bridge, shift.revenue),
+      value: typedMoney(host, shift.revenue),
       details: [`${shift.startedAt || "—"} – ${shift.endedAt || "—"}`, ...differing.map((describe) => describe(shift))],
     });
     const subject = `${row.employee || "Выход"} · ${formatBusinessDate(state.date)}`;
     let keepsOwn = false;
-    const takesServers = await bridge.askConfirm(
+    const takesServers = await host.confirm(
       `Загрузить сохранённую серверную версию этого выхода?\n${subject}\nЛокальный черновик будет сохранён отдельной копией на этом устройстве. Другие выходы не изменятся.`,
       {
         okLabel: "Загрузить с сервера",
@@ -84,7 +85,7 @@ export function createConflictResolution(context: WorkdayContext) {
     keepOwnVersion(row, seen);
     owners.rowCommands.scheduleRowSave(row);
     owners.editor.markDirty();
-    context.render();
+    render(context);
   }
 
   function loadServers(row: WorkdayRow, server: WorkdayRow): void {
@@ -92,8 +93,8 @@ export function createConflictResolution(context: WorkdayContext) {
     owners.rowCommands.cancelScheduledSave(row.id);
     takeServerVersion(row, server);
     owners.drafts.persistDraft();
-    context.render({ persistDraft: false });
-    context.showSaveState("loaded");
+    render(context, { persistDraft: false });
+    showSaveState(context, "loaded");
   }
 
   /** The card shows both sums of a row in conflict over its takings alone, so one press is enough. */
@@ -101,9 +102,9 @@ export function createConflictResolution(context: WorkdayContext) {
     const row = conflictedRows().find(({ id }) => id === rowId);
     const server = row?._serverConflict;
     if (!row || !server) return;
-    context.writeRuntime("saveRow");
+    context.demandWriteRight();
     if (String(server._revision) !== shownRevision) {
-      context.render({ persistDraft: false });
+      render(context, { persistDraft: false });
       return;
     }
     if (choice === "server") {
@@ -119,7 +120,7 @@ export function createConflictResolution(context: WorkdayContext) {
     const owner = context.captureWriteOwner();
     const isCurrent = () => state.route === "today" && owner();
     if (!isCurrent() || conflictedRows().some(isBusy)) return false;
-    context.writeRuntime("saveRow");
+    context.demandWriteRight();
     conflictedRows().forEach(keepCopy);
     const isCompared = await owners.merge.compareWithServer();
     if (!isCurrent()) return false;

@@ -2,9 +2,8 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ServerId } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
-import { publish } from "../../../lib/publish";
 import { stillGoing } from "../commands/outbox";
-import type { Timer, WorkdayContext, WriteSettlement } from "../context";
+import type { Timer, WorkdayContext } from "../context";
 import { readDay, takeDayIdentity } from "../day-read";
 import { TransientError } from "../writes";
 import { createConflictResolution } from "./conflicts";
@@ -14,19 +13,19 @@ const SETTLE_LIMIT_MS = 20_000;
 const SHORTEST_WAIT_MS = 100;
 
 /** Decides when the day's edits are safely on the server. It writes nothing itself; it orders and waits. */
-function create(context: WorkdayContext): WriteSettlement {
-  const { bridge, state, owners } = context;
+export function createSettlement(context: WorkdayContext) {
+  const { state, owners } = context;
 
   async function ensureBusinessDayId(
     scope = context.getActiveWorkdayScope(),
     isCurrent: StillCurrent = () => true,
   ): Promise<ServerId> {
-    context.writeRuntime("ensureBusinessDayId");
+    context.demandWriteRight();
     const isWanted = () => isCurrent() && context.isActiveWorkdayScope(scope);
     const knownId = () => (state._workdayDayScope === scope ? state.dayId : null);
     if (!isWanted()) return "";
     if (knownId() === null) {
-      if (!bridge.isOnline())
+      if (!context.isOnline())
         throw new TransientError("Без связи новый рабочий день не открыть. Черновик сохранён на устройстве.");
       const reply = await readDay(context);
       if (!isWanted()) return "";
@@ -70,7 +69,7 @@ function create(context: WorkdayContext): WriteSettlement {
   }
 
   async function settle(isTimeUp: () => boolean): Promise<boolean> {
-    context.writeRuntime("flushWorkdayPending");
+    context.demandWriteRight();
     const isCurrent = context.captureWriteOwner();
     // A version in conflict is compared with fresh facts, never sent again on a guessed revision.
     if (state.rows.some(hasConflict)) await owners.merge.compareWithServer();
@@ -111,21 +110,19 @@ function create(context: WorkdayContext): WriteSettlement {
       });
       return await Promise.race([settle(isTimeUp), timeUp]);
     } catch (error) {
-      context.showRowSaveError(errorMessage(error));
+      context.view.reportSaveError(context.host, errorMessage(error));
       return false;
     } finally {
       context.clearTimer(timer);
     }
   }
 
-  return Object.freeze({
+  return {
     ensureBusinessDayId,
     hasPendingWorkdayWrites,
     pendingSaveError,
     flushWorkdayPending,
     cancelPendingDebounces,
     ...createConflictResolution(context),
-  });
+  };
 }
-
-export const workdayWriteSettlement = publish("TarkelWorkdayWriteSettlement", { create });

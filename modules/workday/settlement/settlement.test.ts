@@ -34,13 +34,13 @@ describe("a conflict", () => {
     expect(await Promise.all([b.screen.resolveConflicts(), resolve()])).toEqual([true, true]);
     expect(b.askConfirm.mock.calls.map(([, options]) => options?.versions)).toMatchObject([
       [
-        { label: "На сервере", value: "6000 ₽", details: [expect.any(String), "Камера: R6"] },
-        { label: "На устройстве", value: "7000 ₽", details: [expect.any(String), "Камера: R7"] },
+        { label: "На сервере", value: "6\u00a0000\u00a0₽", details: [expect.any(String), "Камера: R6"] },
+        { label: "На устройстве", value: "7\u00a0000\u00a0₽", details: [expect.any(String), "Камера: R7"] },
       ],
     ]);
     expect(b.row(VERA)).toMatchObject({ revenue: "6000", camera: "R6" });
     expect(b.device.recoveryCopies()).toMatchObject([{ revenue: "7000" }]);
-    expect([b.screen.hasPendingWrites(), b.seen.badge]).toEqual([false, "loaded"]);
+    expect([b.screen.hasPendingWorkdayWrites(), b.seen.badge]).toEqual([false, "loaded"]);
   });
 
   test("that is declined stays, also over a reload, and offers the choice again", async () => {
@@ -75,7 +75,7 @@ describe("a conflict", () => {
     if (changesOnce) await resolve();
     await b.type(VERA, "revenue", "7100");
     await clock.pass(3000);
-    expect([await shiftsOf(VERA), b.screen.hasPendingWrites()]).toMatchObject([[{ revenue: 7100 }], false]);
+    expect([await shiftsOf(VERA), b.screen.hasPendingWorkdayWrites()]).toMatchObject([[{ revenue: 7100 }], false]);
   });
 
   test("is not resolved over an edit made while the question was open", async () => {

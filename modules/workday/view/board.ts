@@ -6,15 +6,17 @@ import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { workdayFinanceDisplay } from "../../../lib/domain/shift-figures";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { preserveWorkdayFocus } from "../card-fields";
+import { renderChecksMismatch } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { betaStripRail } from "../strip-tiles";
 import { canWriteWorkday } from "../write-right";
-import { paintCards } from "./card-list";
+import { paintCards, paintCardsSoon } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
 import { paintDuelBanner } from "./duel-banner";
 import { leaveToTick, noteRepaint, repaintAfterKeystrokes, repaintIsComing } from "./keystroke";
-import { renderMetrics, updateLabels } from "./metrics";
+import { renderMetrics, updateHistoryButtons, updateLabels } from "./metrics";
 import { paintNearCardsOnly } from "./near-cards";
 import { renderDayPlanBar } from "./plan-bars";
 import { paintPlanCard, startPlanCard } from "./plan-card";
@@ -80,11 +82,37 @@ export function renderBetaView({ summaryOnly, checksOnly, isNews }: BoardPaintOp
   paintSummary(board);
 }
 
-function refreshBoard(): void {
-  if (!showsOneDay(state)) return;
+/** The figures, and on the cards what differs. The list keeps its order. */
+export function refreshSummary(): void {
   renderBetaView({ summaryOnly: true });
   renderMetrics();
   updateLabels();
+}
+
+function refreshBoard(): void {
+  if (showsOneDay(state)) refreshSummary();
+}
+
+/** The cards must stay on screen even when the figures around them are broken. */
+function paintChrome(): void {
+  try {
+    renderMetrics();
+    updateLabels();
+    updateHistoryButtons();
+  } catch (error) {
+    console.warn("[workday chrome]", error);
+  }
+}
+
+/** Everything, with the caret where it was. */
+export function paintDay(isNews: boolean): void {
+  preserveWorkdayFocus(() => {
+    renderBetaView({ isNews });
+    paintChrome();
+    if (state._dayChecksByName) renderChecksMismatch();
+    // For what the caller changes in the rows right after this.
+    paintCardsSoon();
+  });
 }
 
 export function startBoard(): void {

@@ -21,7 +21,7 @@ import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { compareChanges, type TakingsQuestion, takingsInQuestion } from "../merge/shown-version";
-import { state } from "../page";
+import { host, state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
@@ -88,7 +88,7 @@ function takingsQuestionHtml(row: WorkdayRow, { server, checks }: TakingsQuestio
   const choice = (name: string, label: string) => html`<button class="btn btn-sm" type="button"
     data-workday-takings="${name}" data-revision="${server._revision}">${label}</button>`;
   return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
-    <span><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(globals, row.revenue)}.</span></span>
+    <span><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(host, row.revenue)}.</span></span>
     ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
 }
 

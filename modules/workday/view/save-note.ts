@@ -1,7 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import type { SaveNote } from "../context";
+import type { SaveNote } from "../drafts/plan-autosave";
 import { TAKE_OUT_REFUSED } from "../writes";
 
 /** Under a card or the plan: why the server does not have it yet. */

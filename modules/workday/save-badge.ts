@@ -1,7 +1,8 @@
-import type { WorkdaySaveStatus } from "../contracts/workday-view";
-import { paintText } from "../lib/dom/paint";
-import { expose, globals } from "../lib/globals";
-import { elements, state } from "./state";
+import type { Host } from "../../contracts/host";
+import type { WorkdaySaveStatus } from "../../contracts/workday-view";
+import { isPauseOver } from "../../lib/async";
+import { paintText } from "../../lib/dom/paint";
+import { globals } from "../../lib/globals";
 
 const TEXTS: Readonly<Record<WorkdaySaveStatus, string | undefined>> = {
   loading: "Загрузка рабочего дня…",
@@ -47,7 +48,8 @@ function markDayStatus(badge: HTMLElement): void {
 /** A read never hides a write that is still open. */
 function showReadState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   if (badge.dataset.workdayReadState !== status) badge.dataset.workdayReadState = status;
-  if (badge.matches(".dirty, .save-error") || state.rows.some((row) => row._unsynced || row._pendingSave)) return;
+  if (badge.matches(".dirty, .save-error") || globals.state.rows.some((row) => row._unsynced || row._pendingSave))
+    return;
   badge.classList.toggle("on-device", false);
   markDayStatus(badge);
   showText(badge, status);
@@ -72,8 +74,8 @@ function endSavedStay(): void {
   if (postponed) setWorkdaySaveState(postponed);
 }
 
-function setWorkdaySaveState(status: WorkdaySaveStatus): void {
-  const badge = elements.saveState;
+export function setWorkdaySaveState(status: WorkdaySaveStatus): void {
+  const badge = globals.elements.saveState;
   if (!badge) return;
   postponed = savedStays !== undefined && WAITS_FOR_SAVED.includes(status) ? status : undefined;
   if (postponed) return;
@@ -83,4 +85,14 @@ function setWorkdaySaveState(status: WorkdaySaveStatus): void {
   else showWriteState(badge, status);
 }
 
-expose({ setWorkdaySaveState });
+/** When the network drops, every row of the day fails in the same breath: one toast says it all. */
+const QUIET_MS = 8000;
+
+let lastToastAt = 0;
+
+export function reportSaveError({ toast }: Pick<Host, "toast">, message: string): void {
+  setWorkdaySaveState("error");
+  if (!isPauseOver(lastToastAt + QUIET_MS, QUIET_MS)) return;
+  lastToastAt = Date.now();
+  toast(message || "Не удалось сохранить в базу", "error");
+}

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { WorkdaySaveStatus } from "../contracts/workday-view";
-import { blankRow } from "../lib/domain/workday-row";
-import { expose, globals } from "../lib/globals";
-import { elements, state } from "./state";
-import "./save-badge";
+import { elements, state } from "../../app/state";
+import type { WorkdaySaveStatus } from "../../contracts/workday-view";
+import { blankRow } from "../../lib/domain/workday-row";
+import { expose } from "../../lib/globals";
+import { reportSaveError, setWorkdaySaveState } from "./save-badge";
 
 expose({ safelyRunTarkelMotion: () => {} });
 
@@ -22,7 +22,7 @@ afterEach(() => {
 function badgeAfter(steps: readonly (WorkdaySaveStatus | number)[]): unknown[] {
   for (const step of steps) {
     if (typeof step === "number") vi.advanceTimersByTime(step);
-    else globals.setWorkdaySaveState(step);
+    else setWorkdaySaveState(step);
   }
   return [elements.saveState?.textContent, elements.saveState?.className];
 }
@@ -53,4 +53,23 @@ test.each(["error", "draft-saved"] as const)("after %s the day does not pass for
 test("a read does not hide a row that is only on the device", () => {
   state.rows = [{ ...blankRow("a", ""), _unsynced: true }];
   expect(badgeAfter(["draft-saved", "read-loaded"])).toEqual(["Черновик сохранён", "on-device"]);
+});
+
+test("a run of save errors marks the badge each time and toasts once in 8 s", () => {
+  const toast = vi.fn();
+  const badges = ["Нет сети", "Опять", ""].map((message) => {
+    badgeAfter(["saved"]);
+    reportSaveError({ toast }, message);
+    vi.advanceTimersByTime(4500);
+    return elements.saveState?.className;
+  });
+  // Set right by the network, the device's clock goes back.
+  vi.setSystemTime(Date.now() - 3_600_000);
+  reportSaveError({ toast }, "Снова нет сети");
+  expect(badges).toEqual(["save-error", "save-error", "save-error"]);
+  expect(toast.mock.calls.map(([message]) => message)).toEqual([
+    "Нет сети",
+    "Не удалось сохранить в базу",
+    "Снова нет сети",
+  ]);
 });

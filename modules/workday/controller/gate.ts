@@ -1,0 +1,93 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Host } from "../../../contracts/host";
+import type { SignedInProfile } from "../../../contracts/profile";
+import type { ReadContext, WorkdayScope } from "../../../contracts/workday";
+import { mayWriteWorkday } from "../../../lib/domain/account-roles";
+import { workdayScope } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
+
+export type DayGate = ReturnType<typeof createDayGate>;
+
+export function mayWriteNow(profile: SignedInProfile | null): boolean {
+  return mayWriteWorkday(profile) && !globalThis.TarkelObserverMode?.isReadOnly();
+}
+
+/** Which day is open, who may write in it, and the acknowledgements against which every read is held. */
+export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
+  let activeScope: WorkdayScope = "";
+  let ackGeneration = 0;
+
+  /** The city and date that the operator has chosen. */
+  function currentWorkdayScope(): WorkdayScope {
+    return workdayScope(city.code(), state.date);
+  }
+
+  /** The city and date whose rows the screen holds; empty before the first load. */
+  function getActiveWorkdayScope(): WorkdayScope {
+    return activeScope;
+  }
+
+  function setActiveWorkdayScope(scope: WorkdayScope): void {
+    activeScope = scope;
+  }
+
+  function isActiveWorkdayScope(scope = activeScope): boolean {
+    return scope === activeScope && scope === currentWorkdayScope();
+  }
+
+  /** Raised by every fresh load and every acknowledged write: a read begun before may lack that write. */
+  function getWorkdayAckGeneration(): number {
+    return ackGeneration;
+  }
+
+  function advanceWorkdayAckGeneration(): void {
+    ackGeneration += 1;
+  }
+
+  function canWriteWorkday(): boolean {
+    return mayWriteNow(state.profile);
+  }
+
+  /** Before every write: throws, in words for the person, unless they may make it. */
+  function demandWriteRight(): void {
+    if (!canWriteWorkday()) throw new Error("Режим просмотра: изменения недоступны");
+  }
+
+  /** True while the same person, with the same rights, has the same day open. */
+  function captureWriteOwner(scope = activeScope): StillCurrent {
+    const { profile } = state;
+    const describeWriter = () => JSON.stringify([state.profile, state.cities, state.portalMode, state.portalAs]);
+    const writer = describeWriter();
+    return () =>
+      isActiveWorkdayScope(scope) &&
+      state.profile === profile &&
+      !state.bootHalted &&
+      canWriteWorkday() &&
+      describeWriter() === writer;
+  }
+
+  /** Tied to the route's render and, for a live read, to the running tick. */
+  function captureRouteRender(live = false): ReadContext {
+    const { profile } = state;
+    const signal = live ? globals.liveTickAbortController?.signal : undefined;
+    const describe = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey("today")]);
+    const key = describe();
+    return {
+      key,
+      current: () => !state.bootHalted && !signal?.aborted && state.profile === profile && describe() === key,
+    };
+  }
+
+  return {
+    captureRouteRender,
+    currentWorkdayScope,
+    getActiveWorkdayScope,
+    setActiveWorkdayScope,
+    isActiveWorkdayScope,
+    getWorkdayAckGeneration,
+    advanceWorkdayAckGeneration,
+    canWriteWorkday,
+    demandWriteRight,
+    captureWriteOwner,
+  };
+}
