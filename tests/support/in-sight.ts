@@ -15,8 +15,11 @@ interface Sight {
 
 /** By screen and tab. Whatever money depends on belongs here. */
 export const LOOKED_FOR: Record<string, Sight | undefined> = {
-  summary: { row: ".is-today", columns: ["Дата", "Оборот", "Чистая", "Регионал", "Отправка", "Отпр."] },
-  "regional Сводные": { row: ".is-today", columns: ["День", "Оборот", "Чистая", "Отправка", "Статус"] },
+  summary: {
+    ...{ things: [".is-today .comment-edit"], row: ".is-today" },
+    columns: ["Дата", "Оборот", "Чистая", "Регионал", "Отправка", "Отпр."],
+  },
+  "regional Сводные": { row: ".is-today", columns: ["День", "Оборот", "Чистая", "Отправка", "Статус", "Города"] },
   "dir Сводка": { row: ".is-today", columns: ["День", "Оборот", "Отправка", "Чистая"] },
   "dir Города": { row: ".is-today", columns: ["Дата", "За день"] },
   payroll: { row: "tbody tr", columns: ["Сотрудник", "К выплате", "Действия"] },
