@@ -15,6 +15,11 @@ export interface LiveReloadContext {
   cursorPrimed: boolean;
   /** A small read that only looks for a change. */
   probe: boolean;
+  /**
+   * By `performance.now()`. What a request brought that left after this moment holds every change that the cursor tells
+   * of, and need not be read again. Nothing where that is not known.
+   */
+  currentSince?: number;
   /** Ask before painting: false once the person edits, drags, opens a dialog or looks at something else. */
   canContinue: StillCurrent;
 }

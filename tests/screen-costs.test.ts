@@ -87,3 +87,47 @@ test("a live refresh that finds nothing new searches nothing out of sight and st
     await expect.poll(tick, { message: route, timeout: 20_000 }).toEqual({ searches: [], measured: 0 });
   }
 });
+
+test("a screen and each period chosen on it are read once, and again if something changed while they were", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "tasks" });
+  const readsOf = (path: string | RegExp) => app.switches.requests({ path }).length;
+  /** Until the live refresh has looked twice: what it reads anew it does after the first look. */
+  const ticks = async () => {
+    const before = readsOf("/api/live-cursor");
+    await expect
+      .poll(async () => {
+        await page.evaluate(() => Reflect.get(window, "liveSyncTick")());
+        return readsOf("/api/live-cursor") - before;
+      })
+      .toBeGreaterThan(1);
+  };
+  /** How often it is read for what a person does. */
+  async function countReads(path: string | RegExp, act: () => Promise<unknown>): Promise<number> {
+    const before = readsOf(path);
+    await act();
+    await expect.poll(() => readsOf(path)).toBeGreaterThan(before);
+    await ticks();
+    return readsOf(path) - before;
+  }
+  const choose = (mark: string) => () => page.locator(`[data-route-page]:not([hidden]) [${mark}]`).first().click();
+
+  await ticks();
+  const leaderboard = "/api/gamification/leaderboard";
+  expect(await countReads(leaderboard, () => goTo(page, "leaderboard"))).toBe(1);
+  expect(await countReads(leaderboard, choose('data-lbb-period="day"'))).toBe(1);
+  expect(await countReads(/^\/api\/summary\?city=severogorsk/, () => goTo(page, "summary"))).toBe(1);
+  await goTo(page, "dir");
+  await choose('data-ddbt-view="cities"')();
+  await ticks();
+  expect(await countReads("/api/dir-summary", choose("data-dirb-prev"))).toBe(1);
+
+  await goTo(page, "leaderboard");
+  const held = app.switches.holdReply({ path: leaderboard, times: 1 });
+  const reads = countReads(leaderboard, choose('data-lbb-period="month"'));
+  await held.hit;
+  raiseCursor(app.world, null);
+  held.off();
+  expect(await reads).toBe(2);
+});

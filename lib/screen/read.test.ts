@@ -44,6 +44,33 @@ test("loads join, a reload does not, and the overtaken read answers with the new
   expect([painted, notice.hidden, requests[0]?.init.signal?.aborted]).toEqual([["after the write"], true, true]);
 });
 
+test("the live refresh reads again only what may have changed since its request left", async () => {
+  const { read, requests, answered, view } = setUp();
+  const before = performance.now() - 1;
+  const refresh = (currentSince?: number) => read.refresh({ currentSince });
+  // The refresh waits for the load, and has nothing to add.
+  const loading = read.load();
+  const refreshing = refresh(before);
+  await answered(loading, { rows: "1" });
+  expect([await refreshing, requests.length]).toEqual([true, 0]);
+
+  const changed = performance.now() + 1;
+  await expect.poll(() => performance.now()).toBeGreaterThan(changed);
+  expect(await answered(refresh(changed), { rows: "2" })).toBe(true);
+  expect([await refresh(changed), requests.length, read.data?.rows]).toEqual([true, 0, "2"]);
+
+  // What is not as the server sent it is read whatever the cursor says.
+  read.amend((data) => ({ ...data, rows: "own" }));
+  await answered(refresh(changed), { rows: "3" });
+  await answered(read.reload(), { error: "no" }, 500);
+  await answered(refresh(changed), { rows: "4" });
+  await answered(read.reload(), { rows: "saved", offlineSavedAt: Date.now() + 1 });
+  await answered(refresh(changed), { rows: "5" });
+  view.month = "06";
+  await answered(refresh(changed), { rows: "June" });
+  expect(read.data?.rows).toBe("June");
+});
+
 test("a quiet reload is answered by no request that left before it, nor by a further page", async () => {
   const pages = { next: ({ next }: Page) => next && `/api/month?cursor=${next}`, join: (_: Page, page: Page) => page };
   const { read, answered, requests } = setUp({ pages });

@@ -15,6 +15,7 @@
  */
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
+import type { LiveReloadContext } from "../../contracts/live";
 import type { Reply } from "../../contracts/reply";
 import { waitAtMost } from "../async";
 import { decodeReply, isRefusedRead, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
@@ -82,9 +83,10 @@ export interface Read<Data> {
   belongTo(visit: { signal: AbortSignal }): void;
   /**
    * The live refresh, and what follows a write: no skeleton, no error over kept data, and no paint for an unchanged reply.
-   * It never joins: a load that is under way is let to finish, and the data are read again.
+   * It never joins: a load that is under way is let to finish, and the data are read again, unless the live refresh knows
+   * that nothing has changed since their request left.
    */
-  refresh(context?: { canContinue?: StillCurrent }): Promise<boolean>;
+  refresh(context?: Pick<Partial<LiveReloadContext>, "canContinue" | "currentSince">): Promise<boolean>;
   more(): Promise<boolean>;
   /** Shows a change ahead of the next read. A reply that is on its way is older, and is dropped. */
   amend(change: (data: Data) => Data): void;
@@ -97,6 +99,8 @@ interface Held<Data> {
   data: Data;
   /** When the data was last known to be true. */
   at: number;
+  /** When the request for the first page left, by `performance.now()`. */
+  leftAt: number;
   isSaved: boolean;
   /** Of the first page's reply; empty once the data was amended. */
   text: string;
@@ -123,6 +127,7 @@ interface Fetched {
 interface Turn {
   url: string;
   mode: ReadMode;
+  leftAt: number;
   stop: AbortController;
   isCurrent: StillCurrent;
   result: Promise<boolean>;
@@ -195,11 +200,11 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     });
   }
 
-  function admit({ url, mode }: Turn, response: Response, sent: string): boolean {
+  function admit({ url, mode, leftAt }: Turn, response: Response, sent: string): boolean {
     const text = options.ignoresSyncTime ? withoutSyncTime(sent) : sent;
     const unchanged = mode === "quiet" && response.ok && held?.text ? held : undefined;
     if (unchanged?.text === text) {
-      if (!unchanged.isSaved) unchanged.at = Date.now();
+      if (!unchanged.isSaved) Object.assign(unchanged, { at: Date.now(), leftAt });
       return !unchanged.isSaved;
     }
     if (held && (response.status === 401 || response.status === 403)) hold(undefined);
@@ -208,7 +213,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
     const isSaved = isSavedCopy({ response, reply });
     const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
-    const next: Held<Data> = { url, data: options.parse(reply), at, isSaved, text };
+    const next: Held<Data> = { url, data: options.parse(reply), at, leftAt, isSaved, text };
     if (mode === "more" && held && options.pages) {
       const data = options.pages.join(held.data, next.data);
       hold({ ...held, data, hasLaterPages: true, ...(isSaved && { isSaved, at }) });
@@ -218,7 +223,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       held = { ...held, isSaved, text: "", signature: undefined };
       if (repaints) hold(held);
     } else if (unchanged && saysTheSame(unchanged, next, reply)) {
-      held = unchanged.hasLaterPages ? { ...unchanged, text, at } : next;
+      held = unchanged.hasLaterPages ? { ...unchanged, text, at, leftAt } : next;
     } else {
       hold(next);
     }
@@ -292,7 +297,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const overtaken = running;
     cancel();
     const ahead = url && mode === "load" && held?.url !== url ? options.readAhead?.() : undefined;
-    if (url && ahead) hold({ url, data: ahead, at: 0, isSaved: false, text: "" });
+    if (url && ahead) hold({ url, data: ahead, at: 0, leftAt: 0, isSaved: false, text: "" });
     else if (held && held.url !== url) hold(undefined);
     if (mode !== "quiet" || failed?.url !== url) failed = undefined;
     if (!url || !address || !sameView()) {
@@ -301,7 +306,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     }
     const stop = new AbortController();
     const isCurrent = () => !stop.signal.aborted && sameView() && options.url() === url && canContinue();
-    const turn: Turn = { url, mode, stop, isCurrent, result: Promise.resolve(false) };
+    const turn: Turn = { url, mode, leftAt: performance.now(), stop, isCurrent, result: Promise.resolve(false) };
     running = turn;
     turn.result = run(turn, address);
     // A further page says nothing about the first, which a quiet reload was to renew.
@@ -320,12 +325,21 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     return start("load");
   }
 
-  /** What is under way may have left before the change that has to be shown, and would pass for an answer to it. */
-  async function refresh(context?: { canContinue?: StillCurrent }): Promise<boolean> {
-    const underWay = joined("load", "more");
-    if (!underWay) return start("quiet", context?.canContinue);
-    return (await underWay) && refresh(context);
+  /** Without a text, what is shown is not what the server sent. */
+  function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
+    const kept = shown();
+    return Boolean(kept?.text) && !kept?.isSaved && !failed && !running && (kept?.leftAt ?? 0) > moment;
   }
+
+  /** What is under way may have left before the change that has to be shown, and would pass for an answer to it. */
+  const refresh: Read<Data>["refresh"] = async (context) => {
+    const underWay = joined("load", "more");
+    if (!underWay) {
+      if (isKnownSince(context?.currentSince) && !visitSignal?.aborted) return context?.canContinue?.() !== false;
+      return start("quiet", context?.canContinue);
+    }
+    return (await underWay) && refresh(context);
+  };
 
   function more(): Promise<boolean> {
     return joined("load", "more") ?? (nextPage() ? start("more") : Promise.resolve(false));

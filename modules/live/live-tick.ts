@@ -10,6 +10,8 @@ import { keepScroll } from "./keep-scroll";
 import type { LiveDeps } from "./live-deps";
 
 const CURSOR_LIMIT_MS = 8000;
+/** A change that moves no cursor may wait this much longer for the clock. */
+const RECENT_MS = 10_000;
 const LONGEST_RETRY_PAUSE_MS = retryPauseMs(Number.POSITIVE_INFINITY);
 
 interface Registration {
@@ -19,7 +21,7 @@ interface Registration {
   mergesEveryMs?: number;
 }
 
-interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed"> {
+interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed" | "currentSince"> {
   route: string;
   isOnline: boolean;
   isCurrent: StillCurrent;
@@ -43,6 +45,8 @@ export function createLiveTick(deps: LiveDeps) {
   const probePending = new Set<string>();
   let acknowledged = { key: "", value: -1 };
   let retry = { scope: "", failures: 0, at: 0 };
+  /** Of every city, and of the whole network under an empty name: where its cursor stands, and since when it was seen there. */
+  const standing = new Map<string, { value: number; since: number }>();
   /** How many reads the device had answered when a screen was last confirmed. */
   let savedCopiesKnown = 0;
 
@@ -59,6 +63,22 @@ export function createLiveTick(deps: LiveDeps) {
       const { ok, state, g, c } = await deps.readJsonSafe(response);
       return response.ok && ok === true && state !== "unknown" && isCount(g) && isCount(c) ? { g, c } : null;
     }).catch(() => null);
+  }
+
+  function seenThereSince(city: string, value: number): number {
+    const known = standing.get(city);
+    if (known?.value === value) return known.since;
+    const since = performance.now();
+    standing.set(city, { value, since });
+    return since;
+  }
+
+  /** After an attempt that brought less than all, everything is read. */
+  function currentSince(route: string, city: string, cursor: LiveCursorReply | null): number | undefined {
+    if (!cursor) return undefined;
+    const stands = [seenThereSince("", cursor.g), ...(city ? [seenThereSince(city, cursor.c)] : [])];
+    const recent = performance.now() - Math.min(RECENT_MS, liveRouteFallbackMs(route));
+    return retry.failures ? undefined : Math.max(recent, Math.min(...stands));
   }
 
   /** No holds and no quiet flag here: the merge itself keeps the focus and what is being typed. */
@@ -86,7 +106,7 @@ export function createLiveTick(deps: LiveDeps) {
   }
 
   async function reloadQuietly(tick: Tick, { reload, editSel, isEditing }: Registration): Promise<Outcome> {
-    const { route, moved, cursorPrimed, isOnline, isCurrent } = tick;
+    const { route, moved, cursorPrimed, currentSince, isOnline, isCurrent } = tick;
     if (isHeld(deps, route, editSel)) return "skipped";
     const canContinue = captureCanApply(deps, route, editSel, () => isCurrent() && !isEditing?.());
     const savedCopiesBefore = savedCopiesAnswered();
@@ -98,7 +118,8 @@ export function createLiveTick(deps: LiveDeps) {
     const releaseScroll = keepScroll();
     deps.liveSyncQuiet = true;
     try {
-      const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe: read === "probe", canContinue }));
+      const probe = read === "probe";
+      const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe, currentSince, canContinue }));
       if (!applied || !canContinue() || savedCopiesAnswered() !== savedCopiesBefore) return "unapplied";
       if (read === "full") {
         reloadedAt.set(route, Date.now());
@@ -163,6 +184,7 @@ export function createLiveTick(deps: LiveDeps) {
       isCurrent,
       cursorPrimed,
       moved: !cursorPrimed && sample.value !== acknowledged.value,
+      currentSince: currentSince(route, city, cursor),
     };
     const outcome = await (registration.mergesEveryMs ? mergeUnderHands : reloadQuietly)(tick, registration);
     if (!isCurrent()) return;

@@ -6,15 +6,17 @@ import type { MonthRead } from "./month-read";
 import { isExpenses, MAIN_READS } from "./replies";
 import type { ReadScope } from "./scope";
 
-export function createLiveReload(scope: ReadScope, { loadDir }: MonthRead) {
+type LiveRefresh = Pick<LiveReloadContext, "probe" | "canContinue" | "currentSince">;
+
+export function createLiveReload(scope: ReadScope, { renew }: MonthRead) {
   const { data } = scope;
   /** Only «Финансы» reads the expenses, so what the other views have taken in is remembered apart. */
   let applied: { month: string; signature: string } | undefined;
 
-  return async function refreshDirLive({ probe, canContinue }: Pick<LiveReloadContext, "probe" | "canContinue">) {
+  return async function refreshDirLive({ probe, canContinue, currentSince }: LiveRefresh) {
     const month = scope.month();
-    const reload = async () => Boolean(await loadDir(true, { canContinue, quiet: true })) && canContinue();
-    if (!probe || scope.view() === "today") return reload();
+    const reload = async (since?: number) => (await renew({ canContinue, currentSince: since })) && canContinue();
+    if (!probe || scope.view() === "today") return reload(currentSince);
     if (data.dirLoading) return false;
     const isCurrent = scope.captureDirectorRead({ projection: false, canContinue });
     const expenses = await scope.get(MAIN_READS.expenses(month), { canContinue: isCurrent }).catch(() => undefined);

@@ -1,6 +1,7 @@
 // The month's own read: the summary first and alone, then the details of the view on display.
 import type { DirectorSummary } from "../../../contracts/director";
 import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { LiveReloadContext } from "../../../contracts/live";
 import { isSavedRead } from "../../../lib/net/read-boundary";
 import { errorMessage } from "../../../lib/parse";
 import type { DirectorData } from "./data";
@@ -25,6 +26,8 @@ export interface LoadOptions {
   quiet?: boolean;
 }
 
+type RenewOptions = Pick<Partial<LiveReloadContext>, "canContinue" | "currentSince">;
+
 type Result = Promise<DirectorMonthSnapshot | false>;
 
 interface Turn {
@@ -39,6 +42,9 @@ export type FollowUp = (after: { quiet: boolean; isCoherent: boolean }) => void;
 export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp: FollowUp) {
   const { data, host } = scope;
   let running: (Turn & { stop: AbortController; result: Result }) | undefined;
+  /** What the last read has brought whole, and when it left. */
+  let confirmed: { revision: number; selection: string; leftAt: number } | undefined;
+  const selection = () => `${scope.month()} ${scope.view()}`;
 
   function forgetOtherMonth(): void {
     if (!data.dirSummary || scope.summary()) return;
@@ -67,6 +73,7 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
   async function readMonth(turn: Turn): Result {
     const { quiet, signal, isCurrent } = turn;
     let wipesIfDenied = scope.watchForDenial();
+    const leftAt = performance.now();
     try {
       const first = await readSummary(scope, { signal, canContinue: isCurrent, retryFinancialRead: true });
       if (!isCurrent()) return false;
@@ -86,6 +93,7 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
       followUp({ quiet, isCoherent });
       if (!isCoherent || isSavedRead(summary)) return false;
       const { dirExpenses: expenses, dirConfig: config, dirMoney: money, _directorDataRevision: revision } = data;
+      confirmed = { revision, selection: selection(), leftAt };
       return { month: summary.month, summary, expenses, config, money, revision, loadedAt: Date.now() };
     } catch (error) {
       const wasCurrent = isCurrent();
@@ -157,7 +165,18 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
     return start(options);
   }
 
-  return { loadDir, cancelDirMonthlyRead, isRunning: () => running !== undefined };
+  function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
+    const isShown = confirmed?.revision === data._directorDataRevision && confirmed.selection === selection();
+    return isShown && !running && !data._dirRefreshError && (confirmed?.leftAt ?? 0) > moment;
+  }
+
+  /** For the live refresh. A person's own read may have left before the change that has to be shown. */
+  async function renew({ canContinue = () => true, currentSince }: RenewOptions): Promise<boolean> {
+    if (running?.isCurrent() && !running.quiet) await running.result;
+    return isKnownSince(currentSince) || Boolean(await loadDir(true, { canContinue, quiet: true }));
+  }
+
+  return { loadDir, renew, cancelDirMonthlyRead, isRunning: () => running !== undefined };
 }
 
 export type MonthRead = ReturnType<typeof createMonthRead>;

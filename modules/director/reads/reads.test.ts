@@ -98,6 +98,27 @@ test("an unchanged minute repaints nothing; a changed one repaints once and keep
   expect(reads.dirPrevSummaryFor()?.month).toBe("2026-06");
 });
 
+test("the live refresh reads the month again only if something may have changed since a person's read left", async () => {
+  const { reads, data, switches, check } = await openReads("cities");
+  const opened = performance.now() - 1;
+  const held = switches.holdReply({ ...SUMMARY, times: 1 });
+  const loading = reads.loadDir();
+  await held.hit;
+  const refreshing = reads.refreshDirLive({ ...TICK, currentSince: opened });
+  held.off();
+  await loading;
+  expect([await refreshing, switches.requests(SUMMARY).length]).toEqual([true, 1]);
+
+  const before = data.dirSummary?.totals.oborot ?? 0;
+  const heldAgain = switches.holdReply({ ...SUMMARY, times: 1 });
+  void reads.loadDir(true);
+  await heldAgain.hit;
+  check();
+  const merging = reads.refreshDirLive({ ...TICK, currentSince: performance.now() + 1 });
+  heldAgain.off();
+  expect([await merging, data.dirSummary?.totals.oborot]).toEqual([true, before + 500]);
+});
+
 test("between the minutes only a director's expense reloads the board", async () => {
   const { reads, data, server, check } = await openReads("finance");
   await reads.loadDir();
