@@ -259,6 +259,10 @@ test("on a silent line the device's copy is shown, until the answer comes or aft
   await vi.advanceTimersByTimeAsync(5000);
   await silent;
   await vi.advanceTimersByTimeAsync(20_000);
+  // Also when the screen is opened again over the copy.
+  const again = read.load();
+  await vi.advanceTimersByTimeAsync(20_000);
+  await again;
   expect([read.data?.rows, read.status.loading, read.status.failure]).toEqual(["yesterday", undefined, undefined]);
 });
 

@@ -279,7 +279,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
         if (fetched.status === "fulfilled" && error instanceof TypeError) console.error(`[read] ${url}`, error);
         const status = fetched.status === "fulfilled" ? fetched.value.response.status : 0;
         // Without any answer the copy says it all, as after a failure of the network.
-        if (status || !turn.hasCopy) failed = { url, message: messageOf(error), status, mode: failedAs };
+        const isCopyShown = mode !== "more" && shown()?.isSaved;
+        if (status || !isCopyShown) failed = { url, message: messageOf(error), status, mode: failedAs };
       }
     } else if (mode === "load" && !stop.signal.aborted && options.url() === url) {
       // The profile or the city list was renewed meanwhile. Nobody else would end the skeleton.
