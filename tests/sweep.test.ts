@@ -5,6 +5,7 @@ import { expectSound } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { expectNoNewFaults } from "./support/every-window";
 import { layoutFaults } from "./support/layout";
+import { writesInReach } from "./support/observer";
 import { loaded, otherTabs, routes } from "./support/views";
 
 const MANAGEMENT = ["owner", "admin", "manager", "regional", "observer"];
@@ -49,6 +50,12 @@ async function expectSoundTabs(page: Page, what: string): Promise<void> {
   for await (const tab of otherTabs(page)) await expectSound(page, `${what}, ${tab}`);
 }
 
+/** On every tab. A control that writes has to carry the mark by which it is hidden from them. */
+async function expectNothingToWrite(page: Page): Promise<void> {
+  await expect.soft.poll(() => writesInReach(page), "the observer's first tab").toEqual([]);
+  for await (const tab of otherTabs(page)) await expect.soft.poll(() => writesInReach(page), tab).toEqual([]);
+}
+
 for (const route of routes) {
   test(`#${route} opens for its people, fits and is translated, and stays shut for the others`, async ({ app }) => {
     test.slow();
@@ -82,6 +89,7 @@ for (const route of routes) {
         };
         await expect.soft.poll(untranslated, what).toEqual([]);
       }
+      if (isOpen && login === "observer") await expectNothingToWrite(page);
       if (isOpen && language === "ru" && login === admitted[0] && route !== "settings")
         await expectSoundTabs(page, what);
       await page.context().close();

@@ -42,7 +42,7 @@ function chatsRowHtml({ key, title, adminChat, workChat, adminTitle, workTitle }
       ${chatHtml("Админ-чат", adminChat, adminTitle)}
       ${chatHtml("Рабочий чат", workChat, workTitle)}
     </span>
-    ${buttonHtml({ label: "Изменить", isSmall: true, marks: { "data-chats-edit": key, "aria-label": `Изменить чаты: ${title}` } })}
+    ${buttonHtml({ label: "Изменить", isSmall: true, marks: { "data-chats-edit": key, "data-requires-write": true, "aria-label": `Изменить чаты: ${title}` } })}
   </li>`;
 }
 

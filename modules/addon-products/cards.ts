@@ -36,7 +36,11 @@ function buttonsHtml({ id, active }: CatalogueProduct, isHistoryOpen: boolean): 
       };
   return [
     { label: "История товара", icon: "history", marks: history },
-    { label: "Редактировать товар", icon: "pencil", marks: { title: "Редактировать", "data-addon-edit": id } },
+    {
+      label: "Редактировать товар",
+      icon: "pencil",
+      marks: { title: "Редактировать", "data-addon-edit": id, "data-requires-write": true },
+    },
     toggle,
   ].map((button) => iconButtonHtml({ ...button, kind: "quiet" }));
 }

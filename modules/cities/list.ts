@@ -4,7 +4,7 @@ import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { marksHtml } from "../../lib/dom/marks";
+import { type Marks, marksHtml } from "../../lib/dom/marks";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { toneClass } from "../../lib/screen/look/tone";
@@ -154,6 +154,7 @@ function managersHtml({ managers, title }: AdminCity, mayRevoke: boolean): Html 
           marks: {
             "data-action": "revoke-city-access",
             "data-access-ref": manager.accountKey,
+            "data-requires-write": true,
             disabled: manager.protected,
           },
         })
@@ -167,22 +168,24 @@ function managersHtml({ managers, title }: AdminCity, mayRevoke: boolean): Html 
 }
 
 function actionsHtml({ is_active, provision }: AdminCity, rights: CityRights): Html {
-  const action = (name: string, label: string, iconName: string) =>
-    iconButtonHtml({ label, icon: iconName, kind: "quiet", marks: { "data-action": name } });
+  const action = (name: string, label: string, iconName: string, marks?: Marks) =>
+    iconButtonHtml({ label, icon: iconName, kind: "quiet", marks: { "data-action": name, ...marks } });
+  const change = (name: string, label: string, iconName: string) =>
+    action(name, label, iconName, { "data-requires-write": true });
   return html`<div class="toolbar push city-actions">
     ${rights.managesTeams && is_active && html`<button class="btn btn-sm" type="button" data-action="team">Команда и доступы</button>`}
     ${action("settings", "Ставки и чаты города", "sliders-horizontal")}
     ${action("automation", "Паспорт автоматизации", "plug")}
-    ${rights.edits && is_active && !provision.ready && action("provision", "Повторить автоматизацию", "refresh-cw")}
-    ${rights.edits && is_active && action("rename", "Переименовать", "pencil")}
-    ${rights.archives && is_active && action("archive", "Безопасно архивировать", "archive")}
+    ${rights.edits && is_active && !provision.ready && change("provision", "Повторить автоматизацию", "refresh-cw")}
+    ${rights.edits && is_active && change("rename", "Переименовать", "pencil")}
+    ${rights.archives && is_active && change("archive", "Безопасно архивировать", "archive")}
   </div>`;
 }
 
 function headHtml(city: AdminCity, isRenaming: boolean): Html {
   const { title, code, country_code, currency_code, timezone, is_active, has_sheet } = city;
   if (isRenaming) {
-    return html`<form class="toolbar city-rename" data-key="rename" data-city-rename>
+    return html`<form class="toolbar city-rename" data-key="rename" data-city-rename data-requires-write="shown">
       <input class="input" name="title" value="${title ?? code}" maxlength="80" aria-label="Название города" autocomplete="off">
       <button class="btn btn-main btn-icon" type="submit" aria-label="Сохранить" title="Сохранить" data-action="save">${icon("check")}</button>
       <button class="btn btn-quiet btn-icon" type="button" aria-label="Отмена" title="Отмена" data-action="cancel">${icon("x")}</button>

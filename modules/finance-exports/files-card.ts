@@ -21,7 +21,7 @@ function cardHtml(records: readonly FinanceExportRecord[], isOpen: boolean): Htm
   const lines = records.map(
     (record) => html`<li data-key="${record.id}">
       <p>${typed(record.fileName)} — ${stateHtml(record)}</p>
-      ${record.blob && html`<button class="btn btn-sm" type="button" data-export-save="${record.id}" data-only-reads>Скачать</button>`}
+      ${record.blob && html`<button class="btn btn-sm" type="button" data-export-save="${record.id}">Скачать</button>`}
     </li>`,
   );
   return html`<details id="financeExportFiles" class="card export-files" aria-live="polite" ${isOpen && "open"}>

@@ -82,7 +82,7 @@ function cardHtml(gallery: ManagerGallery, price: string): Html {
       ${url && link(url, "Открыть клиентскую ссылку", "external-link", html`target="_blank" rel="noopener noreferrer"`)}
       ${downloadUrl && link(downloadUrl, "Скачать галерею ZIP", "download", html`download`)}
       ${url && iconButtonHtml({ label: "Скопировать ссылку", icon: "copy", kind: "quiet", marks: { "data-gm-copy": id } })}
-      ${iconButtonHtml({ label: "Удалить галерею", icon: "trash-2", kind: "quiet", marks: { "data-gm-delete": id } })}
+      ${iconButtonHtml({ label: "Удалить галерею", icon: "trash-2", kind: "quiet", marks: { "data-gm-delete": id, "data-requires-write": true } })}
     </footer>
   </article>`;
 }

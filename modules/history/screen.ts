@@ -119,7 +119,7 @@ export default defineScreen({
             globals.canSeeIntegrity() &&
             html`<a id="historyToIntegrity" class="btn btn-quiet" href="${centreLink(filters, location.href)}" data-history-centre>${icon("shield-alert")}К расхождениям</a>`
           }
-          ${buttonHtml({ label: saving || "Сохранить период для оффлайн", icon: "cloud-download", kind: "quiet", marks: { "data-history-save": true, "data-only-reads": true, disabled: saving !== "" } })}
+          ${buttonHtml({ label: saving || "Сохранить период для оффлайн", icon: "cloud-download", kind: "quiet", marks: { "data-history-save": true, disabled: saving !== "" } })}
           ${iconButtonHtml({ label: "Обновить", icon: "refresh-cw", kind: "quiet", marks: { "data-history-refresh": true } })}`,
         }),
       );

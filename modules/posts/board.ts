@@ -50,7 +50,8 @@ function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html | 
   const { id, status } = post;
   const decide = (label: string, decision: string, kind?: "main") =>
     buttonHtml({ label, kind, isSmall: true, marks: { "data-post-decide": decision, "data-id": id } });
-  const action = (label: string, mark: string) => buttonHtml({ label, isSmall: true, marks: { [mark]: id } });
+  const action = (label: string, mark: string) =>
+    buttonHtml({ label, isSmall: true, marks: { [mark]: id, "data-requires-write": true } });
   return html`<footer class="toolbar">
     ${canApprove && !isMine && status === "pending" && [decide("Согласовать", "approved", "main"), decide("Отклонить", "rejected")]}
     ${isMine && status === "draft" && action("На согласование", "data-post-submit")}

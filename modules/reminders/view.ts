@@ -32,7 +32,7 @@ const iconOnly = (icon: string, label: string, marks: Marks) => iconButtonHtml({
 
 function rowHtml(item: ReminderRecord, mayEdit: boolean): Html {
   const { id, text, countLeft, enabled } = item;
-  const edit = { "data-rem-edit": id, "aria-label": "Изменить напоминание" };
+  const edit = { "data-rem-edit": id, "data-requires-write": true, "aria-label": "Изменить напоминание" };
   const toggle = { "data-rem-toggle": id, "data-rem-on": enabled ? "0" : "1" };
   return html`<article class="${classes("rem-row", !enabled && "is-off")}" data-key="${id}" data-reminder-id="${id}">
     <div class="rem-text">

@@ -45,8 +45,8 @@ function cardHtml({ id, name, note, cells }: ShiftTemplate, hasWeek: boolean): H
     <div><b data-i18n-skip>${name}</b>${note && html`<p class="caption" data-i18n-skip>${note}</p>`}<p class="note">${size}</p></div>
     <div class="toolbar">
       ${buttonHtml({ label: "Применить", icon: "calendar-check", marks: { "data-template-apply": id, "data-requires-write": true, disabled: !hasWeek } })}
-      ${iconButtonHtml({ label: "Изменить шаблон", icon: "pencil", kind: "quiet", marks: { "data-template-edit": id } })}
-      ${iconButtonHtml({ label: "Удалить", icon: "trash-2", kind: "quiet", marks: { "data-template-delete": id } })}
+      ${iconButtonHtml({ label: "Изменить шаблон", icon: "pencil", kind: "quiet", marks: { "data-template-edit": id, "data-requires-write": true } })}
+      ${iconButtonHtml({ label: "Удалить", icon: "trash-2", kind: "quiet", marks: { "data-template-delete": id, "data-requires-write": true } })}
     </div>
   </article>`;
 }

@@ -28,6 +28,6 @@ export function pressOf(button: HTMLElement): Press {
 }
 
 export function attachButtonHtml(marks: Html): Html {
-  return html`<button class="receipt-attach" type="button" ${marks} title="Добавить чеки"
+  return html`<button class="receipt-attach" type="button" ${marks} data-requires-write title="Добавить чеки"
     aria-label="Добавить чеки">${icon("paperclip")}</button>`;
 }

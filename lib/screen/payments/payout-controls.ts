@@ -55,7 +55,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     const looks = `${isPaid ? "is-sent" : "is-waiting"}${amount ? "" : " is-muted"}${canMark ? "" : " is-readonly"}`;
     return html`<button class="ship-toggle regpay-toggle ${looks}" type="button" data-regpay-date="${date}"
       data-regpay-city="${city}" data-amount="${amount}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
-      ${!canMark && html`disabled`} ${paid.isSending(city, date) && html`aria-disabled="true"`}>${markIcon(isPaid)}</button>`;
+      ${canMark ? html`data-requires-write` : html`disabled`} ${paid.isSending(city, date) && html`aria-disabled="true"`}>${markIcon(isPaid)}</button>`;
   }
 
   /** Without an amount the sum is not known: it reads 0, and a mark then stands for what the server has. */

@@ -44,7 +44,7 @@ function toggleHtml({ date, isSent, hasTransfer, transfer, canMark }: ShipmentCe
   const looks = `ship-toggle ${isSent ? "is-sent" : "is-waiting"}${hasTransfer ? "" : " is-muted"}`;
   const name = html`title="${label}" aria-label="${label}"`;
   return canMark
-    ? html`<button class="${looks}" type="button" data-ship-date="${date}" data-amount="${transfer}" role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
+    ? html`<button class="${looks}" type="button" data-ship-date="${date}" data-amount="${transfer}" data-requires-write role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
     : html`<span class="${looks} is-readonly" role="img" ${name}>${markIcon(isSent)}</span>`;
 }
 

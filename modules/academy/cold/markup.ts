@@ -81,7 +81,12 @@ export function testHtml({ read, answers, step, isWaiting, isBusy, message }: St
   const previous = { "data-key": "prev", "data-acad-step": "prev", disabled: step === 0 };
   const next = { "data-key": "next", "data-acad-step": "next", disabled: isLast };
   const keep = { "data-key": "keep", "data-study-keep": true, disabled: isBusy };
-  const send = { "data-key": "send", "data-study-send": true, disabled: isBusy || isWaiting };
+  const send = {
+    "data-key": "send",
+    "data-study-send": true,
+    "data-requires-write": true,
+    disabled: isBusy || isWaiting,
+  };
   return html`${heading}${stepperHtml({ read, answers, step })}${questionHtml(question, answers)}
     <footer class="acad-test-foot">${buttonHtml({ label: "Назад", marks: previous })}${buttonHtml({ label: "Дальше", kind: isLast ? undefined : "main", marks: next })}</footer>
     ${message && html`<p class="card acad-said" role="status">${message}</p>`}

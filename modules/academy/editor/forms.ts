@@ -252,7 +252,7 @@ export function formHtml(kind: ContentKind, id: string, values: Values | undefin
     const marks = { ...field.marks, ...(isNeeded && { required: true }) };
     return fieldHtml({ ...field, marks }, typedValue(field, values));
   };
-  return html`<form class="acad-adm-form card panel form" data-acadm-form="${kind}" aria-label="${heading}">
+  return html`<form class="acad-adm-form card panel form" data-acadm-form="${kind}" data-requires-write="shown" aria-label="${heading}">
     <h3 class="title">${heading}</h3>
     <fieldset class="form" data-acadm-fields>
       ${fields.filter((field) => !isShort(field) && field.control !== undefined && field.name !== "explanation").map(draw)}

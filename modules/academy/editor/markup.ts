@@ -22,7 +22,7 @@ const remove = (kind: ContentKind, id: string) =>
     label: "Удалить",
     icon: "trash-2",
     kind: "quiet",
-    marks: { "data-acadm-delete": kind, "data-id": id },
+    marks: { "data-acadm-delete": kind, "data-requires-write": true, "data-id": id },
   });
 
 const add = (kind: ContentKind, label: string, parent = "") =>

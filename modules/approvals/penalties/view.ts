@@ -95,7 +95,7 @@ function approvalPenaltyRow(item: UnclosedPenaltyCase, context: RowContext): Htm
   const cancel = {
     label: isBusy ? "Отменяю…" : "Отменить",
     isSmall: true,
-    marks: { "data-approval-penalty-cancel": id, disabled: isBusy },
+    marks: { "data-approval-penalty-cancel": id, "data-requires-write": true, disabled: isBusy },
   };
   return html`<article class="${classes("journal-row", cancelled && "is-cancelled")}" data-key="${id}" data-approval-penalty-id="${id}">
     <div>

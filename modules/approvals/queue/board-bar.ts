@@ -114,9 +114,12 @@ export function selectionBarHtml(selected: readonly QueueItem[], isBusy: boolean
         label: `Одобрить (${selected.length})`,
         icon: "check",
         kind: "main",
-        marks: { "data-apvb-sel-approve": true, disabled: isBusy },
+        marks: { "data-apvb-sel-approve": true, "data-requires-write": true, disabled: isBusy },
       }),
-      buttonHtml({ label: "Отклонить", marks: { "data-apvb-sel-reject": true, disabled: isBusy } }),
+      buttonHtml({
+        label: "Отклонить",
+        marks: { "data-apvb-sel-reject": true, "data-requires-write": true, disabled: isBusy },
+      }),
       buttonHtml({ label: "Снять", kind: "quiet", marks: { "data-apvb-sel-clear": true, disabled: isBusy } }),
     ],
   });

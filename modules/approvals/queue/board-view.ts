@@ -48,7 +48,7 @@ function apvbCard(item: QueueItem, model: BoardModel): Html {
     progress && PROGRESS_CLASSES[progress],
   );
   const pick = html`<button class="apvb-pick" type="button" aria-label="Выделить расход" aria-pressed="${String(isPicked)}"
-    data-apvb-pick="${id}"${progress && " disabled"}><span>${icon("check")}</span></button>`;
+    data-apvb-pick="${id}" data-requires-write${progress && " disabled"}><span>${icon("check")}</span></button>`;
   return html`<article class="${className}" data-key="${id}" data-id="${id}">
     <header>${mayDecide && pick}<strong class="amount approvals-amount">${moneyOf(item)}</strong>${kindChipHtml(item.kind)}</header>
     ${purposeHtml(item)}${waitHtml(item)}${model.receipts.approvalFilesHtml(item, "apvb-files")}

@@ -15,7 +15,7 @@ export function purposeHtml({ comment, category }: QueueItem): Html {
 
 /** Only one button of a view is in ink. */
 export function decisionButtonsHtml({ isMain, isBusy }: { isMain: boolean; isBusy: boolean }): Html {
-  const marks = (action: string) => ({ "data-approval-action": action, disabled: isBusy });
+  const marks = (action: string) => ({ "data-approval-action": action, "data-requires-write": true, disabled: isBusy });
   return html`<div class="toolbar approvals-actions">
     ${buttonHtml({ label: "Одобрить", icon: "check", kind: isMain ? "main" : undefined, marks: marks("approve") })}
     ${buttonHtml({ label: "Отклонить", icon: "x", kind: "quiet", marks: marks("reject") })}
@@ -40,6 +40,6 @@ export function approveAllHtml(label: string, isBusy: boolean): Html {
   return buttonHtml({
     label,
     icon: "check-check",
-    marks: { "data-apvb-approve-all": true, "aria-busy": isBusy && "true" },
+    marks: { "data-apvb-approve-all": true, "data-requires-write": true, "aria-busy": isBusy && "true" },
   });
 }

@@ -136,7 +136,7 @@ export function pickerHtml({ prefix, boxMark, options, selected, most, search, t
   const chips = selected
     .flatMap((chosen) => options.find(({ key }) => key === chosen) ?? [])
     .map(({ key, name, faceOf, chipNote }) => {
-      const marks = { [`data-${prefix}-participant-remove`]: key };
+      const marks = { [`data-${prefix}-participant-remove`]: key, "data-requires-write": true };
       return html`<span class="duel-chip" data-key="${key}">${avatarHtml({ name, faceOf, size: "sm" })}${typed(name)}${chipNote && html`<span class="note">${chipNote}</span>`}
         ${iconButtonHtml({ label: `Убрать ${name}`, icon: "x", kind: "quiet", isSmall: true, marks })}</span>`;
     });
@@ -176,13 +176,13 @@ export function duelTemplateStripHtml(
   return html`<div class="toolbar" data-key="templates" role="group" aria-label="Избранные шаблоны заруб">
     <span class="field-label">Быстрый старт</span>
     ${favourite && small(`Реванш с ${favourite.name || "соперником"}`, "swords", { "data-duel-favorite-opponent": favourite.employeeId })}
-    ${chips}${templates.data && small("Сохранить текущие условия", "bookmark", { "data-duel-template-save": kind })}
+    ${chips}${templates.data && small("Сохранить текущие условия", "bookmark", { "data-duel-template-save": kind, "data-requires-write": true })}
   </div>`;
 }
 
 export function submitHtml(prefix: Prefix, review: string, promise: string, label: string, marks: Marks = {}): Html {
   return html`<footer class="duel-submit">
     <div class="arena-row-text"><b data-${prefix}-create-review>${review}</b><span class="note">${promise}</span></div>
-    <button class="btn btn-main" type="button" data-${prefix}-create${marksHtml(marks)}>${icon("swords")}<span data-${prefix}-create-submit-label>${label}</span></button>
+    <button class="btn btn-main" type="button" data-${prefix}-create data-requires-write${marksHtml(marks)}>${icon("swords")}<span data-${prefix}-create-submit-label>${label}</span></button>
   </footer>`;
 }

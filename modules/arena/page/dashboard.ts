@@ -23,7 +23,7 @@ function queueButtonHtml(duel: Duel): Html {
     ? duel.canConfirm && { "data-city-duel-action": "confirm", "data-city-duel-id": id }
     : duel.canApprove && { "data-duel-action": duel.isGroup ? "confirm" : "approve", "data-duel-id": id };
   if (status === "pending" && confirmation)
-    return buttonHtml({ label: "Подтвердить", kind: "main", marks: confirmation });
+    return buttonHtml({ label: "Подтвердить", kind: "main", marks: { "data-requires-write": true, ...confirmation } });
   const marks = { "data-duels-jump": id, "data-duels-jump-kind": isCityDuel(duel) ? "city" : "photo" };
   return buttonHtml({ label: "Открыть матч", marks });
 }

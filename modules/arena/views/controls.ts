@@ -12,7 +12,11 @@ const CANCEL: Button = { label: "Отменить", kind: "quiet" };
 
 /** The key keeps a button that is being pressed from turning into another one. */
 function actionHtml(action: string, button: Button, marks: Marks): HtmlValue {
-  return buttonHtml({ ...button, isSmall: true, marks: { "data-key": `${action} ${button.label}`, ...marks } });
+  return buttonHtml({
+    ...button,
+    isSmall: true,
+    marks: { "data-key": `${action} ${button.label}`, "data-requires-write": true, ...marks },
+  });
 }
 
 export function photographerControlsHtml(duel: PhotographerDuel): HtmlValue {

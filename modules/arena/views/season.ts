@@ -27,7 +27,11 @@ export function shownSeason({ league, seasons, seasonId }: Management): DuelSeas
 
 function actionHtml(season: DuelSeason): Html | undefined {
   const { next } = lookOf(season);
-  const marks = { "data-duel-season-action": next?.action, "data-duel-season-id": season.id };
+  const marks = {
+    "data-duel-season-action": next?.action,
+    "data-duel-season-id": season.id,
+    "data-requires-write": true,
+  };
   return next && buttonHtml({ label: next.label, marks });
 }
 
@@ -60,7 +64,7 @@ export function newSeasonHtml(): Html {
       <label class="field"><span class="field-label">Название</span><input class="input" name="title" maxlength="80" placeholder="Осенний кубок" autocomplete="off"></label>
       <label class="field"><span class="field-label">С</span><input class="input" name="startsOn" type="date"></label>
       <label class="field"><span class="field-label">По</span><input class="input" name="endsOn" type="date"></label>
-      ${buttonHtml({ label: "Создать", kind: "main", marks: { "data-duel-season-create": true } })}
+      ${buttonHtml({ label: "Создать", kind: "main", marks: { "data-duel-season-create": true, "data-requires-write": true } })}
     </div>
   </details>`;
 }

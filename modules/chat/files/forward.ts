@@ -49,7 +49,7 @@ export function forwardMessages(view: ChatView, messages: readonly ChatMessage[]
           }</button>`,
       )}</div><p class="field-error" role="alert">${failure}</p>
       <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Отмена</button>
-      <button class="btn btn-main" type="button" data-forward-send${!chosen && html` disabled`}>Переслать</button></div>`,
+      <button class="btn btn-main" type="button" data-forward-send data-requires-write${!chosen && html` disabled`}>Переслать</button></div>`,
     actions: {
       click: {
         "forward-to"(id) {

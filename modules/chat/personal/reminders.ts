@@ -66,7 +66,7 @@ function remind(view: ChatView, message: ChatMessage): void {
       <div class="form-row"><label class="field"><span class="field-label">Дата</span><input class="input" type="date" data-remind-at></label>
       <label class="field"><span class="field-label">Время</span><input class="input" type="time" data-remind-at></label></div>
       <p class="field-error" role="alert">${failure}</p>
-      <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Отмена</button><button class="btn btn-main" type="button" data-remind-save>Напомнить</button></div>`,
+      <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Отмена</button><button class="btn btn-main" type="button" data-remind-save data-requires-write>Напомнить</button></div>`,
     actions: {
       click: {
         "remind-in": (pause) =>

@@ -69,7 +69,7 @@ export function createTemplates(composer: Composer): ComposerAddition {
 
     function templateHtml({ id, title, body }: ChatTemplate): Html {
       return html`<div class="tq-template" data-key="${id}"><button class="menu-item" type="button" data-template-use="${id}"><span class="tq-person"><b data-i18n-skip>${title}</b><span class="note" data-i18n-skip>${body}</span></span></button>
-        ${iconButtonHtml({ label: "Изменить шаблон", icon: "pencil", kind: "quiet", marks: { "data-template-edit": id } })}
+        ${iconButtonHtml({ label: "Изменить шаблон", icon: "pencil", kind: "quiet", marks: { "data-template-edit": id, "data-requires-write": true } })}
         ${iconButtonHtml({ label: "Удалить шаблон", icon: "trash", kind: "quiet", marks: { "data-template-drop": id } })}</div>`;
     }
 
@@ -149,7 +149,7 @@ export function createTemplates(composer: Composer): ComposerAddition {
         () => html`<label class="field"><span class="field-label">Название</span><input class="input" maxlength="300" value="${old?.title}" data-template-title></label>
         <label class="field"><span class="field-label">Текст</span><textarea class="input" rows="6" maxlength="${LONGEST}" data-template-body>${old?.body}</textarea></label>
         <p class="note">${template.body.length} / ${LONGEST}</p><p class="field-error" role="alert">${failure}</p>
-        <div class="actions"><button class="btn" type="button" data-template-back>Назад</button><button class="btn btn-main" type="button" data-template-save>Сохранить</button></div>`,
+        <div class="actions"><button class="btn" type="button" data-template-back>Назад</button><button class="btn btn-main" type="button" data-template-save data-requires-write>Сохранить</button></div>`,
       actions: {
         click: { "template-back": goBack, "template-save": save },
         input: {

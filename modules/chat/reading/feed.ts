@@ -178,7 +178,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
       html`${
         back &&
         chat.rooms.of(back.roomId) &&
-        html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" data-only-reads aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
+        html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
       }${
         isAway &&
         html`<button class="btn btn-icon tq-jump-latest" type="button" data-act="latest" aria-label="${label}">${icon("arrow-down")}${count > 0 && html`<span class="count">${count} новых</span>`}</button>`

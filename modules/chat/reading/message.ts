@@ -42,7 +42,7 @@ function cardHtml({ ref, type, title, note, available }: ChatCard): Html {
 function pollHtml(id: number, { question, options, votes }: ChatPoll, isReadOnly: boolean): Html {
   const option = ({ id: choice, text, votes: count, mine }: ChatPoll["options"][number]) => {
     const share = votes ? Math.round((count / votes) * 100) : 0;
-    return html`<button class="tq-option" type="button" data-key="${choice}" data-poll-vote="${id}:${choice}" aria-pressed="${String(mine)}" style="--share:${share}%"${
+    return html`<button class="tq-option" type="button" data-key="${choice}" data-poll-vote="${id}:${choice}" data-requires-write="shown" aria-pressed="${String(mine)}" style="--share:${share}%"${
       isReadOnly && html` disabled`
     }><span data-i18n-skip>${text}</span>${mine && icon("check")}<b>${count}</b></button>`;
   };
@@ -53,7 +53,7 @@ function acknowledgementHtml(message: ChatMessage, asked: ChatAcknowledgement, i
   const { required, mine, count, total } = asked;
   return html`<div class="tq-important">${icon("badge-check")}<button class="tq-plain" type="button" data-act="ack-list:${message.id}"><b>Важное сообщение</b><span class="note">Ознакомились: ${count} из ${total}</span></button>${
     required && !isReadOnly
-      ? html`<button class="btn btn-sm" type="button" data-acknowledge="${message.id}">Ознакомился</button>`
+      ? html`<button class="btn btn-sm" type="button" data-acknowledge="${message.id}" data-requires-write>Ознакомился</button>`
       : mine && html`<span class="tone-good">${icon("check")}<span>Ты ознакомился</span></span>`
   }</div>`;
 }
@@ -63,7 +63,7 @@ function reactionsHtml(id: number, reactions: readonly ChatReaction[], isReadOnl
   return html`<div class="tq-reactions" data-i18n-skip>${reactions.map(
     ({ emoji, count, mine, names }) =>
       html`<button type="button" data-key="${emoji}" data-react="${id}:${emoji}" aria-pressed="${String(mine)}" title="${names.join(", ")}"${
-        isReadOnly && html` disabled data-only-reads`
+        isReadOnly ? html` disabled` : html` data-requires-write`
       }>${emoji} <span>${count}</span></button>`,
   )}</div>`;
 }

@@ -150,7 +150,7 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
         old
           ? html`<button class="btn" type="button" data-group-forget>Не создавать</button>`
           : html`<button class="btn" type="button" data-dialog-dismiss>Отмена</button>`
-      }<button class="btn btn-main" type="button" data-group-create>Создать группу</button></div>`;
+      }<button class="btn btn-main" type="button" data-group-create data-requires-write>Создать группу</button></div>`;
     }
 
     const dialog = view.dialog.show({

@@ -47,7 +47,7 @@ function unreadHtml(count: number, isMuted = false): Html | false {
 }
 
 function strangerHtml(person: ChatActor): Html {
-  return html`<button class="tq-room" type="button" data-key="${person.id}" data-dm="${person.id}">${personHtml(person)}</button>`;
+  return html`<button class="tq-room" type="button" data-key="${person.id}" data-dm="${person.id}" data-requires-write>${personHtml(person)}</button>`;
 }
 
 /** These two stand among the folders and open a list of messages. */

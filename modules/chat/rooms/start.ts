@@ -39,7 +39,7 @@ export function showPeople(view: ChatView, groups: Groups): void {
     if (!found.length) return html`<p class="note">Ничего не найдено</p>`;
     return html`${found.map(
       (person) =>
-        html`<button class="menu-item" type="button" data-key="${person.id}" data-dm="${person.id}">${personHtml(person)}</button>`,
+        html`<button class="menu-item" type="button" data-key="${person.id}" data-dm="${person.id}" data-requires-write>${personHtml(person)}</button>`,
     )}`;
   }
 

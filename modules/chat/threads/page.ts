@@ -34,6 +34,7 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
   const writing = document.createElement("div");
   list.className = "tq-discussion-messages";
   writing.className = "tq-composer tq-discussion-compose";
+  writing.dataset.requiresWrite = "";
   list.tabIndex = 0;
   list.setAttribute("role", "log");
   list.setAttribute("aria-label", "Обсуждение");

@@ -15,7 +15,7 @@ const FRAME = html`
     <div class="tq-navigation" data-chat-place="navigation"></div>
     <div class="tq-line" data-chat-place="status" role="status"></div>
     <div class="tq-selection" data-chat-place="selection"></div>
-    <div class="tq-composer" data-chat-place="composer"></div>
+    <div class="tq-composer" data-chat-place="composer" data-requires-write></div>
   </section>
   <aside class="tq-details" data-chat-place="details" aria-label="Сведения о переписке" hidden></aside>
   <dialog class="dialog tq-dialog"></dialog>

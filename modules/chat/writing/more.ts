@@ -62,7 +62,7 @@ export function createMore(composer: Composer): ComposerAddition {
           (_, index) =>
             html`<input class="input" maxlength="300" aria-label="Вариант ${index + 1}" data-key="${index}" data-poll-option="${index}">`,
         )}</div><p class="field-error" role="alert">${failure}</p>
-        <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Отмена</button><button class="btn btn-main" type="button" data-poll-send>Отправить опрос</button></div>`,
+        <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Отмена</button><button class="btn btn-main" type="button" data-poll-send data-requires-write>Отправить опрос</button></div>`,
       actions: {
         click: { "poll-send": send },
         input: {
@@ -149,7 +149,8 @@ export function createMore(composer: Composer): ComposerAddition {
           : !text && html`<p class="dialog-text">Сначала напиши текст сообщения. Файлы и карточки отложить нельзя.</p>`
       }<p class="field-error" role="alert">${failure}</p>${waitingHtml()}
         <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Закрыть</button>${
-          canPlan && html`<button class="btn btn-main" type="button" data-later-save>Запланировать</button>`
+          canPlan &&
+          html`<button class="btn btn-main" type="button" data-later-save data-requires-write>Запланировать</button>`
         }</div>`,
       actions: {
         click: {

@@ -96,7 +96,7 @@ function memberHtml(member: TeamMember, kind: TeamKind): Html {
         label: "Убрать из команды",
         icon: "trash-2",
         kind: "quiet",
-        marks: { "data-team-remove": true },
+        marks: { "data-team-remove": true, "data-requires-write": true },
       });
   return html`<li class="panel team-member" data-key="${tgId}" data-team-tg-id="${tgId}">
     <header class="toolbar">${personHtml({ name: fullName, photo: avatar, badge: chipHtml(sourceText(member, kind)), note: named(username, tgId) })}${end}</header>

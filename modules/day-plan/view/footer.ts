@@ -43,7 +43,12 @@ function rowStepHtml(state: DayPlanEditorState): HtmlValue {
 }
 
 function retryHtml({ plan, running }: LoadedEditor): Html {
-  const marks = { "data-key": "retry", "data-dp-save": true, disabled: Boolean(running) || !planWriteReady(plan) };
+  const marks = {
+    "data-key": "retry",
+    "data-dp-save": true,
+    "data-requires-write": true,
+    disabled: Boolean(running) || !planWriteReady(plan),
+  };
   return buttonHtml({ label: running ? "Сохраняю…" : "Повторить сохранение", marks });
 }
 

@@ -177,7 +177,7 @@ export function renderRosterRow(row: DayPlanRosterRow, state: LoadedEditor): Htm
   };
   return html`<div class="dp-row"${marksHtml(flags)}>
     ${toggleHtml(view)}${personHtml(view)}${timeHtml(view)}${pointHtml(view)}${targetHtml(view)}${commentHtml(view, isCommentOpen)}
-    <div class="dp-remove">${isEnabled && crossHtml(`Убрать ${label} из плана`, { "data-dp-delete": row.id })}</div>
+    <div class="dp-remove">${isEnabled && crossHtml(`Убрать ${label} из плана`, { "data-dp-delete": row.id, "data-requires-write": true })}</div>
     ${row.sourceState?.needsReview && sourceWarningHtml(view)}
     ${rowDetails(row, state, !isEnabled)}
     ${isEnabled && state.deletePrompt === row.id && deletePromptHtml(view)}

@@ -49,7 +49,12 @@ function noteHtml(iconName: string, text: HtmlValue, looks: string): Html {
 function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): HtmlValue {
   if (!assigns) return false;
   const { city, title, leaders = [], leaderCandidates = [] } = row;
-  const marks = { "data-dirb-leader-assign": true, "data-city": city, disabled: isBusy(city) };
+  const marks = {
+    "data-dirb-leader-assign": true,
+    "data-requires-write": true,
+    "data-city": city,
+    disabled: isBusy(city),
+  };
   if (assigns === "in-access")
     return html`<div class="dirb-leader-assign">${buttonHtml({ label: "Команда и доступы", icon: "users", isSmall: true, marks })}</div>`;
   if (!leaderCandidates.length)
@@ -62,7 +67,7 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
   );
   return html`<div class="dirb-leader-assign">
     <label class="field"><span class="field-label">Руководитель города</span>
-      <select class="input" data-dirb-leader-select aria-label="Руководитель города ${title || city}">${options}</select></label>
+      <select class="input" data-dirb-leader-select data-requires-write="shown" aria-label="Руководитель города ${title || city}">${options}</select></label>
     ${buttonHtml({ label: person ? "Сменить" : "Назначить", icon: "user-cog", marks })}
   </div>`;
 }
@@ -78,7 +83,7 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
     recipient !== row.leaderSalaryLeader?.name.trim() && html` · <span data-i18n-skip>${recipient}</span>`;
   const next =
     canMark && payable && recipient
-      ? html`<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-city="${row.city}" data-date="${payable.date}"
+      ? html`<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-requires-write data-city="${row.city}" data-date="${payable.date}"
           data-amount-minor="${outstandingMinor(payable)}" data-paid-minor="${asNumber(payable.paidAmountMinor)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
       : blocked?.blockedReason &&
         noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");

@@ -39,19 +39,19 @@ function cardHtml({ links, mayEdit }: PanelLook, token: LinkToken, title: string
     html`${icon(iconName)}<span><b>${title}</b><small class="note">${about}</small></span>`;
   if (url) {
     const shown = typed(url.replace(/^https?:\/\//i, "").replace(/\/+$/, ""));
-    return html`<div class="qlinks-card">${addressHtml(url, "card", body(shown))}${mayEdit && pencilHtml({ "data-qlink-edit": token })}</div>`;
+    return html`<div class="qlinks-card">${addressHtml(url, "card", body(shown))}${mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true })}</div>`;
   }
-  return html`${mayEdit && html`<div class="qlinks-card"><button class="card" type="button" data-qlink-edit="${token}">${body("не задано")}</button></div>`}`;
+  return html`${mayEdit && html`<div class="qlinks-card"><button class="card" type="button" data-qlink-edit="${token}" data-requires-write>${body("не задано")}</button></div>`}`;
 }
 
 /** Nothing for a link that is not set, unless the person may set it. */
 function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, service: string, label: string): Html | false {
   const url = quickLinkCurrentValue(links, token);
   if (url) {
-    const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token });
+    const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true });
     return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${brand(service)}${label}`)}${pencil}</span>`;
   }
-  const marks = { "data-qlink-edit": token };
+  const marks = { "data-qlink-edit": token, "data-requires-write": true };
   return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });
 }
 

@@ -8,7 +8,7 @@ function rowHtml({ id, name, active }: ExpenseCategory): Html {
   return html`<div class="expense-category-row ${!active && "is-inactive"}" data-key="${id}" data-expense-category-id="${id}">
     <input class="input" value="${name}" maxlength="40" autocomplete="off" aria-label="Название категории ${name}" data-requires-write="shown">
     <span class="caption">${active ? "Активна · доступна в расходах" : "Отключена · только в истории"}</span>
-    <button class="btn" type="button" data-expense-category-save="${id}">Сохранить</button>
+    <button class="btn" type="button" data-expense-category-save="${id}" data-requires-write>Сохранить</button>
     <button class="btn btn-quiet btn-icon" type="button" data-expense-category-toggle="${id}" data-requires-write
       title="${active ? "Отключить" : "Включить"}" aria-label="${toggleLabel}">${active ? icon("archive") : icon("archive-restore")}</button>
   </div>`;

@@ -24,7 +24,13 @@ export interface Card {
 }
 
 function actionHtml(action: string, label: string, iconName: string): Html {
-  return iconButtonHtml({ label, icon: iconName, kind: "quiet", isSmall: true, marks: { "data-action": action } });
+  return iconButtonHtml({
+    label,
+    icon: iconName,
+    kind: "quiet",
+    isSmall: true,
+    marks: { "data-action": action, "data-requires-write": true },
+  });
 }
 
 function approvalHtml({ record, mayApprove }: Card): Html | false {

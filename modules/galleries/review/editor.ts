@@ -43,7 +43,7 @@ function ratingHtml(rating: number): Html {
 function marksHtml({ annotations }: ReviewValues, isMarking: boolean): Html {
   const marks = annotations.map(({ note }, index) => {
     const name = note ? typed(note) : html`<span>Отметка ${index + 1}</span>`;
-    return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}">${name}${icon("x")}</button></li>`;
+    return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}" data-requires-write>${name}${icon("x")}</button></li>`;
   });
   return html`<div class="gm-field-head">
       <button class="btn btn-sm" type="button" aria-pressed="${String(isMarking)}" data-gm-mark data-requires-write>${icon("square-dashed")}${isMarking ? "Рисуй рамку на кадре" : "Отметить область"}</button>
@@ -70,7 +70,7 @@ function dialogueHtml({ messages }: ManagerGalleryPhoto, { message }: ReviewValu
     ${messages.length ? threadHtml({ messages, own: "manager", names }) : html`<p class="note">Сообщений пока нет.</p>`}
     <div class="gm-message">
       <textarea class="input" rows="2" maxlength="2000" placeholder="Ответ или уточнение…" aria-label="Сообщение фотографу" data-gm-message-body data-requires-write>${message}</textarea>
-      ${iconButtonHtml({ label: "Отправить сообщение", icon: "send", marks: { "data-gm-message-send": true } })}
+      ${iconButtonHtml({ label: "Отправить сообщение", icon: "send", marks: { "data-gm-message-send": true, "data-requires-write": true } })}
     </div>
   </section>`;
 }
@@ -110,9 +110,9 @@ ${isOutdated && outdatedHtml(photo)}
     <p class="note">Черновик на устройстве · отправка подтверждается сервером</p>
     ${buttonHtml({ label: "Сохранить фото без сети", icon: "cloud-download", isSmall: true, marks: { "data-gm-save-offline": true } })}
     <div class="gm-editor-actions">
-      ${iconButtonHtml({ label: "Удалить фото", icon: "trash-2", kind: "danger", marks: { "data-gm-photo-delete": true } })}
+      ${iconButtonHtml({ label: "Удалить фото", icon: "trash-2", kind: "danger", marks: { "data-gm-photo-delete": true, "data-requires-write": true } })}
       ${buttonHtml({ label: "Очистить", marks: { "data-gm-clear": true, "data-requires-write": true } })}
-      ${buttonHtml({ label: "Сохранить разбор", kind: "main", marks: { "data-gm-review-save": true } })}
+      ${buttonHtml({ label: "Сохранить разбор", kind: "main", marks: { "data-gm-review-save": true, "data-requires-write": true } })}
     </div>
   </div>`;
 }

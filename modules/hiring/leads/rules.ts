@@ -37,7 +37,7 @@ function ruleHtml(stage: string, rule: HiringRule | undefined, disabled: boolean
     <span>застрял &gt;</span>
     <input class="input" type="number" min="1" max="90" aria-label="дней" value="${rule?.days || USUAL_DAYS}"${marksHtml({ disabled })}>
     <span>дн</span>
-    ${buttonHtml({ label: "Сохранить", isSmall: true, marks: { "data-rule-save": stage, disabled } })}
+    ${buttonHtml({ label: "Сохранить", isSmall: true, marks: { "data-rule-save": stage, "data-requires-write": true, disabled } })}
   </div>`;
 }
 

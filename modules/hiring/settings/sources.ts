@@ -50,7 +50,7 @@ function rowHtml(source: HiringSource, { canEdit, city }: CityCatalog): Html {
       <input class="switch" type="checkbox"${marksHtml({ checked: enabled, disabled: !isEditable })}>
       <span class="when-on">Включён</span><span class="when-off">Выключен</span>
     </label>
-    ${isEditable && buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-hire-source-save": id } })}
+    ${isEditable && buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-hire-source-save": id, "data-requires-write": true } })}
   </div>`;
 }
 

@@ -20,7 +20,7 @@ const NO_PRICE = "Не заполнена";
 /** A body and its lens are two things, and so are two bodies: each gets a row of its own before it gets a serial. */
 function cameraHtml({ serial, name, qty, category, isBusy }: StockRow): Html {
   const split = (action: string, label: Html | string) =>
-    html`<button class="btn" type="button" data-inv-action="${action}"${isBusy && html` disabled`}>${label}</button>`;
+    html`<button class="btn" type="button" data-inv-action="${action}" data-requires-write${isBusy && html` disabled`}>${label}</button>`;
   if (needsBundleSplit({ name, category })) {
     if (qty <= 1) return split("split-bundle", "Отделить объектив от корпуса");
     return html`<p class="tone-warn"><b>Состав нужно уточнить</b></p>
@@ -34,7 +34,7 @@ function cameraHtml({ serial, name, qty, category, isBusy }: StockRow): Html {
 export function stockDetailHtml({ host, mayWrite }: Inventory, row: StockRow): Html {
   const { id, category, qty, price, serial, comment, isBusy, isLeaving } = row;
   const action = (name: string, label: string, kind?: Button["kind"], disabled = isBusy) =>
-    buttonHtml({ label, kind, marks: { "data-inv-action": name, disabled } });
+    buttonHtml({ label, kind, marks: { "data-inv-action": name, "data-requires-write": true, disabled } });
   const worth =
     price === null
       ? NO_PRICE
@@ -68,7 +68,11 @@ export function unitDetailHtml({ host, mayWrite }: Inventory, unit: InventoryUni
   const { id, kind, status, cost, serial, note, holder_name: holder } = unit;
   const { label, tone } = standingOf(status);
   const action = (name: string, text: string, look?: Button["kind"]) =>
-    buttonHtml({ label: text, kind: look, marks: { "data-equip-action": name, disabled: isBusy } });
+    buttonHtml({
+      label: text,
+      kind: look,
+      marks: { "data-equip-action": name, "data-requires-write": true, disabled: isBusy },
+    });
   return html`<div class="stack inv-detail" data-key="${id}" data-inb-id="${id}">
     ${factsHtml([
       ["Тип", kindLabel(kind)],

@@ -19,11 +19,11 @@ const KIND_ICONS: Readonly<Record<string, string>> = { camera: "camera", lens: "
 export function handoverHtml({ status }: InventoryUnit, isBusy: boolean, button: Partial<Button> = {}): Html | false {
   const issue = {
     label: "Выдать",
-    marks: { "data-equip-action": "issue", title: "Выдать фотографу", disabled: isBusy },
+    marks: { "data-equip-action": "issue", "data-requires-write": true, title: "Выдать фотографу", disabled: isBusy },
   };
   const back = {
     label: "Вернуть",
-    marks: { "data-equip-action": "return", title: "Принять возврат", disabled: isBusy },
+    marks: { "data-equip-action": "return", "data-requires-write": true, title: "Принять возврат", disabled: isBusy },
   };
   if (status === "in_stock") return buttonHtml({ ...button, ...issue });
   return status === "issued" && buttonHtml({ ...button, ...back });

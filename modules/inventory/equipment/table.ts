@@ -24,7 +24,13 @@ export function tableHtml(
   { mayWrite, isBusy }: { mayWrite: boolean; isBusy(id: string): boolean },
 ): Html {
   const tool = (action: string, label: string, icon: string) =>
-    iconButtonHtml({ label, icon, kind: "quiet", isSmall: true, marks: { "data-equip-action": action } });
+    iconButtonHtml({
+      label,
+      icon,
+      kind: "quiet",
+      isSmall: true,
+      marks: { "data-equip-action": action, "data-requires-write": true },
+    });
   const isText = true;
   return ledgerHtml({
     label: "Именная техника",

@@ -101,7 +101,7 @@ function editorHtml(facts: LineFacts, { mode, qty, comment }: Draft): Html {
     <p class="note">При недостаче нужна причина или прикреплённое фото состояния.</p>
     <div class="actions">
       ${buttonHtml({ label: "Отменить", marks: { "data-inva-diff-cancel": line.id, ...off } })}
-      ${buttonHtml({ label: "Сохранить", kind: "main", marks: { "data-inva-diff-save": line.id, ...off } })}
+      ${buttonHtml({ label: "Сохранить", kind: "main", marks: { "data-inva-diff-save": line.id, "data-requires-write": true, ...off } })}
     </div>
   </div>`;
 }

@@ -57,7 +57,7 @@ export function statusSelectHtml({ id, status, isBusy }: StockRow, isDisabled = 
 export function stepperHtml({ qty, isBusy }: StockRow, mayWrite: boolean): Html {
   const button = (action: string, label: string, sign: string, isOff: boolean) =>
     mayWrite &&
-    html`<button class="btn btn-sm btn-icon" type="button" aria-label="${label}" title="${label}" data-inv-action="${action}" ${isOff && "disabled"}>${icon(sign)}</button>`;
+    html`<button class="btn btn-sm btn-icon" type="button" aria-label="${label}" title="${label}" data-inv-action="${action}" data-requires-write ${isOff && "disabled"}>${icon(sign)}</button>`;
   return html`<span class="inv-stepper">${button("qty-dec", "Меньше", "minus", qty <= 0 || isBusy)}<b>${qty}</b><span class="note">шт</span>${button("qty-inc", "Больше", "plus", isBusy)}</span>`;
 }
 
@@ -98,7 +98,13 @@ export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow)
   const mayWrite = inventory.mayWrite();
   const hint = isDoubled ? "Такой серийник уже есть в этом городе — проверь" : undefined;
   const tool = (action: string, label: string, name: string, title = label) =>
-    iconButtonHtml({ label, icon: name, kind: "quiet", isSmall: true, marks: { "data-inv-action": action, title } });
+    iconButtonHtml({
+      label,
+      icon: name,
+      kind: "quiet",
+      isSmall: true,
+      marks: { "data-inv-action": action, title, "data-requires-write": true },
+    });
   return html`<div class="${classes("inv-unit", isBusy && "is-busy", row.waiting && "is-local", status === "repair" && "is-problem")}" data-key="${id}" data-inb-id="${id}">
     <label class="inv-serial" title="${serialTitle(row)}"><span class="sr-only">Серийный номер</span>
       <input class="input" data-inv-serial="${id}" value="${serial}" maxlength="80" autocomplete="off" placeholder="Серийник (с задней стенки)"${marksHtml({ title: hint, "data-doubled": isDoubled, disabled: isBusy || !mayWrite })}>

@@ -23,7 +23,13 @@ export function summaryHtml(rows: readonly StockRow[], cityTitle: string): Html 
 
 function buttonsHtml({ host }: Inventory, { id }: StockRow): Html {
   const button = (action: string, label: string, icon: string, title = label) =>
-    iconButtonHtml({ label, icon, kind: "quiet", isSmall: true, marks: { "data-inv-action": action, title } });
+    iconButtonHtml({
+      label,
+      icon,
+      kind: "quiet",
+      isSmall: true,
+      marks: { "data-inv-action": action, title, "data-requires-write": true },
+    });
   return html`<span class="inv-row-buttons" data-key="${id}">
     ${mayGiveTasks(host.state) && button("assign", "Поручить задачу", "clipboard-list", "Поручить задачу по этой позиции")}
     ${button("edit", "Изменить", "pencil")}${button("delete", "Удалить", "trash-2")}

@@ -58,8 +58,8 @@ function decisionHtml(request: string, entry: string, decided: Decided): Html {
   const outcome = decided.get(request);
   if (outcome) return html`<span class="notif-reg-done">${outcome}</span>`;
   const marks = { "data-notif-id": entry };
-  return html`${buttonHtml({ label: "✓ Одобрить", isSmall: true, marks: { "data-reg-approve": request, ...marks } })}
-    ${iconButtonHtml({ label: "Отклонить", icon: "x", isSmall: true, marks: { "data-reg-reject": request, ...marks } })}`;
+  return html`${buttonHtml({ label: "✓ Одобрить", isSmall: true, marks: { "data-reg-approve": request, "data-requires-write": true, ...marks } })}
+    ${iconButtonHtml({ label: "Отклонить", icon: "x", isSmall: true, marks: { "data-reg-reject": request, "data-requires-write": true, ...marks } })}`;
 }
 
 function entryHtml(entry: NotificationEntry, decided: Decided): Html {

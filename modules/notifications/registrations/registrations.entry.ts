@@ -52,8 +52,8 @@ function cardHtml(registration: Registration): Html {
     actions:
       status === "pending"
         ? registration.canDecide !== false &&
-          html`${buttonHtml({ label: "Одобрить", icon: "check", kind: "main", marks: { "data-reg-approve": id } })}
-            ${buttonHtml({ label: "Отклонить", marks: { "data-reg-reject": id } })}`
+          html`${buttonHtml({ label: "Одобрить", icon: "check", kind: "main", marks: { "data-reg-approve": id, "data-requires-write": true } })}
+            ${buttonHtml({ label: "Отклонить", marks: { "data-reg-reject": id, "data-requires-write": true } })}`
         : chip,
     marks: { "data-reg-id": id },
   });

@@ -116,7 +116,7 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
       <div class="ntpl-preview"><span class="note">Как придёт в шторку:</span>
         <p><b>${typed(sampleOf(title, sample))}</b>${typed(`\n${sampleOf(body, sample)}`)}</p></div>
       <div class="actions">
-        ${buttonHtml({ label: "Сохранить", kind: isTyped ? "main" : undefined, marks: { "data-ntpl-save": key } })}
+        ${buttonHtml({ label: "Сохранить", kind: isTyped ? "main" : undefined, marks: { "data-ntpl-save": key, "data-requires-write": true } })}
         ${buttonHtml({ label: "Отправить тест", marks: { "data-ntpl-test": key } })}
         ${buttonHtml({ label: "Сбросить", kind: "quiet", marks: { "data-ntpl-reset": key } })}
       </div>

@@ -22,7 +22,7 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
 /** A repeat would only meet a conflict again. */
 function refusedActionsHtml(entry: OutboxEntry): Html {
   const retry = buttonHtml({ label: "Повторить отправку", kind: "main", marks: { "data-queue-retry": entry.id } });
-  return html`${!entry.conflict && retry}${buttonHtml({ label: removalLabel(entry), marks: { "data-queue-remove": entry.id, "data-only-reads": true } })}`;
+  return html`${!entry.conflict && retry}${buttonHtml({ label: removalLabel(entry), marks: { "data-queue-remove": entry.id } })}`;
 }
 
 export interface CardOptions {

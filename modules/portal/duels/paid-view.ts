@@ -26,7 +26,7 @@ const STATES = { self: "Это ты", busy: "Уже в зарубе", free: "М�
 
 function approvalHtml(duel: PhotographerDuel, controls: Controls): Html {
   const [first, second] = duel.participants.map(({ name, avatarUrl }) => personHtml({ name, photo: avatarUrl }));
-  const marks = { "data-my-duel-approve": duel.id, disabled: !controls.mayAnswer(duel) };
+  const marks = { "data-my-duel-approve": duel.id, "data-requires-write": true, disabled: !controls.mayAnswer(duel) };
   return html`<div class="rival-row duel-approval" data-key="${duel.id}">
     ${first}<span class="note">VS</span>${second}${buttonHtml({ label: "Подтвердить", marks })}
   </div>`;
@@ -75,7 +75,7 @@ function shiftRowHtml(shift: DuelShift, centre: Centre, controls: Controls): Htm
     location ? typed(location) : "Точка не указана",
     startedAt && `с ${startedAt}`,
   ];
-  const marks = { "data-my-duel-create": employeeId, disabled: !controls.mayChallenge };
+  const marks = { "data-my-duel-create": employeeId, "data-requires-write": true, disabled: !controls.mayChallenge };
   const isOffered = state === "free" && !centre.duel && !portalProfileReadOnly();
   return html`<div class="rival-row" data-key="${employeeId}" data-state="${state}">
     ${personHtml({ name, photo: avatarUrl, note: dotted(details.filter(Boolean)) })}

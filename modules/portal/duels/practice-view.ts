@@ -67,7 +67,7 @@ function resultHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfId: str
   return html`<div class="duel-block" data-arena-result-view="${match.id}" data-arena-result-mode="practice">
     <b>${match.isDraw ? "Равный результат" : outcome}</b>
     <p class="caption">${sentences.map((sentence) => sentence && html`<span>${sentence}</span> `)}</p>
-    ${again && buttonHtml({ label: "Ещё 30 минут с этим соперником", marks: { "data-practice-create": again.employeeId } })}
+    ${again && buttonHtml({ label: "Ещё 30 минут с этим соперником", marks: { "data-practice-create": again.employeeId, "data-requires-write": true } })}
   </div>`;
 }
 
@@ -95,7 +95,12 @@ function practiceCardHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfI
     buttonHtml({
       label,
       kind,
-      marks: { "data-key": action, "data-practice-action": action, "data-practice-id": match.id },
+      marks: {
+        "data-key": action,
+        "data-practice-action": action,
+        "data-practice-id": match.id,
+        "data-requires-write": true,
+      },
     }),
   );
   return matchHtml({
@@ -116,7 +121,7 @@ function opponentHtml({ employeeId, name, level, location, reasons }: PracticeOp
   const place = dotted([level && levelOfCode(level), location && typed(location)].filter(Boolean));
   const note = html`${place}${dotted(reasons.length ? reasons : ["Данных для сравнения пока мало"])}`;
   return html`<div class="rival-row" data-key="${employeeId}">
-    ${personHtml({ name, note })}${buttonHtml({ label: "Выбрать", marks: { "data-practice-create": employeeId } })}
+    ${personHtml({ name, note })}${buttonHtml({ label: "Выбрать", marks: { "data-practice-create": employeeId, "data-requires-write": true } })}
   </div>`;
 }
 

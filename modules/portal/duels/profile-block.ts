@@ -32,7 +32,7 @@ function challengeHtml({ eligibleOpponents }: Centre, controls: Controls): Html 
       html`<option data-key="${employeeId}" value="${employeeId}" data-i18n-skip>${name}</option>`,
   );
   return html`<select id="profileDuelOpponent" class="input" aria-label="Соперник"${marksHtml({ disabled })}><option value="">Соперник</option>${options}</select>
-    ${buttonHtml({ label: "Вызвать", marks: { "data-my-duel-create": "", disabled } })}`;
+    ${buttonHtml({ label: "Вызвать", marks: { "data-my-duel-create": "", "data-requires-write": true, disabled } })}`;
 }
 
 function resultHtml(showdown: Showdown): Html {

@@ -90,7 +90,12 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
     const ids = PLACES[place];
     const said = status?.place === place ? status : undefined;
     const field = { id: ids.field, value: drafts.get(place) ?? savedText(), "aria-describedby": ids.status };
-    const save = { id: ids.save, "data-my-stake-save": true, disabled: command.isSending() };
+    const save = {
+      id: ids.save,
+      "data-my-stake-save": true,
+      "data-requires-write": true,
+      disabled: command.isSending(),
+    };
     return html`<div class="field">
       <div class="duel-controls">
         <label class="field"><span class="field-label">${`Ставка, ${currencySign()}`}</span><input class="input" inputmode="numeric" autocomplete="off" data-my-stake${marksHtml(field)}></label>

@@ -63,13 +63,13 @@ export function goalHtml(goal: PortalMonthlyGoal): Html {
   if (!goal.monthly) {
     return html`<h3>🎯 Моя цель</h3>
       <p class="today-fact"><span aria-hidden="true">🚀</span> <span>Поставь цель на месяц — и каждый пробитый чек будет приближать к ней. Сильные цифры начинаются с цифры на прицеле.</span></p>
-      <button class="btn" type="button" data-mygoal-edit>${icon("target")}Поставить цель месяца</button>`;
+      <button class="btn" type="button" data-mygoal-edit data-requires-write>${icon("target")}Поставить цель месяца</button>`;
   }
   const percent = clampPercent((goal.doneMonth * 100) / goal.monthly);
   const isReached = isGoalReached(goal);
   return html`<header class="portal-line">
       <h3>🎯 Моя цель</h3>
-      <button class="btn btn-quiet btn-icon" type="button" data-mygoal-edit title="Изменить цель" aria-label="Изменить цель">${icon("pencil")}</button>
+      <button class="btn btn-quiet btn-icon" type="button" data-mygoal-edit data-requires-write title="Изменить цель" aria-label="Изменить цель">${icon("pencil")}</button>
     </header>
     ${isReached && html`<p class="tone-good">Цель месяца выполнена! 🏆</p>`}
     <div class="portal-progress">

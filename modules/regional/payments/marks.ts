@@ -38,7 +38,7 @@ function receiptsHtml(receipt: ReceiptCollection, marks: Marks): Html {
 
 function attachHtml(marks: Marks): Html {
   const names = { title: "Добавить чеки", "aria-label": "Добавить чеки" };
-  return html`<button class="receipt-attach" type="button"${marksHtml({ ...names, ...marks })}>${icon("paperclip")}</button>`;
+  return html`<button class="receipt-attach" type="button" data-requires-write${marksHtml({ ...names, ...marks })}>${icon("paperclip")}</button>`;
 }
 
 function toggleClass(isMade: boolean, amount: number, mayMark = true): string {
@@ -49,7 +49,7 @@ function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { ma
   if (!marksShipments) return html`<span class="note">${sent ? "Отправка отмечена" : "Отправка не отмечена"}</span>`;
   const label = sent ? SENT.made : SENT.waits;
   const place = { "data-city": city, "data-date": date, "data-amount": amount };
-  const marks = { "data-reg-ship-toggle": true, ...place, "aria-pressed": String(sent) };
+  const marks = { "data-reg-ship-toggle": true, "data-requires-write": true, ...place, "aria-pressed": String(sent) };
   return html`<button class="${toggleClass(sent, amount)}" type="button" title="${label}" aria-label="${label}"${marksHtml(marks)}>${markIcon(sent)}</button>`;
 }
 
@@ -81,6 +81,7 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
   const hint = paid ? "ЗП выплачена" : isBlocked ? "Сначала прикрепи скрин перевода" : "Ждёт выплаты";
   const marks = {
     "data-reg-salary-toggle": true,
+    "data-requires-write": rights.marksSalary,
     ...payoutPlace(payout),
     "data-amount": amount,
     "aria-pressed": String(paid),

@@ -69,11 +69,13 @@ function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: Transf
   const place = payoutPlace(payout);
   const button = (label: string, iconName: string, mark: string, isBare = false) =>
     (isBare ? iconButtonHtml : buttonHtml)({ label, icon: iconName, isSmall: true, marks: { [mark]: true, ...place } });
+  const removal = { "data-reg-salary-receipt-delete": true, "data-requires-write": true, ...place };
+  const remove = { label: "Удалить чек", icon: "trash-2", isSmall: true, marks: removal };
   if (isStale) return button("Обновить данные", "refresh-cw", "data-reg-proof-refresh");
   if (!payout.receipt)
     return rights.marksSalary && button("Прикрепить чек", "paperclip", "data-reg-salary-receipt-attach");
   return html`${button(`Чеки · ${payout.receipt.count}`, "file", "data-reg-salary-receipt-open")}
-    ${rights.deletesSalaryReceipts && button("Удалить чек", "trash-2", "data-reg-salary-receipt-delete", true)}
+    ${rights.deletesSalaryReceipts && iconButtonHtml(remove)}
     ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}`;
 }
 

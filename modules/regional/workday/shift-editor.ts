@@ -88,7 +88,7 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
   const field = (name: keyof ShiftTexts, label: string, more?: FieldOptions) =>
     fieldHtml(form, isLocked, name, label, more);
   const isUnsaved = shift._new || form.typed.length > 0;
-  return html`<form class="region-shift-form" data-draft="${key}" data-city="${city}" data-reg-shift-form novalidate>
+  return html`<form class="region-shift-form" data-draft="${key}" data-city="${city}" data-reg-shift-form data-requires-write="shown" novalidate>
     <div class="region-shift-fields">
       ${field("employee_name", "Сотрудник", { placeholder: "ФИО, @ник, телефон", isRequired: true, list: `staff-${key}`, trouble: region.people.namesNobody(key) && NOBODY_HTML })}
       <datalist id="staff-${key}">${employeeOptionsHtml(region.staff.of(city))}</datalist>
@@ -110,7 +110,7 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
       ${isClosed && html`<span class="note">${icon("lock")}Закрыт</span>`}
       ${
         !isLocked &&
-        html`${iconButtonHtml({ label: "Удалить выход", icon: "trash-2", kind: "quiet", marks: { "data-reg-shift-delete": key } })}
+        html`${iconButtonHtml({ label: "Удалить выход", icon: "trash-2", kind: "quiet", marks: { "data-reg-shift-delete": key, "data-requires-write": true } })}
         <button class="${classes("btn", isUnsaved && "btn-main")}" type="submit">Сохранить</button>`
       }
     </footer>

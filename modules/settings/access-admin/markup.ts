@@ -29,7 +29,7 @@ function cityChips(account: AccountAccess, cities: readonly CityRecord[]): Html 
 
 function control(account: AccountAccess): Html {
   if (!account.protected) {
-    return html`<button class="btn btn-sm" type="button" data-access-edit aria-label="Изменить доступ: ${account.full_name}">Изменить</button>`;
+    return html`<button class="btn btn-sm" type="button" data-access-edit data-requires-write aria-label="Изменить доступ: ${account.full_name}">Изменить</button>`;
   }
   const reason =
     account.role === "photographer" ? "Город фотографа задаёт его карточка" : "Этот доступ тебе менять нельзя";

@@ -1,5 +1,23 @@
 // Takes every writing control out of an observer's hands, however often the screens repaint theirs.
-import { FIELD, isEditorForm, LOCKABLE, type Lock, lockOf } from "./writing-controls";
+//
+// A control that writes carries `data-requires-write`, which hides it. With the value "shown" it stays on screen, disabled.
+// The fields of whatever carries the mark are disabled too, and a marked form loses its submit button.
+
+/** What a person types or chooses in. */
+const FIELD = "input, select, textarea, [contenteditable]";
+const FORM = "form[data-requires-write]";
+const SUBMIT = `${FORM} :is(button:not([type]), [type=submit])`;
+const HIDDEN = "[data-requires-write]:not([data-requires-write=shown])";
+const DISABLED = `[data-requires-write] :is(${FIELD}), [data-requires-write=shown]:is(button, ${FIELD})`;
+const LOCKABLE = [HIDDEN, DISABLED, SUBMIT].join();
+
+/** An "action" is hidden, an "editor" shows its value and cannot be changed. */
+type Lock = "action" | "editor";
+
+function lockOf(element: Element): Lock | undefined {
+  if (element.matches(`${HIDDEN}, ${SUBMIT}`)) return "action";
+  return element.matches(DISABLED) ? "editor" : undefined;
+}
 
 const LOCKED = "data-observer-locked";
 const HINT = "Только просмотр";
@@ -63,7 +81,7 @@ function judgeTree(root: Element): void {
 }
 
 /** An attribute that can make a write of a control, or that a lock has set and a screen has set back. */
-const TELLING = /^(data-|(id|title|type|disabled|contenteditable)$)/;
+const TELLING = /^(data-(requires-write|observer-locked)|title|type|disabled|contenteditable)$/;
 
 function judgeChanges(changes: MutationRecord[]): void {
   const added = new Set<Element>();
@@ -83,7 +101,7 @@ function guard(event: Event): void {
   if (!watcher || !(target instanceof Element)) return;
   const control = target.closest(`button, a, ${FIELD}, [data-requires-write]`);
   const isWrite =
-    (type === "submit" && isEditorForm(target)) || (control && (lockOf(control) || control.closest(`[${LOCKED}]`)));
+    (type === "submit" && target.matches(FORM)) || (control && (lockOf(control) || control.closest(`[${LOCKED}]`)));
   if (!isWrite) return;
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -48,25 +48,17 @@ test.each([
 test("writes are hidden, their fields locked, and whatever only reads stays", async () => {
   const controls: [markup: string, fate: "hidden" | "locked" | "usable"][] = [
     ['<button id="x" data-requires-write>', "hidden"],
-    ['<button id="x" data-post-delete="5">', "hidden"],
-    ['<button id="x" data-action="approve">', "hidden"],
-    ['<a id="x" role="button" data-row-edit>', "hidden"],
-    ['<button id="x" class="ship-toggle">', "hidden"],
-    ['<form id="taskForm"><button id="x">', "hidden"],
-    ['<form id="taskForm"><input id="x">', "locked"],
+    ['<a id="x" role="button" data-requires-write>', "hidden"],
+    ['<div data-requires-write><button id="x">', "hidden"],
+    ['<form data-requires-write="shown"><button id="x">', "hidden"],
     ['<form data-requires-write="shown"><select id="x">', "locked"],
+    ['<form data-requires-write="shown"><button id="x" type="button">', "usable"],
     ['<select id="x" data-requires-write="shown">', "locked"],
-    ['<div class="beta-row"><input id="x" data-field="revenue">', "locked"],
-    ['<div class="tq-chat"><button id="x" data-act="react:5">', "hidden"],
-    ['<div class="tq-chat"><button id="x" data-poll-vote>', "locked"],
-    ['<div class="tq-chat"><button id="x" data-act="open-thread:5">', "usable"],
-    ['<button id="x" data-filter-save>', "usable"],
-    ['<button id="x" data-search-send>', "usable"],
-    ['<button id="x" data-action="refresh">', "usable"],
-    ['<button id="x" data-export-save data-only-reads>', "usable"],
-    ['<button id="x" class="ship-toggle is-readonly">', "usable"],
-    ['<form id="reportsSummaryForm"><input id="x">', "usable"],
-    ['<form id="passwordForm"><button id="x">', "usable"],
+    ['<button id="x" data-requires-write="shown">', "locked"],
+    ['<article data-requires-write="shown"><input id="x">', "locked"],
+    ['<article data-requires-write="shown"><button id="x">', "usable"],
+    ['<form><input id="x">', "usable"],
+    ['<form><button id="x">', "usable"],
   ];
   await signIn(observer);
   const fates: typeof controls = [];
@@ -83,7 +75,7 @@ test("writes are hidden, their fields locked, and whatever only reads stays", as
 test("a lock outlives the screen's repaints, and goes with the control that it was for", async () => {
   const row = (sum: string, mark: object, isShown = true) =>
     html`<p id="sum">${sum}</p><input id="plan" data-requires-write="shown" value="${sum}">
-      <button id="act" type="button" ${"save" in mark ? html`data-row-save` : html`data-row-open`} ${!isShown && html`hidden`}>Готово</button>`;
+      <button id="act" type="button" ${"save" in mark ? html`data-requires-write` : html`data-row-open`} ${!isShown && html`hidden`}>Готово</button>`;
   await signIn(observer);
   patch(host, row("100", { save: true }, false));
   await settled();
@@ -109,7 +101,7 @@ test("a lock outlives the screen's repaints, and goes with the control that it w
 });
 
 test("no click, Enter or scripted submit of a write reaches the screen; a filter's does", async () => {
-  host.innerHTML = `<form id="expenseForm"><input id="sum"></form><button id="pay" data-row-pay><b id="label">Выплатить</b></button>
+  host.innerHTML = `<form id="expenseForm" data-requires-write="shown"><input id="sum"></form><button id="pay" data-requires-write><b id="label">Выплатить</b></button>
     <form id="filterForm"><input id="query"><button id="find">Найти</button></form>`;
   await signIn(observer);
   at("label").click();

@@ -109,7 +109,11 @@ function composerHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | un
     kind: "quiet",
     marks: { "data-tsk-attach": String(id) },
   } as const;
-  const send = { label: "Отправить комментарий", icon: "send", marks: { "data-tsk-comment-send": String(id) } };
+  const send = {
+    label: "Отправить комментарий",
+    icon: "send",
+    marks: { "data-tsk-comment-send": String(id), "data-requires-write": true },
+  };
   return html`<div class="task-composer">${iconButtonHtml(attach)}
     <input class="input" type="text" maxlength="${COMMENT_LIMIT}" placeholder="Написать…" aria-label="Комментарий к задаче"
       autocomplete="off" enterkeyhint="send" value="${tasks.comments.of(id)}" data-tsk-cbox="${id}">${iconButtonHtml(send)}

@@ -57,7 +57,11 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
       end: [
         iconButtonHtml({ label: "Обновить", icon: "refresh-cw", kind: "quiet", marks: { "data-tbx-refresh": true } }),
         savedViews.html(),
-        mayManage() && buttonHtml({ ...create, marks: { "data-key": "create", "data-tbx-create": true } }),
+        mayManage() &&
+          buttonHtml({
+            ...create,
+            marks: { "data-key": "create", "data-tbx-create": true, "data-requires-write": true },
+          }),
       ],
     });
   }

@@ -40,6 +40,7 @@ export function actionMarks({ tasks }: Workspace, task: TaskRecord, { action }: 
     "data-key": action,
     "data-tbx-action": action,
     "data-tbx-id": String(task.id),
+    "data-requires-write": true,
     "aria-disabled": isWaiting && "true",
   };
 }

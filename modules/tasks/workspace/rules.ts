@@ -97,7 +97,7 @@ export function createRules(workspace: Workspace) {
         label,
         icon: name,
         kind: "quiet",
-        marks: { [mark]: id, "data-key": mark, disabled: isWaiting },
+        marks: { [mark]: id, "data-key": mark, "data-requires-write": true, disabled: isWaiting },
       });
     return boardRowHtml({
       key: String(id),

@@ -21,8 +21,8 @@ function rowHtml({ id, step, active }: OnboardingTemplateStep): Html {
   const look = active ? { label: "Архивировать", icon: "eye" } : { label: "Вернуть", icon: "eye-off" };
   return html`<div class="${classes("onb-template-row", !active && "is-archived")}" data-key="${id}" data-tpl-id="${id}">
     <input class="input" value="${step}" maxlength="200" autocomplete="off" aria-label="Шаг" data-tpl-name>
-    ${iconButtonHtml({ ...look, kind: "quiet", marks: { "data-tpl-action": "toggle" } })}
-    ${iconButtonHtml({ label: "Удалить", icon: "trash-2", kind: "quiet", marks: { "data-tpl-action": "delete" } })}
+    ${iconButtonHtml({ ...look, kind: "quiet", marks: { "data-tpl-action": "toggle", "data-requires-write": true } })}
+    ${iconButtonHtml({ label: "Удалить", icon: "trash-2", kind: "quiet", marks: { "data-tpl-action": "delete", "data-requires-write": true } })}
   </div>`;
 }
 

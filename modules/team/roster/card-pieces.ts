@@ -43,8 +43,19 @@ export function autumnChipHtml({ autumn }: CardFacts): Html {
   return html`<button class="chip team-autumn ${toneClass(AUTUMN_TONES[autumn.status] ?? "info")}" type="button" title="Осенний график" data-team-action="autumn">${icon("leaf")}${autumn.statusLabel}</button>`;
 }
 
-export function actionHtml(action: string, button: { label: string; icon: string }, title = button.label): Html {
-  return iconButtonHtml({ ...button, kind: "quiet", isSmall: true, marks: { "data-team-action": action, title } });
+export function actionHtml(
+  action: string,
+  { label, icon: name, marks }: { label: string; icon: string; marks?: Marks },
+  title = label,
+): Html {
+  const own = { "data-team-action": action, title, ...marks };
+  return iconButtonHtml({ label, icon: name, kind: "quiet", isSmall: true, marks: own });
+}
+
+/** For whoever may change the team. */
+export function editingHtml(): Html {
+  const marks = { "data-requires-write": true };
+  return html`${actionHtml("edit", { label: "Изменить", icon: "pencil", marks })}${actionHtml("delete", { label: "Удалить", icon: "trash-2", marks })}`;
 }
 
 export function contactsOf({ phone, telegram }: RosterEmployee) {

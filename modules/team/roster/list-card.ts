@@ -13,6 +13,7 @@ import {
   type CardFacts,
   cardMarks,
   contactsOf,
+  editingHtml,
   kindLabel,
   linkMarks,
   openerHtml,
@@ -55,8 +56,7 @@ function actionsHtml({ may }: CardFacts) {
     ),
     may.onboard && actionHtml("onboarding", { label: "Онбординг", icon: "list-checks" }, "Онбординг (чеклист новичка)"),
     actionHtml("docs", { label: "Документы", icon: "file-text" }, "Документы (договор ГПХ / акт / разрешение)"),
-    may.edit && actionHtml("edit", { label: "Изменить", icon: "pencil" }),
-    may.edit && actionHtml("delete", { label: "Удалить", icon: "trash-2" }),
+    may.edit && editingHtml(),
   ];
 }
 

@@ -25,6 +25,7 @@ import {
   type CardFacts,
   cardMarks,
   contactsOf,
+  editingHtml,
   kindLabel,
   linkMarks,
   openerHtml,
@@ -117,7 +118,7 @@ function actionsHtml({ may }: CardFacts): Html {
   return html`<span class="pass-buttons">
     ${may.analyse && actionHtml("analyze", { label: "Анализ", icon: "chart-line" }, "Анализ показателей")}
     ${actionHtml("docs", { label: "Документы", icon: "file-text" })}
-    ${may.edit && [actionHtml("edit", { label: "Изменить", icon: "pencil" }), actionHtml("delete", { label: "Удалить", icon: "trash-2" })]}
+    ${may.edit && editingHtml()}
     <details class="tmb-more" name="tmb-more">
       <summary class="btn btn-quiet btn-sm btn-icon" title="Ещё" aria-label="Ещё действия">${icon("ellipsis")}</summary>
       <div class="menu">

@@ -85,7 +85,7 @@ function deliveryCardHtml(item: CheckDeliveryItem): Html {
 function guardActionsHtml(event: CheckGuardEvent): Html {
   const offers = (action: string) => event.availableActions.includes(action);
   const marks = (action: string) =>
-    html`type="button" data-key="${action}" data-check-guard-action="${action}" data-check-guard-event="${event.eventKey}"`;
+    html`type="button" data-key="${action}" data-check-guard-action="${action}" data-check-guard-event="${event.eventKey}" data-requires-write`;
   const iconButton = (action: string, label: string, mark: Html) =>
     offers(action) &&
     html`<button class="btn btn-sm btn-icon" ${marks(action)} aria-label="${label}" title="${label}">${mark}</button>`;
@@ -94,7 +94,7 @@ function guardActionsHtml(event: CheckGuardEvent): Html {
     : 0;
   return html`<div class="incident-actions">
     ${offers("approve") && html`<button class="btn btn-sm" ${marks("approve")}>Одобрить</button>`}
-    ${together > 1 && html`<button class="btn btn-sm" type="button" data-key="group" data-approve-guard-group="${JSON.stringify(event.identity)}">Одобрить ${together}</button>`}
+    ${together > 1 && html`<button class="btn btn-sm" type="button" data-key="group" data-approve-guard-group="${JSON.stringify(event.identity)}" data-requires-write>Одобрить ${together}</button>`}
     ${iconButton("reject", "Отклонить чек", icon("x"))}
     ${isSenderBlocked(event) ? iconButton("unblock", "Снять блокировку", icon("lock-open")) : iconButton("block", "Заблокировать отправителя", icon("ban"))}
     ${iconButton("ack", "Проверено", icon("check-check"))}

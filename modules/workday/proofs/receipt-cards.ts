@@ -60,7 +60,7 @@ function actionsOf(side: ReceiptSide): Html | false {
   const action = (name: "receipt" | "unreceipt" | "attach", label: string) =>
     html`<button class="btn btn-sm" type="button" ${KINDS[kind].marker}-${name}="${date}"${
       kind === "regional" && html` data-regpay-city="${city}"`
-    }>${label}</button>`;
+    }${name !== "receipt" && html` data-requires-write`}>${label}</button>`;
 
   if (side.upload === "uploading") return html`<button class="btn btn-sm" type="button" disabled>Загружаем…</button>`;
   if (side.upload === "error") return retry("Обновить данные");

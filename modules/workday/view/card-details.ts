@@ -129,7 +129,7 @@ function footHtml(row: WorkdayRow): Html {
     ${empCardHtml(row)}
     ${
       mayEdit() &&
-      html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}">${icon("trash-2")}Удалить выход</button>`
+      html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}" data-requires-write>${icon("trash-2")}Удалить выход</button>`
     }
   </footer>`;
 }

@@ -123,7 +123,7 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
   const short = checks !== null && fallsShortOfChecks(row, checks.amount, dayCheckItemsForRow(row));
   const times = timesHtml(row);
   return html`<article class="beta-row${open && " open"}${row.endedAt && " is-ended"}${row._unsynced && " is-unsynced"}"
-    data-row-id="${row.id}" data-saved-id="${row.savedId}"><div class="beta-line"
+    data-row-id="${row.id}" data-saved-id="${row.savedId}" data-requires-write="shown"><div class="beta-line"
     ><span class="row-no ${tier?.cls}" ${tintStyle(tier, 0.3, 0.38)}>${n}</span
     ><span class="beta-ava avatar${isBlank(row) && " is-empty"}" style="--hue:${avatarHue(row.employee)}" aria-hidden="true"
       data-i18n-skip><b>${betaInitials(row.employee)}</b></span

@@ -29,7 +29,7 @@ function stopHtml(point: RoutePoint, index: number): Html {
       aria-label="Новая точка ${index + 1}" ${locked && "disabled"}>
     ${
       !locked &&
-      html`<button class="btn btn-quiet btn-sm btn-icon" type="button" data-route-remove="${index}"
+      html`<button class="btn btn-quiet btn-sm btn-icon" type="button" data-route-remove="${index}" data-requires-write
         aria-label="Удалить смену точки">${icon("x")}</button>`
     }
   </li>`;

@@ -44,7 +44,7 @@ function arithmeticHtml(start: number, operations: number, tail?: string): Html 
 
 function ddbtLedgerCardHtml(key: DebtLedgerKey, ledger: DebtLedger, isReadOnly: boolean): Html {
   const [title, [last], count] = [ledgerTitle(key, ledger), ledger.items, ledger.items.length];
-  const gearMarks = { "data-ddbt-start": key, title: "Изменить стартовый долг" };
+  const gearMarks = { "data-ddbt-start": key, "data-requires-write": true, title: "Изменить стартовый долг" };
   return html`<div class="ddbt-card" data-key="${key}">
     <div class="caption">${icon("notebook")}${title}${!isReadOnly && rowButtonHtml(`Изменить старт леджера ${title}`, "settings", gearMarks)}</div>
     <strong class="figure">${roubles(ledger.total)}</strong>
@@ -93,7 +93,7 @@ function operationHtml(operation: DebtOperation, title: string, { cityTitles, is
   return html`<li class="ddbt-row ${amount < 0 ? "is-payoff" : "is-debt"}" data-key="${id}" title="${hint.filter(Boolean).join(" · ")}">
     <time class="note">${ddbtDateShort(date)}</time>${ddbtSigned(amount)}
     <span class="${classes("dirb-record-comment", !comment && "is-empty")}">${commentHtml(operation, cityTitles)}</span>
-    ${!isReadOnly && rowButtonHtml("Удалить операцию", "trash-2", { "data-ddbt-del": id, "data-ddbt-label": description })}
+    ${!isReadOnly && rowButtonHtml("Удалить операцию", "trash-2", { "data-ddbt-del": id, "data-requires-write": true, "data-ddbt-label": description })}
   </li>`;
 }
 

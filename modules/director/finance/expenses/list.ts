@@ -30,8 +30,8 @@ function expenseHtml(item: DirectorExpenseItem, { isReadOnly, hasUnsent }: Expen
         (mayChange || receipt || item.fileCount > 0) &&
         rowButtonHtml(mayChange ? "Квитанции расхода" : "Просмотреть квитанции", "paperclip", receiptsMarks)
       }
-      ${mayChange && rowButtonHtml("Изменить дир-расход", "pencil", { "data-dir-expense-edit": id })}
-      ${mayChange && rowButtonHtml("Отменить расход", "ban", { "data-dir-expense-delete": id })}
+      ${mayChange && rowButtonHtml("Изменить дир-расход", "pencil", { "data-dir-expense-edit": id, "data-requires-write": true })}
+      ${mayChange && rowButtonHtml("Отменить расход", "ban", { "data-dir-expense-delete": id, "data-requires-write": true })}
     </div>
     ${reversed && dirFinanceVoidMeta(item.reversal)}
   </li>`;

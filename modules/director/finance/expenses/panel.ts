@@ -24,7 +24,7 @@ export function createExpensesPanel(finance: Finance) {
 
   function toggleHtml(): Html {
     const isOpen = entry.isOpen();
-    const marks = { "data-dirb-direxp-add": true, "aria-expanded": String(isOpen) };
+    const marks = { "data-dirb-direxp-add": true, "data-requires-write": true, "aria-expanded": String(isOpen) };
     return rowButtonHtml(isOpen ? "Скрыть форму" : "Добавить дир-расход", isOpen ? "x" : "plus", marks);
   }
 

@@ -22,6 +22,7 @@ function payInFormHtml({ key, label }: DirectorPartner, month: string, { file, p
   const errorId = `dirb-settle-${key.replace(/[^\w-]/g, "-")}-error`;
   const saveMarks = {
     "data-dirb-settle-save": key,
+    "data-requires-write": true,
     title: `Доплатить за ${monthLabelRu(month)}`,
     "aria-busy": isRunning ? "true" : undefined,
   };
@@ -31,16 +32,16 @@ function payInFormHtml({ key, label }: DirectorPartner, month: string, { file, p
       <span class="input-wrap">
         <input class="${classes("input", problem && "is-invalid")}" type="text" inputmode="numeric" maxlength="20" autocomplete="off" placeholder="0"
           title="Только положительная доплата; перенос прошлых месяцев учитывается автоматически"
-          aria-describedby="${errorId}" aria-invalid="${String(problem !== "")}" data-dirb-settle-input="${key}">
+          aria-describedby="${errorId}" aria-invalid="${String(problem !== "")}" data-dirb-settle-input="${key}" data-requires-write="shown">
         <span class="input-unit" aria-hidden="true">₽</span>
       </span>
     </label>
     <label class="field dirb-settle-comment">
       <span class="field-label"><span>Комментарий</span> <small class="note">необязательно</small></span>
-      <input class="input" type="text" maxlength="500" autocomplete="off" placeholder="Например, выплата за август" data-dirb-settle-comment="${key}">
+      <input class="input" type="text" maxlength="500" autocomplete="off" placeholder="Например, выплата за август" data-dirb-settle-comment="${key}" data-requires-write="shown">
     </label>
     <button class="${classes("btn dirb-file-button", file && "has-file")}" type="button" title="Прикрепить чек (необязательно)"
-      data-dirb-settle-receipt-pick="${key}">${icon("paperclip")}<span>${file ? typed(file.name) : "Чек"}</span></button>
+      data-dirb-settle-receipt-pick="${key}" data-requires-write>${icon("paperclip")}<span>${file ? typed(file.name) : "Чек"}</span></button>
     ${iconButtonHtml({ label: `Записать выплату для ${label || key}`, icon: "check", marks: saveMarks })}
     <p id="${errorId}" class="field-error" role="alert" data-dirb-settle-error${marksHtml({ hidden: !problem })}>${problem}</p>
   </div>`;

@@ -92,7 +92,7 @@ function recordHtml(record: SettlementPaymentRecord, { month, isReadOnly }: Hist
     <div class="dirb-record-actions">
       ${receipt && receiptLinkHtml(`/api/dir-settlement-receipt?id=${encodeURIComponent(id)}`, "Чек")}
       ${mayChange && rowButtonHtml(receipt ? "Заменить чек" : "Прикрепить чек", "paperclip", { "data-dirb-settle-history-receipt": id })}
-      ${mayChange && record.editable && rowButtonHtml("Исправить выплату", "pencil", { "data-dirb-settle-edit": id })}
+      ${mayChange && record.editable && rowButtonHtml("Исправить выплату", "pencil", { "data-dirb-settle-edit": id, "data-requires-write": true })}
       ${mayChange && cancellable && rowButtonHtml("Отменить выплату", "ban", { "data-dirb-settle-void": id })}
     </div>
     ${voided && dirFinanceVoidMeta({ by: record.deletedBy, at: record.deletedAt, reason: record.deletionReason })}

@@ -59,7 +59,7 @@ export function createOwnersPanel(finance: Finance) {
       icon: editing ? "x" : "pencil",
       kind: "quiet",
       isSmall: true,
-      marks: { "data-dirb-pedit-toggle": true, "aria-expanded": String(Boolean(editing)) },
+      marks: { "data-dirb-pedit-toggle": true, "data-requires-write": true, "aria-expanded": String(Boolean(editing)) },
     });
     const body = editing ? sharesEditorHtml(editing) : settlementHtml();
     patch(panel, panelHtml({ title: "Дележ владельцев", icon: "users", note: toggle, body }));

@@ -26,12 +26,12 @@ function theirsOf({ theirs = {} }: PartnerDraftRow, index: number, change?: Chan
 function rowHtml(row: PartnerDraftRow, index: number, change?: Change): Html {
   const { label, pctWhole } = row;
   return html`<div class="dirb-pedit-row">
-    <input class="input" maxlength="60" autocomplete="off" placeholder="Имя" aria-label="Имя" value="${label}" data-dirb-pedit-label="${index}">
+    <input class="input" maxlength="60" autocomplete="off" placeholder="Имя" aria-label="Имя" value="${label}" data-dirb-pedit-label="${index}" data-requires-write="shown">
     <span class="input-wrap">
-      <input class="input" type="text" inputmode="decimal" maxlength="10" autocomplete="off" aria-label="Доля %" value="${pctWhole}" data-dirb-pedit-pct="${index}">
+      <input class="input" type="text" inputmode="decimal" maxlength="10" autocomplete="off" aria-label="Доля %" value="${pctWhole}" data-dirb-pedit-pct="${index}" data-requires-write="shown">
       <span class="input-unit" aria-hidden="true">%</span>
     </span>
-    ${rowButtonHtml("Убрать из дележа", "trash-2", { "data-dirb-pedit-del": index })}
+    ${rowButtonHtml("Убрать из дележа", "trash-2", { "data-dirb-pedit-del": index, "data-requires-write": true })}
     ${theirsOf(row, index, change)}
   </div>`;
 }
@@ -42,9 +42,9 @@ export function sharesEditorHtml({ rows, change }: Editing): Html {
   return html`<div class="stack dirb-pedit">
     <div class="stack" data-key="${rows.length}">${rows.map((row, index) => rowHtml(row, index, change))}</div>
     <div class="toolbar">
-      ${buttonHtml({ label: "Добавить", icon: "user-plus", marks: { "data-dirb-pedit-add": true } })}
+      ${buttonHtml({ label: "Добавить", icon: "user-plus", marks: { "data-dirb-pedit-add": true, "data-requires-write": true } })}
       <b class="${classes("dirb-pedit-sum push", !isRight && "is-bad")}" aria-live="polite">${isRight ? `Σ ${formatNumber(sum)}%` : `Σ ${formatNumber(sum)}% — не 100%`}</b>
-      ${buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-dirb-pedit-save": true } })}
+      ${buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-dirb-pedit-save": true, "data-requires-write": true } })}
     </div>
     <p class="note">Удаление убирает партнёра из дележа (история «Отдал» остаётся в БД). Доли применяются ко всем месяцам сразу.</p>
   </div>`;
