@@ -3,6 +3,7 @@ import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { formatNumber } from "../../domain/money";
+import { evenRowsHtml } from "./even-rows";
 import { type Tone, toneClass } from "./tone";
 import "./figures.css";
 
@@ -54,14 +55,6 @@ export function stripHtml(tiles: readonly Tile[], { isCompact = false } = {}): H
 
 export function heroCardsHtml(tiles: readonly Tile[]): Html {
   return html`<div class="strip hero-cards">${evenRowsHtml(tiles.map((tile) => tileHtml({ size: "hero", ...tile })))}</div>`;
-}
-
-/** Where they don't fit in one row, each half has a row of its own, and may halve again: the last never stands alone. */
-export function evenRowsHtml(tiles: readonly Html[]): Html {
-  if (tiles.length < 3) return html`${tiles}`;
-  const middle = Math.floor(tiles.length / 2);
-  const halves = [tiles.slice(0, middle), tiles.slice(middle)];
-  return html`${halves.map((half) => html`<div class="tile-half" style="--tiles:${half.length}">${evenRowsHtml(half)}</div>`)}`;
 }
 
 /** «▲ 11%». Nothing when there is nothing to compare with. For spending, `lessIsBetter`. */

@@ -11,7 +11,7 @@ import {
   sortByDragging,
   withBlockShown,
 } from "../../../lib/screen/block-manager";
-import { evenRowsHtml } from "../../../lib/screen/look/figures";
+import { evenRowsHtml } from "../../../lib/screen/look/even-rows";
 import { readStored, writeStored, writeStoredJson } from "../../../lib/storage";
 
 /** One broken block must not take the rail with it. */
