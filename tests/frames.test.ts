@@ -107,6 +107,30 @@ test("no part of a phone's top bar covers another, down to the smallest phone", 
   }
 });
 
+test("beside colleagues' faces the top bar stays one line, and opening the chat moves nothing in it", async ({
+  app,
+}) => {
+  for (const login of ["manager", "regional", "director"]) await app.open(login, { route: "today" });
+  const page = await app.open("owner", { route: "today" });
+  const lines = () => page.locator(".topbar").evaluate((bar) => Math.round(bar.getBoundingClientRect().height / 60));
+  for (const route of ["today", "duels", "integrity"]) {
+    await page.evaluate((next) => location.assign(`#${next}`), route);
+    await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
+    await expect(page.locator("#presenceStack .avatar")).toHaveCount(3);
+    await expect(page.locator("#teamChatDockLauncher")).toBeVisible();
+    for (const width of [844, 1101, 1280]) {
+      await page.setViewportSize({ width, height: 720 });
+      await expect.poll(lines, `${route}, ${width} px`).toBe(1);
+    }
+  }
+
+  const bell = async () => (await page.locator("#notif").boundingBox())?.x;
+  const before = await bell();
+  await page.locator("#teamChatDockLauncher").click();
+  await expect(page.locator("#teamChatDock")).toBeVisible();
+  expect(await bell()).toBe(before);
+});
+
 for (const phone of [false, true]) {
   test(`the sign-in pages fit ${phone ? "a phone" : "a laptop"}, and the password can be looked at`, async ({
     app,

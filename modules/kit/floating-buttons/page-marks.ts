@@ -4,7 +4,7 @@
  */
 const MARKS = {
   "has-check-dialog": "#checkDialog[open]",
-  "has-chat-launcher": "#teamChatDockLauncher:not([hidden])",
+  "has-chat-launcher": "#teamChatDockLauncher:not([hidden]), #teamChatDock:not([hidden])",
   "has-lightbox": "#mediaLightbox:not([hidden])",
   "has-open-room": '#teamChatRoot > .tq-chat[data-pane="conversation"]',
 };
