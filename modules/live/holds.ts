@@ -45,27 +45,52 @@ export function isHeld(deps: LiveDeps, route: string, editSel: string | undefine
   return isAnythingInUse(route);
 }
 
-/** The check that a reload asks before it paints. Once it has said no, it never says yes again. */
+/** Every reply asks for them several times, so they are searched for again only when the page has changed. */
+function watchHosts(editSel: string | undefined) {
+  if (!editSel) return { areSame: () => true, release: () => {} };
+  let hasChanged = false;
+  let isReleased = false;
+  const observer = new MutationObserver(() => {
+    hasChanged = true;
+  });
+  observer.observe(document, { subtree: true, childList: true, attributes: true });
+  const hosts = findInSight<Element>(editSel);
+
+  function areSame(): boolean {
+    if (!observer.takeRecords().length && !hasChanged && !isReleased) return true;
+    hasChanged = false;
+    const now = findInSight<Element>(editSel ?? "");
+    return now.length === hosts.length && now.every((host, index) => host === hosts[index]);
+  }
+
+  function release(): void {
+    observer.disconnect();
+    isReleased = true;
+  }
+
+  return { areSame, release };
+}
+
+/**
+ * The check that a reload asks before it paints. Once it has said no, it never says yes again. It may still be asked
+ * after its release, which only ends the watch over the page.
+ */
 export function captureCanApply(
   deps: LiveDeps,
   route: string,
   editSel: string | undefined,
   isCurrent: StillCurrent,
-): StillCurrent {
+): { canContinue: StillCurrent; release(): void } {
   const { lastLiveEditAt, liveEditGeneration } = deps;
-  const findHosts = () => (editSel ? findInSight<Element>(editSel) : []);
-  const hosts = findHosts();
-  const hasSameHosts = () => {
-    const now = findHosts();
-    return now.length === hosts.length && now.every((host, index) => host === hosts[index]);
-  };
+  const hosts = watchHosts(editSel);
   const nothingWasEntered = () =>
     deps.liveEditGeneration === liveEditGeneration && deps.lastLiveEditAt === lastLiveEditAt;
 
   let allowed = true;
-  return () => {
+  const canContinue = () => {
     allowed &&=
-      isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(deps, route, editSel) && hasSameHosts();
+      isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(deps, route, editSel) && hosts.areSame();
     return allowed;
   };
+  return { canContinue, release: hosts.release };
 }

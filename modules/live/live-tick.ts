@@ -107,14 +107,15 @@ export function createLiveTick(deps: LiveDeps) {
 
   async function reloadQuietly(tick: Tick, { reload, editSel, isEditing }: Registration): Promise<Outcome> {
     const { route, moved, cursorPrimed, currentSince, isOnline, isCurrent } = tick;
-    if (isHeld(deps, route, editSel)) return "skipped";
-    const canContinue = captureCanApply(deps, route, editSel, () => isCurrent() && !isEditing?.());
+    const isWanted = () => isCurrent() && !isEditing?.();
+    if (document.hidden || isHeld(deps, route, editSel) || !isWanted()) return "skipped";
     const savedCopiesBefore = savedCopiesAnswered();
     // What the device has shown in the network's place does not wait for a change or for the clock.
     const due = isDue(route) || (isOnline && savedCopiesBefore !== savedCopiesKnown);
-    const read = canContinue() && chooseRead(tick, due);
+    const read = chooseRead(tick, due);
     if (!read) return "skipped";
 
+    const { canContinue, release } = captureCanApply(deps, route, editSel, isWanted);
     const releaseScroll = keepScroll();
     deps.liveSyncQuiet = true;
     try {
@@ -132,6 +133,7 @@ export function createLiveTick(deps: LiveDeps) {
     } finally {
       deps.liveSyncQuiet = false;
       releaseScroll(canContinue());
+      release();
     }
   }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { state as startingState } from "../../../app/state";
 import type { LiveReloadContext } from "../../../contracts/live";
 import { LIVE_CALLS, type LiveDeps } from "../live-deps";
@@ -143,6 +143,28 @@ describe("a tick", () => {
     });
     expect(await reloadsWithin(6)).toEqual([0, 2]);
     expect([...seen, deps.liveSyncQuiet]).toEqual([true, false, false]);
+  });
+
+  test("searches for the fields of the screen once, and again when the page has changed", async () => {
+    const { owner, reload } = setUp("finance", "#table input");
+    const search = vi.spyOn(Element.prototype, "querySelectorAll");
+    onTestFinished(() => search.mockRestore());
+    const searches = () => search.mock.calls.filter(([selector]) => selector === "#table input").length;
+    const seen: unknown[] = [];
+    reload.mockImplementationOnce(async ({ canContinue }) => {
+      const first = searches();
+      seen.push(canContinue(), canContinue(), searches() - first);
+      document.getElementById("outside")?.remove();
+      seen.push(canContinue());
+      await Promise.resolve();
+      document.getElementById("table")?.append(document.createElement("input"));
+      // By then the watch itself has heard of the change.
+      await Promise.resolve();
+      seen.push(canContinue());
+      return true;
+    });
+    await owner.liveSyncTick();
+    expect(seen).toEqual([true, true, 0, true, false]);
   });
 
   test("is joined by a second caller, and a navigation drops its result", async () => {
