@@ -9,7 +9,6 @@ export const state: AppState = {
   portalAs: "",
   portalTab: "",
   bootHalted: false,
-  domReady: false,
   offlineStartup: null,
   authenticatedProfileAt: 0,
   _startupCitiesRead: null,
@@ -29,15 +28,11 @@ export const state: AppState = {
 
   leadsSearch: "",
   inventorySearch: "",
-  equipmentSearch: "",
   teamSearch: "",
   interviewsSearch: "",
 
   shiftSlots: {},
   ...rememberedViews(),
-
-  documentsBeta: true,
-  inventoryBeta: true,
 
   rows: [],
   plan: "",
@@ -79,7 +74,6 @@ export const state: AppState = {
 
   presenceActive: [],
   presenceEditing: null,
-  presenceChangesKey: "",
   presenceChangesSeenId: 0,
   workdayStale: false,
 };

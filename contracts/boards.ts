@@ -14,24 +14,18 @@ export interface BoardSelection {
   /** The analysis screen's section, such as "cash-pace" or "hiring". */
   _ajSeg?: string;
   shiftWeekStart?: string;
-  invSegment?: string;
   /** The leaderboard. An empty city stands for all. */
   lb?: { city?: string; period?: string };
   /** The first five of the leaderboard as it was last read, for the team's rail. The takings are written out. */
   leaderboardTop?: { name: string; takings: string }[];
   dirView?: string;
-  leadMode?: string;
-  funnelPeriod?: string;
   approvalsView?: string;
 }
 
 /** The boards' last reads. */
 export interface BoardReads {
-  analysis?: Record<string, unknown> | null;
   /** By city: the read that brought the director its marks. A mark that is written takes it away. */
   _dirReceiptsMonth?: Record<string, ShipmentObservation>;
-  dirSummary?: unknown;
-  myDay?: unknown;
   /** The city list of the settings, with each city's shares. */
   adminCities?: Records;
 }
@@ -39,20 +33,11 @@ export interface BoardReads {
 /** The views that the device remembers. Without a stored one, a board shows its first. */
 export interface RememberedViews {
   teamViewMode?: string;
-  teamRankMetric?: string;
   teamSort?: string;
   _dirbDrillMetric?: string;
   dirCompare?: boolean;
 }
 
-/** How the boards show their data: written by the app's events, read by each board's own renderer. */
-export interface BoardViews extends RememberedViews {
-  /** The day whose card is open on the analysis board. */
-  _ajbZarorDay?: string;
-  /** When the last scrub ended; the board ignores the click that follows it. */
-  _zarorScrubTs?: number;
-}
-
 declare module "./state" {
-  interface AppState extends CityScopedCaches, BoardSelection, BoardReads, BoardViews {}
+  interface AppState extends CityScopedCaches, BoardSelection, BoardReads, RememberedViews {}
 }

@@ -1,4 +1,4 @@
-export type SearchScope = "leads" | "inventory" | "equipment" | "team" | "interviews";
+export type SearchScope = "leads" | "inventory" | "team" | "interviews";
 
 export type SearchField = `${SearchScope}Search`;
 

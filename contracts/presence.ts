@@ -29,8 +29,6 @@ declare module "./state" {
   interface AppState {
     presenceActive: PresenceEntry[];
     presenceEditing: EditingMark | null;
-    /** The city, day id and date that the change feed's cursor belongs to. */
-    presenceChangesKey: string;
     /** The last change that has reached the screen; 0 before the first read. */
     presenceChangesSeenId: number;
     /** A colleague changed the day, and no merge has brought that to the screen yet. */

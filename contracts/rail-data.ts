@@ -14,12 +14,3 @@ export interface StockItem {
   status?: string;
   qty?: number | string | null;
 }
-
-declare module "./state" {
-  interface AppState {
-    equipment?: EquipmentUnit[];
-    /** Units per status. */
-    equipTotals?: Record<string, number>;
-    stuckLeads?: Record<string, { days?: number }>;
-  }
-}

@@ -33,7 +33,6 @@ export interface AppState {
   portalTab: string;
   /** The sign-in was lost or changed: every read and timer stops for good. */
   bootHalted: boolean;
-  domReady: boolean;
   offlineStartup: SavedStartup | null;
   authenticatedProfileAt: number;
   _startupCitiesRead: StartupCitiesRead | null;
@@ -53,7 +52,4 @@ export interface AppState {
   payrollMonth: string;
   /** Null for the current month. */
   analysisMonth: string | null;
-
-  documentsBeta: boolean;
-  inventoryBeta: boolean;
 }

@@ -39,7 +39,6 @@ export async function startUp(): Promise<void> {
   try {
     TarkelBootGuard?.stage("modules", 12_000);
     cacheElements(elements, document);
-    state.domReady = true;
 
     const earlyProfile = requestEarlyProfile();
     // Beside the start-up, so that the workday can draw its draft in the very first frame.

@@ -4,7 +4,6 @@ import { readStored, writeStored } from "../storage";
 // Keys that begin with "tq:" follow the account to its other devices.
 const KEYS = {
   teamViewMode: "tq:tmb:mode",
-  teamRankMetric: "tq:tmb:rankmetric",
   teamSort: "tq:tmb:sort",
   _dirbDrillMetric: "tq:dirb:drillmetric",
 };

@@ -20,7 +20,6 @@ function searchBoxes() {
     renderTeam: render,
     renderLeads: vi.fn(),
     renderInventory: vi.fn(),
-    renderEquipment: vi.fn(),
     renderInterviews: vi.fn(),
   });
   listSearch.wireListSearch();

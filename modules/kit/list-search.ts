@@ -5,7 +5,7 @@ import { publish } from "../../lib/publish";
 import { interviewMatchesSearch, leadMatchesSearch, listSearchEmpty, searchMatch, searchNorm } from "./search-match";
 
 type Labels = Readonly<Record<string, string | undefined>>;
-type Render = "renderLeads" | "renderInventory" | "renderEquipment" | "renderTeam" | "renderInterviews";
+type Render = "renderLeads" | "renderInventory" | "renderTeam" | "renderInterviews";
 
 export interface ListSearchBridge extends Bridge<"getState" | "getDocument">, Record<Render, () => void> {
   getEmployeeLevelMap(): Labels;
@@ -19,7 +19,6 @@ const BRIDGE_MEMBERS = [
   "getInventoryCategoryMap",
   "renderLeads",
   "renderInventory",
-  "renderEquipment",
   "renderTeam",
   "renderInterviews",
 ] as const;
@@ -27,7 +26,6 @@ const BRIDGE_MEMBERS = [
 const LISTS: readonly { scope: SearchScope; inputId: string; render: Render }[] = [
   { scope: "leads", inputId: "leadsSearch", render: "renderLeads" },
   { scope: "inventory", inputId: "inbSearch", render: "renderInventory" },
-  { scope: "equipment", inputId: "equipmentSearch", render: "renderEquipment" },
   { scope: "team", inputId: "teamSearch", render: "renderTeam" },
   { scope: "interviews", inputId: "interviewSearch", render: "renderInterviews" },
 ];

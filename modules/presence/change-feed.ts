@@ -35,7 +35,6 @@ async function poll(city: string): Promise<void> {
   const dayId = asText(state.dayId);
   const isFirstRead = placedFor !== started;
   if (isFirstRead) {
-    state.presenceChangesKey = [city, dayId, state.date].join("|");
     state.presenceChangesSeenId = 0;
     state.workdayStale = false;
   }

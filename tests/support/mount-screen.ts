@@ -61,7 +61,6 @@ globalThis.fetch = async (input, init) => {
 for (const path of page.sources) await importSource(path);
 await runLatePage();
 cacheElements(globals.elements, document);
-globals.state.domReady = true;
 globals.bindConfirmDialog();
 const blankState = structuredClone(globals.state);
 

@@ -14,7 +14,6 @@ export function startStaffOperations(): void {
     renderLeads: repaint("renderLeads"),
     renderInterviews: repaint("renderInterviews"),
     renderInventory: repaint("renderInventory"),
-    renderEquipment: repaint("renderEquipment"),
     renderTeam: repaint("renderTeam"),
   });
   const { searchMatch, employeeMatchesSearch, inventoryMatchesSearch, interviewMatchesSearch } = listSearch;

@@ -27,10 +27,8 @@ const GRANT_KEYS = words(`role access_role hiring_only admin regional cities emp
 
 /** `dayId` is not among them: the day's own reply sets it, which would disown every read that left beside that one. */
 const SCREEN_FIELDS = [
-  ...words(`route city currentCity summaryCity summaryMonth dirMonth date month businessDate portalMode portalAs
-    portalTab portalWeek portalMonth portalDate week day _ajSeg empAn.id empAn.city empAn.month empAn.trend lb.city
-    lb.month lb.period goals.city goals.month shiftCity shiftWeekStart payrollMonth invSegment dirView
-    leadMode funnelPeriod analysisMonth approvalsView bootHalted`),
+  ...words(`route summaryCity summaryMonth dirMonth date portalMode portalAs portalTab portalWeek portalMonth _ajSeg
+    lb.city lb.period shiftCity shiftWeekStart payrollMonth dirView analysisMonth approvalsView bootHalted`),
 ].map((field) => field.split("."));
 
 function signInOf(profile: SignedInProfile, employeeId: string): string {
