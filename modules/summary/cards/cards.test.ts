@@ -100,6 +100,17 @@ test.each([
   expect([boxOf(rowOf(TEST_DATE)).top >= 0, seen > height / 4]).toEqual([true, true]);
 });
 
+test("the cards that take the table's place show today in their list, and leave the page where it is", async () => {
+  await page.viewport(1280, 600);
+  onTestFinished(() => page.viewport(1440, 900));
+  await mountScreen("summary", "owner", { city: "severogorsk" });
+  expect(findAll("#sumbList .table-wrap")).toEqual([]);
+  await userEvent.click(find('[data-presentation="board"]'));
+  const list = find("#sumbList .table-wrap").getBoundingClientRect();
+  expect(rowOf(TEST_DATE).getBoundingClientRect().bottom).toBeLessThanOrEqual(list.bottom);
+  expect(scrollY).toBe(0);
+});
+
 test("three Ctrl-clicked cells show their sum, open no day, and the sum follows a new check", async () => {
   const { server, reload } = await mountCards();
   const cells = [cellOf("2026-07-07", "net"), cellOf("2026-07-15", "transfer"), cellOf("2026-07-16", "photoSalary")];

@@ -112,13 +112,15 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     elements.sumBetaBoard.classList.toggle("sum-mode", cellSum.isOn());
   }
 
-  /** Once a visit, and only one that begins with the cards: later it would move the page from under the pointer. */
-  function centreToday(): void {
-    if (!entry || entry.isCentred) return;
-    entry.isCentred = true;
+  /** The page moves only where a visit begins with the cards: later it would move from under the pointer. */
+  function centreToday(cameIntoSight: boolean): void {
+    const isOpening = entry?.isCentred === false;
+    if (entry) entry.isCentred = true;
+    if (!isOpening && !cameIntoSight) return;
     const today = elements.sumbList.querySelector(".sumb-trow.is-today");
     // A laptop's list scrolls by itself, and is shown whole so that its head stays in sight.
     centreRow(today);
+    if (!isOpening) return;
     if (hasCards()) today?.scrollIntoView({ block: "center" });
     else if (today) elements.sumbList.scrollIntoView({ block: "nearest" });
   }
@@ -131,7 +133,7 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     if (month && summary.isCards()) paintMonth(month);
     else paintNothing();
     paintTools();
-    if (month) centreToday();
+    if (month) centreToday(cameIntoSight);
     if (cameIntoSight) void drawers.load();
   }
 
