@@ -2,6 +2,7 @@
 import type { ShiftWeekReply } from "../../contracts/shifts";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { cityDateIso } from "../../lib/domain/dates";
 import { datesOfWeek, isUnanswered, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -12,7 +13,6 @@ import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { addSlot, changeSlot, conflict, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
-import { isAhead } from "./places";
 import {
   employeeNamed,
   everySlot,
@@ -40,9 +40,11 @@ function baselineOf(city: City, monday: string, slots = slotsOfWeek(city, monday
   return { rows: slots.map(slotBaseline), auditRevision: weekOf(city, monday).revision };
 }
 
+/** Today's count until the day ends, as they do in the week that shows them. */
 function requestsElsewhere(city: City, monday: string): Slot[] {
   const shown = datesOfWeek(monday);
-  const isAsked = ({ date, time, status }: Slot) => isUnanswered(status) && isAhead(city, date, time);
+  const today = cityDateIso(city.timezone, new Date(city.world.now()));
+  const isAsked = ({ date, status }: Slot) => isUnanswered(status) && date >= today;
   return inBoardOrder(everySlot(city).filter((slot) => isAsked(slot) && !shown.includes(slot.date)));
 }
 

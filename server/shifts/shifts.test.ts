@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
 import type { AvailabilityReply, OpenSlotsReply, ShiftSlot, ShiftWeekReply } from "../../contracts/shifts";
+import { mondayOf } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { seedPlan } from "../day-plan/seed";
 import { takeOffers } from "../day-plan/sources";
@@ -8,6 +9,7 @@ import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { BELONGINGS, handoverOf } from "../team/belongings";
 import { scheduleOffers } from "./places";
+import { slotsOfWeek } from "./records";
 
 const city = "severogorsk";
 const NEXT_WEEK = "2026-07-20";
@@ -49,6 +51,14 @@ test("a booking links by name, keeps what a save leaves out, and never stands tw
   const moved = await save({ id: slot.id, status: "rescheduled" });
   expect(moved.body.slot).toMatchObject({ slot_time: "17:00", phone: "8 (900) 555-01-01", employee_id: "101" });
   expect((await own()).mine.map(({ id }) => id)).not.toContain(slot.id);
+});
+
+test("a request of earlier today still counts among those of other weeks", async () => {
+  const { server, book, week } = setUp();
+  const { slot } = (await book({ slot_date: TEST_DATE, slot_time: "11:30" })).body;
+  const stored = slotsOfWeek(cityByCode(server.world, city), mondayOf(TEST_DATE));
+  Object.assign(stored.find(({ id }) => id === slot.id) ?? {}, { status: "requested" });
+  expect((await week()).requestsElsewhere?.map(({ id }) => id)).toContain(slot.id);
 });
 
 test.each([{ phone: "123456789012" }, { slot_time: "20:30" }, { status: "requested" }, { name: " " }])(
