@@ -111,6 +111,14 @@ test("the cards that take the table's place show today in their list, and leave 
   expect(scrollY).toBe(0);
 });
 
+test("beside a laptop's wide sidebar a day's row fits, with its note", async () => {
+  await page.viewport(1280, 720);
+  onTestFinished(() => page.viewport(1440, 900));
+  await mountCards("owner");
+  const { scrollWidth, clientWidth } = find("#sumbList .table-wrap");
+  expect([scrollWidth, clientWidth]).toEqual([1008, 1008]);
+});
+
 test("three Ctrl-clicked cells show their sum, open no day, and the sum follows a new check", async () => {
   const { server, reload } = await mountCards();
   const cells = [cellOf("2026-07-07", "net"), cellOf("2026-07-15", "transfer"), cellOf("2026-07-16", "photoSalary")];

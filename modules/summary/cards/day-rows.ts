@@ -46,7 +46,7 @@ function dateHtml({ date }: Day, isToday: boolean): Html {
 function takingsHtml({ sum, baseSum, addonSales }: Day, maxSum: number, isBest: boolean): Html {
   return html`<span class="sumb-takings">
     <span>${isBest && html`<span class="tone-gold" title="Лучший день месяца">▲</span> `}${formatNumber(sum)}</span>
-    ${addonSales !== 0 && html`<small>сбор ${formatNumber(baseSum)} · доп ${formatNumber(addonSales)}</small>`}
+    ${addonSales !== 0 && html`<small><span><span>сбор ${formatNumber(baseSum)}</span> · </span><span>доп ${formatNumber(addonSales)}</span></small>`}
     ${sum > 0 && meterHtml({ value: sum, of: maxSum, size: "thin" })}
   </span>`;
 }
