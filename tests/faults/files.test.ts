@@ -290,6 +290,7 @@ testMoneyWrites({
     login: "owner",
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
+      await press("[data-settings-group=cities]");
       await press("#addonProductsTabBtn");
       return mounted;
     },

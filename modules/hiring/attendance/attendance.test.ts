@@ -159,14 +159,14 @@ test("a withdrawn right takes the candidate off the page", async () => {
 test("the regional manager's choice: refused when overtaken, held when unanswered, then saved once", async () => {
   const { server, assign, principalOf } = overdueMeeting();
   const { toasts } = await mount("settings", "regional", server);
-  const tab = (name: string) => page.getByRole("tab", { name });
   async function choose(): Promise<void> {
     await button("Изменить").click();
     await expect.element(page.getByLabelText("Ответственный за город")).toBeEnabled();
     await page.getByLabelText("Ответственный за город").selectOptions(principalOf("manager"));
     await button("Сохранить").click();
   }
-  await tab("Команда и доступы").click();
+  await page.getByRole("button", { name: /^Команда/ }).click();
+  await page.getByRole("tab", { name: "Команда и доступы" }).click();
   await expect.poll(holder).toBe("Не назначен · Северогорск · Контроль ещё не включён");
 
   await assign("recruiter", 0, "owner");
@@ -177,7 +177,7 @@ test("the regional manager's choice: refused when overtaken, held when unanswere
   server.switches.dropReply({ ...RESPONSIBLE, times: 1 });
   await choose();
   await button("Обновить").click();
-  await tab("Профиль").click();
+  await button("Личное").click();
   await expect.poll(() => toasts.at(-1)).toBe("Сначала завершите или проверьте текущий запрос найма.");
   await button("Повторить ту же отправку").click();
   await expect.element(button("Изменить")).toBeEnabled();
