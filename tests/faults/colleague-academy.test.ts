@@ -4,7 +4,7 @@ import { newClientKey } from "../../lib/net/client-key";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { press } from "./hands";
+import { press, pressTab } from "./hands";
 
 async function catalogueOf(server: InProcessServer): Promise<AcademyCatalogue> {
   return (await server.api("owner").get<AcademyCatalogue>("/api/academy/admin/content")).body;
@@ -24,7 +24,7 @@ const FORMS: SharedForms = {
   "a module of the course": {
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
-      await press("#academyTabBtn");
+      await pressTab("#academyTabBtn");
       await press('[aria-label="Изменить"][data-acadm-module]');
       return mounted;
     },

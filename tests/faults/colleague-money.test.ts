@@ -10,7 +10,7 @@ import { ruleOf } from "../../server/penalties/rule";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { press, type } from "./hands";
+import { press, pressTab, type } from "./hands";
 
 const TODAY = "2026-07-16";
 const CITY = "severogorsk";
@@ -153,7 +153,7 @@ const FORMS: SharedForms = {
     async open(server) {
       await changePenalty({ enabled: true })(server);
       const mounted = await mountScreen("settings", "owner", { server });
-      await press("#systemStatusTabBtn");
+      await pressTab("#systemStatusTabBtn");
       return mounted;
     },
     field: "#systemPenaltyAmount",
@@ -167,7 +167,7 @@ const FORMS: SharedForms = {
   "an add-on product": {
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
-      await press("#addonProductsTabBtn");
+      await pressTab("#addonProductsTabBtn");
       await press(`[data-addon-edit="${productOf(server)?.id}"]`);
       return mounted;
     },

@@ -7,7 +7,7 @@ import type { InProcessServer } from "../../server/in-process";
 import { activeFormula, FIRST_FORMULA } from "../../server/rating/formula";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { explain, PATIENTLY, press } from "./hands";
+import { explain, PATIENTLY, press, pressTab } from "./hands";
 
 const TODAY = "2026-07-16";
 const NAME = "Тимур Садыков";
@@ -102,7 +102,7 @@ const FORMS: SharedForms = {
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
       await globals.setupRatesAdmin();
-      await press("#ratesTabBtn");
+      await pressTab("#ratesTabBtn");
       return mounted;
     },
     field: "#ratesForm [name='tier-Ш-0']",

@@ -10,7 +10,7 @@ import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { agree, press, ready, tap } from "./hands";
+import { agree, press, pressTab, ready, tap } from "./hands";
 
 const colleague = (server: InProcessServer) => server.api("admin");
 
@@ -94,7 +94,7 @@ const FORMS: SharedForms = {
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
       await globals.loadAdminCities();
-      await press("#citiesTabBtn");
+      await pressTab("#citiesTabBtn");
       return mounted;
     },
     field: '.city-row[data-id="2"] .city-rent-amount',
@@ -157,7 +157,7 @@ const FORMS: SharedForms = {
   "the name of an expense category": {
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
-      await press("#expenseCategoriesTabBtn");
+      await pressTab("#expenseCategoriesTabBtn");
       return mounted;
     },
     field: "[data-expense-category-id=c1] input",
@@ -176,7 +176,7 @@ const FORMS: SharedForms = {
     async open(server) {
       await colleague(server).post(SOURCES, { city: CITY, code: "school", label: "Школа" });
       const mounted = await mountScreen("settings", "owner", { server });
-      await press("#hiringSourcesTabBtn");
+      await pressTab("#hiringSourcesTabBtn");
       return mounted;
     },
     field: "[data-hire-source-row=school] [name=label]",

@@ -15,7 +15,7 @@ import { problemReports } from "../../server/problem-reports/routes";
 import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, explain, PATIENTLY, press, ready, shows, tap, type } from "./hands";
+import { agree, at, explain, PATIENTLY, press, pressTab, ready, shows, tap, type } from "./hands";
 import { testMoneyWrites } from "./money-write";
 
 const CITY = "severogorsk";
@@ -290,8 +290,7 @@ testMoneyWrites({
     login: "owner",
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });
-      await press("[data-settings-group=cities]");
-      await press("#addonProductsTabBtn");
+      await pressTab("#addonProductsTabBtn");
       return mounted;
     },
     async make() {

@@ -26,6 +26,17 @@ export async function press(selector: string): Promise<void> {
   (await ready(selector)).click();
 }
 
+/** A tab of the settings, where whoever has many finds them in groups. */
+export async function pressTab(selector: string): Promise<void> {
+  const tab = await vi.waitUntil(() => {
+    const found = at(`${selector}:not([hidden])`);
+    if (found?.checkVisibility()) return found;
+    if (found) at(`[data-settings-group=${found.dataset.group}]:not([aria-pressed=true])`)?.click();
+    return undefined;
+  }, PATIENTLY);
+  tab.click();
+}
+
 /** With the change that a field announces when it is left. */
 export async function type(selector: string, text: string): Promise<void> {
   const field = await ready(selector);

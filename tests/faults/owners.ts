@@ -10,7 +10,7 @@ import type { InProcessServer } from "../../server/in-process";
 import { salaryMarksOf } from "../../server/leaders/salary";
 import { debtEntriesOf, debtStartsOf } from "../../server/owners/debt-records";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, choose, PATIENTLY, press, ready, type } from "./hands";
+import { agree, at, choose, PATIENTLY, press, pressTab, ready, type } from "./hands";
 import type { MoneyWrites, Mounted } from "./money-write";
 
 const MONTH = "2026-07";
@@ -60,7 +60,7 @@ const lastPayIn = ({ world }: InProcessServer) => payInsOf(world).at(-1);
 const settings = (tab: string, prepare?: () => unknown) => async (server: InProcessServer) => {
   const mounted = await mountScreen("settings", "owner", { server });
   await prepare?.();
-  await press(tab);
+  await pressTab(tab);
   return mounted;
 };
 const rateOf = (query: string) => async (server: InProcessServer) =>
