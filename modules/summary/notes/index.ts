@@ -84,17 +84,20 @@ export function createNotes(summary: Summary): Notes {
     warnOnFailure("[summary] the waiting notes were not listed", () => globalThis.TarkelPWA?.pwaRenderActions(queue));
   }
 
-  async function onKey(event: KeyboardEvent): Promise<void> {
+  function onKey(event: KeyboardEvent): void {
     const edit = event.key === "Enter" && !event.isComposing && edits.of(dateAt(event) ?? "");
     if (!edit) return;
-    await edits.save(edit);
+    void edits.save(edit);
     // The field keeps the focus, and what is typed next goes on from this note.
-    if (event.target === document.activeElement) seen = asNote(edit.text);
+    seen = asNote(edit.text);
   }
 
   function onFocus(event: FocusEvent): void {
     const date = dateAt(event);
-    if (date) seen = painted.get(date) ?? null;
+    if (!date) return;
+    // One that is still being saved will be the server's before anything else can be typed.
+    const edit = edits.of(date);
+    seen = edit ? asNote(edit.text) : (painted.get(date) ?? null);
   }
 
   function onLeave(event: FocusEvent): void {

@@ -42,6 +42,18 @@ it("Enter and then leaving the field send a note once; the next one goes on from
   ]);
 });
 
+it("whoever is back in the field before its note is saved goes on from that note", async () => {
+  const { server } = await mountScreen("summary", "manager");
+  await userEvent.fill(field(), "Дождь");
+  field().blur();
+  field().focus();
+  await expect.poll(() => field().readOnly).toBe(false);
+  await userEvent.fill(field(), "Ливень");
+  field().blur();
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Ливень");
+  await expect.poll(title).toBe("");
+});
+
 it("a repaint with new figures leaves the field, its text and its caret alone", async () => {
   const { server, reload } = await mountScreen("summary", "manager");
   const typedIn = noteField("2026-07-16");
