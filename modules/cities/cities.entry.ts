@@ -26,8 +26,6 @@ declare global {
     loadAdminCities(): Promise<unknown>;
     /** By id or code, over any screen. */
     openCityAutomation(city: string): Promise<void>;
-    cityRequest(method: string, path: string, body: unknown, options?: { refresh?: boolean }): Promise<unknown>;
-    queueCityOfficeRentSave(control: Element, options?: { immediate?: boolean }): Promise<boolean>;
     /** Reads the list again where it is shown. */
     refreshAdminCities(): unknown;
   }
@@ -37,9 +35,8 @@ const POLL_MS = 10_000;
 const RUNNING = ["server_pending", "pending", "provisioning", "waiting_vk", "retry_wait", "archiving"];
 
 export default defineEntry({
-  offers: ["loadAdminCities", "openCityAutomation", "cityRequest"],
+  offers: ["loadAdminCities", "openCityAutomation"],
   ifLoaded: ["refreshAdminCities"],
-  trueUntilLoaded: ["queueCityOfficeRentSave"],
   mount(host) {
     const elements = findElements({
       cityTemplateButton: "button",
@@ -201,22 +198,14 @@ export default defineEntry({
       }
     }
 
-    /** For the fields of shares and names; they say by themselves what was saved. */
-    async function cityRequest(method: string, path: string, body: unknown): Promise<unknown> {
-      const city = cityOf(decodeURIComponent(path.split("/").at(-1) ?? ""));
-      return city && writes.change(city, { method: method as "PATCH", body: body as object });
-    }
-
-    bindCityEvents(
-      {
-        getState: () => host.state,
-        askConfirm: host.confirm,
-        showToast: host.toast,
-        cityRequest,
-        queueCityOfficeRentSave: rent.queue,
-      } as Parameters<typeof bindCityEvents>[0],
-      host.signal,
-    );
+    bindCityEvents(host, {
+      find: cityOf,
+      save: async (id, body) => {
+        const city = cityOf(id);
+        return city && writes.change(city, { method: "PATCH", body });
+      },
+      saveRent: (field) => rent.queue(field, { immediate: true }),
+    });
     bindActions(host, elements.cityList, {
       click: { action: act, "city-rent-keep": (_mark, button) => rent.keepMine(button) },
       input: { "city-rent": (_value, field) => rent.queue(field) },
@@ -257,8 +246,6 @@ export default defineEntry({
         else host.toast("Город не найден", "error");
       },
       refreshAdminCities: () => cities.data && cities.refresh(),
-      cityRequest,
-      queueCityOfficeRentSave: rent.queue,
     };
   },
 });

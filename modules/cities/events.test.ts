@@ -1,19 +1,23 @@
 import { beforeEach, expect, it } from "vitest";
+import type { AdminCity } from "../../contracts/cities";
 import { startInProcess } from "../../server/in-process";
-import {
-  answers,
-  called,
-  calls,
-  click,
-  enter,
-  find,
-  notingBridge,
-  show,
-  state,
-} from "../../tests/support/board-events";
-import { bindCityEvents, CITY_CALLS } from "./events";
+import { answers, called, calls, click, enter, find, show } from "../../tests/support/board-events";
+import { bindCityEvents } from "./events";
 
-bindCityEvents(notingBridge(CITY_CALLS));
+/** Saved after the list had been drawn. */
+const CITY = { title: "Приморск", admin_eff: 0.3, regional_eff: 0.12, regional_director_eff: 0.04 } as AdminCity;
+
+function noted(name: string) {
+  return async (...args: unknown[]) => {
+    calls.push([name, ...args]);
+    return (await answers.get(name)?.(...args)) as never;
+  };
+}
+
+bindCityEvents(
+  { confirm: noted("confirm"), toast: noted("toast"), signal: new AbortController().signal },
+  { find: () => CITY, save: noted("save"), saveRent: noted("saveRent") },
+);
 
 const FIELDS = {
   admin: ".city-admin-input",
@@ -35,14 +39,12 @@ function cityRow(id: number): string {
 
 const inCity = (selector: string) => `${selector}[data-id="2"]`;
 const fieldOf = (selector: string) => find<HTMLInputElement>(inCity(selector));
-const sent = (change: object) => ["cityRequest", "PATCH", "/api/cities/2", change, { refresh: false }];
+const sent = (change: object) => ["save", "2", change];
 
 beforeEach(() => {
   show("settingsPage", cityRow(1) + cityRow(2));
-  // The shares were saved after the list had been drawn.
-  state.adminCities = [{ id: 2, title: "Приморск", admin_eff: 0.3, regional_eff: 0.12, regional_director_eff: 0.04 }];
-  answers.set("cityRequest", async () => ({ ok: true, regional: { resolved: true } }));
-  answers.set("askConfirm", async () => false);
+  answers.set("save", async () => ({ ok: true, regional: { resolved: true } }));
+  answers.set("confirm", async () => false);
 });
 
 it.each([
@@ -65,16 +67,16 @@ it.each([
   ],
 ] as const)("%s typed as %j", async (field, typed, change, toast) => {
   await enter(inCity(FIELDS[field]), typed);
-  expect(calls).toEqual([sent(change), ["showToast", ...toast]]);
+  expect(calls).toEqual([sent(change), ["toast", ...toast]]);
 });
 
 it.each([
-  ["admin", "1о", "showToast", "30"],
-  ["admin", "-50", "showToast", "30"],
-  ["regional", "512", "showToast", "12"],
-  ["regional", "много", "showToast", "12"],
-  ["regional", "", "askConfirm", "12"],
-  ["director", "0", "askConfirm", "4"],
+  ["admin", "1о", "toast", "30"],
+  ["admin", "-50", "toast", "30"],
+  ["regional", "512", "toast", "12"],
+  ["regional", "много", "toast", "12"],
+  ["regional", "", "confirm", "12"],
+  ["director", "0", "confirm", "4"],
 ] as const)(
   "%s typed as %j sends nothing unasked and returns to the saved share",
   async (field, typed, only, saved) => {
@@ -84,20 +86,20 @@ it.each([
 );
 
 it("an administrators' share of 0 shows the usual one that is in force", async () => {
-  answers.set("cityRequest", async () => ({ ok: true, city: { admin_eff: 0.35 } }));
+  answers.set("save", async () => ({ ok: true, city: { admin_eff: 0.35 } }));
   await enter(inCity(FIELDS.admin), "0");
-  expect(calls.at(-1)).toEqual(["showToast", "Своей доли у города нет: действует общая, 35%", "info"]);
+  expect(calls.at(-1)).toEqual(["toast", "Своей доли у города нет: действует общая, 35%", "info"]);
   expect(fieldOf(FIELDS.admin).value).toBe("35");
 });
 
 it("an emptied share takes the person off after the toggle's own question", async () => {
-  answers.set("askConfirm", async () => true);
+  answers.set("confirm", async () => true);
   await enter(inCity(FIELDS.regional), "");
   const question = "Убрать регионала у города «Приморск»? Доля регионала станет 0, остаток останется в «Отправке».";
   expect(calls).toEqual([
-    ["askConfirm", question, { okLabel: "Убрать", danger: true }],
+    ["confirm", question, { okLabel: "Убрать", danger: true }],
     sent({ regional_pct: 0 }),
-    ["showToast", "Регионал выключен"],
+    ["toast", "Регионал выключен"],
   ]);
   expect(fieldOf(".city-regional-on").checked).toBe(false);
 });
@@ -106,8 +108,8 @@ it("the director's toggle: refused, switched off, and on again with the usual sh
   const toggle = inCity(".city-regional-director-on");
   const looks = () => [find<HTMLInputElement>(toggle).checked, document.querySelectorAll("input:disabled").length];
   await click(toggle);
-  expect([looks(), called()]).toEqual([[true, 0], ["askConfirm"]]);
-  answers.set("askConfirm", async () => true);
+  expect([looks(), called()]).toEqual([[true, 0], ["confirm"]]);
+  answers.set("confirm", async () => true);
   await click(toggle);
   expect([looks(), calls.at(-2)]).toEqual([[false, 2], sent({ regional_director_pct: 0 })]);
   fieldOf(FIELDS.director).value = "0";
@@ -116,10 +118,10 @@ it("the director's toggle: refused, switched off, and on again with the usual sh
 });
 
 it("a write that failed or waits on the device gets no confirmation", async () => {
-  answers.set("cityRequest", async () => null);
+  answers.set("save", async () => null);
   await enter(inCity(FIELDS.admin), "40");
   await enter(inCity(FIELDS.regionalName), "anna");
-  expect(called()).toEqual(["cityRequest", "cityRequest"]);
+  expect(called()).toEqual(["save", "save"]);
 });
 
 it("the server stores what the fields send, and its reply words the confirmation", async () => {
@@ -128,10 +130,8 @@ it("the server stores what the fields send, and its reply words the confirmation
   server.signIn("regional");
   const row = cityRow(2).replace("director-tg", 'director-tg" value="@regional2');
   show("settingsPage", row.replaceAll('data-id="2"', `data-id="${city?.id}"`));
-  answers.set("askConfirm", async () => true);
-  answers.set("cityRequest", async (method, path, change) => {
-    return (await api.send(String(method), String(path), Object(change))).body;
-  });
+  answers.set("confirm", async () => true);
+  answers.set("save", async (id, change) => (await api.send("PATCH", `/api/cities/${id}`, Object(change))).body);
   for (const [field, typed, toast] of [
     ["admin", "32,5", "Админ 32.5%"],
     ["director", "7", "Рег дир 7%"],

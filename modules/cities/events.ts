@@ -1,20 +1,19 @@
 // The city list of the settings: every edited share or username is one write of the city's record.
-
-import { type BridgeOf, delegate, field } from "../../lib/dom/delegate";
-import { asNumber, asRecord, asText } from "../../lib/parse";
-
-export const CITY_CALLS = ["getState", "askConfirm", "showToast", "cityRequest", "queueCityOfficeRentSave"] as const;
+import type { AdminCity, CityWriteReply } from "../../contracts/cities";
+import type { Host } from "../../contracts/host";
+import { delegate, field } from "../../lib/dom/delegate";
+import { asNumber, asRecord } from "../../lib/parse";
 
 /** Somebody who gets a part of a city's net. A share of 0 takes them off the city. */
 interface Shareholder {
   /** Begins the names of their fields in the city's record: `…_pct`, `…_eff`, `…_tg`. */
-  key: string;
+  key: "regional" | "regional_director";
   toggle: string;
   share: string;
   /** The fields that are enabled only while the toggle is on. */
   dependent: readonly string[];
   usualPercent: number;
-  replyKey: string;
+  replyKey: "regional" | "regionalDirector";
   okLabel: string;
   question(city: string): string;
   shareSaved(percent: number): string;
@@ -93,51 +92,51 @@ export function syncShareholders(row: ParentNode): void {
 
 const usernameIn = (text: string) => text.trim().replace(/^@+/, "");
 
-export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: AbortSignal): void {
-  const state = bridge.getState();
+interface CityList {
+  find(id: string): AdminCity | undefined;
+  /** Nothing when the write failed or waits on the device: the person has been told then. */
+  save(id: string, change: object): Promise<CityWriteReply | undefined>;
+  saveRent(field: HTMLInputElement): unknown;
+}
+
+export function bindCityEvents(
+  { confirm, toast, signal }: Pick<Host, "confirm" | "toast" | "signal">,
+  { find, save, saveRent }: CityList,
+): void {
   /** The name that the field showed when the person came to it: the list may have been read again since. */
   const seenNames = new WeakMap<HTMLInputElement, string>();
 
-  function cityOf({ dataset }: HTMLInputElement): Record<string, unknown> {
-    return state.adminCities?.find(({ id }) => asText(id) === dataset.id) ?? {};
-  }
+  const cityOf = ({ dataset }: HTMLInputElement) => find(dataset.id ?? "");
+  const saveFrom = ({ dataset }: HTMLInputElement, change: object) => save(dataset.id ?? "", change);
 
-  /** Nothing when the write failed or waits on the device: the request has then said so itself. */
-  async function save({ dataset }: HTMLInputElement, change: object): Promise<Record<string, unknown> | undefined> {
-    const path = `/api/cities/${encodeURIComponent(dataset.id ?? "")}`;
-    const reply = asRecord(await bridge.cityRequest("PATCH", path, change, { refresh: false }));
-    return reply.ok === true ? reply : undefined;
-  }
-
-  function showSavedShare(input: HTMLInputElement, key: string): void {
-    const share = asNumber(cityOf(input)[`${key}_eff`]);
+  function showSavedShare(input: HTMLInputElement, key: "admin" | Shareholder["key"]): void {
+    const share = asNumber(cityOf(input)?.[`${key}_eff`]);
     input.value = share ? String(oneDecimal(share * 100)) : input.defaultValue;
   }
 
-  function refuseText(input: HTMLInputElement, key: string): void {
+  function refuseText(input: HTMLInputElement, key: "admin" | Shareholder["key"]): void {
     showSavedShare(input, key);
-    bridge.showToast("Доля должна быть числом от 0 до 100%", "error");
+    toast("Доля должна быть числом от 0 до 100%", "error");
   }
 
   /** 0 leaves the administrators their usual share, so it needs no question, and the field shows that share. */
   async function changeAdminShare(input: HTMLInputElement): Promise<void> {
     const percent = percentIn(input);
     if (percent === undefined) return refuseText(input, "admin");
-    const reply = await save(input, { admin_pct: percent / 100 });
+    const reply = await saveFrom(input, { admin_pct: percent / 100 });
     if (!reply) return;
     const inForce = oneDecimal(asNumber(asRecord(reply.city).admin_eff, percent / 100) * 100);
-    if (inForce === oneDecimal(percent)) return bridge.showToast(`Админ ${inForce}%`);
+    if (inForce === oneDecimal(percent)) return toast(`Админ ${inForce}%`);
     if (percentIn(input) === percent) input.value = String(inForce);
-    bridge.showToast(`Своей доли у города нет: действует общая, ${inForce}%`, "info");
+    toast(`Своей доли у города нет: действует общая, ${inForce}%`, "info");
   }
 
   /** Answers false when the person decided against taking the shareholder off. */
   async function assign(input: HTMLInputElement, holder: Shareholder, percent: number): Promise<boolean> {
-    const question = holder.question(asText(cityOf(input).title));
-    if (!percent && !(await bridge.askConfirm(question, { okLabel: holder.okLabel, danger: true }))) return false;
+    const question = holder.question(cityOf(input)?.title ?? "");
+    if (!percent && !(await confirm(question, { okLabel: holder.okLabel, danger: true }))) return false;
     showAssigned(input, holder, percent > 0);
-    if (await save(input, { [`${holder.key}_pct`]: percent / 100 }))
-      bridge.showToast(holder.shareSaved(oneDecimal(percent)));
+    if (await saveFrom(input, { [`${holder.key}_pct`]: percent / 100 })) toast(holder.shareSaved(oneDecimal(percent)));
     return true;
   }
 
@@ -157,13 +156,15 @@ export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: Abo
   async function changeUsername(input: HTMLInputElement, holder: Shareholder): Promise<void> {
     const [name, username] = [`${holder.key}_tg`, usernameIn(input.value)];
     const before = seenNames.get(input) ?? usernameIn(input.defaultValue);
-    const reply = await save(input, { [name]: username, before: { [name]: before } });
-    // After a refusal the field shows what the server has.
-    if (reply) seenNames.set(input, username);
-    else seenNames.delete(input);
-    if (!reply) return;
+    const reply = await saveFrom(input, { [name]: username, before: { [name]: before } });
+    if (!reply) {
+      // The field shows what the server has.
+      seenNames.delete(input);
+      return;
+    }
+    seenNames.set(input, username);
     const isKnown = Boolean(username && asRecord(reply[holder.replyKey]).resolved);
-    bridge.showToast(holder.nameSaved(username, isKnown), isKnown ? "success" : "info");
+    toast(holder.nameSaved(username, isKnown), isKnown ? "success" : "info");
   }
 
   delegate(
@@ -177,7 +178,7 @@ export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>, signal?: Abo
     "#settingsPage",
     [
       field(".city-admin-input", changeAdminShare),
-      field(RENT_FIELDS, (input) => bridge.queueCityOfficeRentSave(input, { immediate: true })),
+      field(RENT_FIELDS, saveRent),
       field(".city-regional-director-tg", (input) => changeUsername(input, DIRECTOR)),
       field(DIRECTOR.toggle, (toggle) => switchShare(toggle, DIRECTOR)),
       field(DIRECTOR.share, (input) => changeShare(input, DIRECTOR)),
