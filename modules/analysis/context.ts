@@ -18,7 +18,6 @@ export interface Analysis {
   month(): string;
   /** Only ever of the chosen city and month. */
   sheet(): MonthSheet | undefined;
-  sheetStatus(): ReadStatus;
   /** The month before, for comparisons. Nothing until it is read, and after a failure. */
   previousSheet(): MonthSheet | undefined;
   previousStatus(): ReadStatus;

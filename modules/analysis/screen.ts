@@ -63,7 +63,6 @@ export default defineScreen({
       page: elements.analysisPage,
       month,
       sheet: () => sheet.data,
-      sheetStatus: () => sheet.status,
       previousSheet: previous.sheet,
       previousStatus: previous.status,
       insights: () => insights.data,

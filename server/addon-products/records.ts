@@ -58,7 +58,7 @@ export function imageUrlOf({ id, image }: ProductCard): string {
   return image ? `/api/addon-products/${id}/image?v=${image.id}` : "";
 }
 
-export function soldIn(card: ProductCard, city: City): Product {
+function soldIn(card: ProductCard, city: City): Product {
   const term = (name: keyof AddonTerms) => card.cities[city.code]?.overrides[name] ?? card[name];
   return {
     id: card.id,

@@ -43,13 +43,8 @@ function addUp(city: City, dates: readonly string[]): UntouchedWork {
 }
 
 function join(months: readonly UntouchedWork[]): UntouchedWork {
-  const parts = new Map<string, PersonWork[]>();
-  for (const [key, work] of months.flatMap(({ people }) => [...people])) {
-    const own = parts.get(key);
-    if (own) own.push(work);
-    else parts.set(key, [work]);
-  }
-  const people = [...parts].map(([key, own]): [string, PersonWork] => {
+  const parts = months.flatMap(({ people }) => [...people.values()]);
+  const people = [...groupedBy(parts, ({ person }) => personKey(person))].map(([key, own]): [string, PersonWork] => {
     const { employeeId = "", name = "" } = own[0]?.person ?? {};
     const figures = totalOf(own.map((work) => work.figures));
     return [key, { person: { employeeId, name }, figures, days: own.flatMap(({ days }) => days) }];

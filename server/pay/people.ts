@@ -87,7 +87,7 @@ export function daysOfEmployee(city: City, employeeId: string, period: Period, c
 }
 
 /** Work in two cities on one date makes one day, and one exit. Oldest first. */
-export function oneRowPerDate(days: readonly PersonDay[]): PersonDay[] {
+function oneRowPerDate(days: readonly PersonDay[]): PersonDay[] {
   const byDate = new Map<string, PersonDay>();
   for (const day of days) {
     const other = byDate.get(day.date);

@@ -126,7 +126,7 @@ export function dirbDrawerHtml(network: NetworkDay, cities: readonly CityRecord[
   </section>`;
 }
 
-export function dirDayDrillHtml(cities: readonly CityTakings[]): Html {
+function dirDayDrillHtml(cities: readonly CityTakings[]): Html {
   const total = sumOf(cities, ({ val }) => val);
   const rows = cities.map(({ title, val }) => ({ label: title, value: val, after: `${percent(val, total)}%` }));
   return rankedBarsHtml({ rows, format: roubles, isInline: true, empty: "Разбивки по городам за этот день нет" });

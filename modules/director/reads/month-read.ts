@@ -4,21 +4,9 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { LiveReloadContext } from "../../../contracts/live";
 import { isSavedRead } from "../../../lib/net/read-boundary";
 import { errorMessage } from "../../../lib/parse";
-import type { DirectorData } from "./data";
 import { admitObservation, admitSummary, observe, readSummary } from "./observation";
 import type { ReadScope } from "./scope";
 import type { Transfers } from "./transfers";
-
-/** The word that the server's present figures are on screen. A saved copy never gives one. */
-export interface DirectorMonthSnapshot {
-  month: string;
-  summary: DirectorSummary;
-  expenses: DirectorData["dirExpenses"];
-  config: DirectorData["dirConfig"];
-  money: DirectorData["dirMoney"];
-  revision: number;
-  loadedAt: number;
-}
 
 export interface LoadOptions {
   canContinue?: StillCurrent;
@@ -28,7 +16,8 @@ export interface LoadOptions {
 
 type RenewOptions = Pick<Partial<LiveReloadContext>, "canContinue" | "currentSince">;
 
-type Result = Promise<DirectorMonthSnapshot | false>;
+/** True once the server's present figures are on screen, which a saved copy never are. */
+type Result = Promise<boolean>;
 
 interface Turn {
   quiet: boolean;
@@ -92,9 +81,8 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
       finish(quiet);
       followUp({ quiet, isCoherent });
       if (!isCoherent || isSavedRead(summary)) return false;
-      const { dirExpenses: expenses, dirConfig: config, dirMoney: money, _directorDataRevision: revision } = data;
-      confirmed = { revision, selection: selection(), leftAt };
-      return { month: summary.month, summary, expenses, config, money, revision, loadedAt: Date.now() };
+      confirmed = { revision: data._directorDataRevision, selection: selection(), leftAt };
+      return true;
     } catch (error) {
       const wasCurrent = isCurrent();
       wipesIfDenied(error);
@@ -123,10 +111,10 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
     if (!isCurrent()) return Promise.resolve(false);
     const [month, view, { dirError, _dirRefreshError }] = [scope.month(), scope.view(), data];
 
-    function end(snapshot: Awaited<Result>): Awaited<Result> | Result {
-      if (running?.stop !== stop) return snapshot;
+    function end(isConfirmed: boolean): boolean | Result {
+      if (running?.stop !== stop) return isConfirmed;
       running = undefined;
-      if (!data.dirLoading) return snapshot;
+      if (!data.dirLoading) return isConfirmed;
       // Abandoned: nothing has mended an earlier failure, and nobody else would free the month buttons.
       Object.assign(data, { dirLoading: false, dirError, _dirRefreshError });
       scope.tell("status");
@@ -173,7 +161,7 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
   /** For the live refresh. A person's own read may have left before the change that has to be shown. */
   async function renew({ canContinue = () => true, currentSince }: RenewOptions): Promise<boolean> {
     if (running?.isCurrent() && !running.quiet) await running.result;
-    return isKnownSince(currentSince) || Boolean(await loadDir(true, { canContinue, quiet: true }));
+    return isKnownSince(currentSince) || loadDir(true, { canContinue, quiet: true });
   }
 
   return { loadDir, renew, cancelDirMonthlyRead, isRunning: () => running !== undefined };

@@ -45,7 +45,7 @@ test("a check between the summary and its details is answered by reading both ag
   const first = data.dirSummary?.totals.oborot ?? 0;
   check();
   held.off();
-  expect(await loading).toMatchObject({ summary: { totals: { oborot: first + 500 } } });
+  expect([await loading, data.dirSummary?.totals.oborot]).toEqual([true, first + 500]);
   expect(data.dirMoney?.grid.find(([name]) => name === "Общая сумма")?.at(-1)).toBe(first + 500);
 });
 
@@ -71,7 +71,7 @@ test("unforced reads share a request, and a forced one makes the earlier reply c
   held.off();
   expect(await Promise.all(early)).toEqual([false, false]);
   expect([switches.requests(SUMMARY).length, data._dirRefreshError]).toEqual([2, ""]);
-  expect(fresh).toMatchObject({ summary: data.dirSummary });
+  expect(fresh).toBe(true);
 });
 
 test("another month never shows the old one's figures, not even when it fails", async () => {
@@ -169,7 +169,7 @@ test("a profile renewed during the first read does not leave the board loading f
   const { reads, host } = await openReads("cities");
   const loading = reads.loadDir();
   host.state.profile = structuredClone(host.state.profile);
-  expect(await loading).toMatchObject({ month: MONTH });
+  expect(await loading).toBe(true);
 });
 
 test.each([SUMMARY, { path: "/api/dir-config" }])("a denial of %o leaves no figure", async (denied) => {

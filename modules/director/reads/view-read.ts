@@ -51,7 +51,7 @@ export function createViewRead(scope: ReadScope, monthRead: MonthRead, followUp:
     }
     // A month read that this switch has ended may have followed a write; marks are read only under a fresh summary.
     const needsMonth = !scope.summary() || monthRead.isRunning() || view === "today" || view === "transfers";
-    if (needsMonth || (view === "cities" && data._dirRefreshError)) return Boolean(await monthRead.loadDir());
+    if (needsMonth || (view === "cities" && data._dirRefreshError)) return monthRead.loadDir();
     scope.tell("status");
     if (view === "cities") return true;
     const isCurrent = scope.captureDirectorRead();

@@ -35,7 +35,7 @@ export function dirbPartnerKeyFrom(label: string, taken: ReadonlySet<string>): s
   return key;
 }
 
-export const drawnPercent = (share: number) => String(sharePercent(share));
+const drawnPercent = (share: number) => String(sharePercent(share));
 
 const texts = ({ label, key, pct }: DirectorPartner) => ({ label: label || key, pctWhole: drawnPercent(pct) });
 
