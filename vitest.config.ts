@@ -41,7 +41,7 @@ export default defineConfig({
         },
         test: {
           name: "browser",
-          include: ["{app,lib,modules,page,tests/{faults,support}}/**/*.test.ts"],
+          include: ["{app,lib,modules,page,shell,tests/{faults,support}}/**/*.test.ts"],
           setupFiles: ["tests/support/empty-storage.ts", "tests/support/patience.ts"],
           // A test of a mounted screen is as open to one slow moment as a whole-app test.
           retry: process.env.CI ? 2 : 0,

@@ -1,36 +1,30 @@
 // The controller. Importing a part only publishes its global functions; whatever starts something is called
 // below, in the one order that the start-up relies on.
-import { startAppearance } from "./blocks/core/appearance";
-import { startCityShell } from "./blocks/core/city-shell";
-import { startCommandPalette } from "./blocks/core/command-palette";
-import { startDomStartup } from "./blocks/core/dom-startup";
-import { startLayoutEditor } from "./blocks/core/layout-editor";
-import { startPwa } from "./blocks/core/pwa";
-import { startSafetyAndTour } from "./blocks/core/safety-and-tour";
-import { startShellClock } from "./blocks/core/shell-clock";
-import { startEmployeeAccessProfile } from "./blocks/screens/employee-access-profile";
-import { startStaffOperations } from "./blocks/screens/staff-operations";
-import { state } from "./state";
-import "./helpers";
-import "./render";
-import "./sidebar-user";
+import "./door/route-modules";
+import "../shell/business-date";
+import "../shell/events/start";
+import "../shell/helpers";
+import "../shell/onboarding-tour/start";
+import "../shell/render";
+import "../shell/salary-previews";
+import "../shell/shell-clock";
+import "../shell/sidebar/sidebar-user";
+import { startAppearance } from "../shell/appearance-preferences/start";
+import { startCityShell } from "../shell/city-shell/start";
+import { startCommandPalette } from "../shell/command-palette/start";
+import { startDirectory } from "../shell/directory/start";
+import { startKit } from "../shell/kit/start";
+import { startLayoutEditor } from "../shell/layout-editor/start";
+import { createLiveRefresh } from "../shell/live/start";
+import { openCredentialChannel } from "../shell/network/credential-channel";
+import { createSessionGuard } from "../shell/network/session-guard";
+import { forgetOnSignOut } from "../shell/network/sign-out";
+import { startRouting } from "../shell/routing/start";
+import { startScreenAccess } from "../shell/screen-access/start";
+import { state } from "../shell/state";
 import { openDoor } from "./door";
-import { openCredentialChannel } from "./network/credential-channel";
-import { createSessionGuard } from "./network/session-guard";
-import { forgetOnSignOut } from "./network/sign-out";
-
-// Routing, live refresh and events
-import "./events";
-import { createLiveRefresh } from "./live";
-import { startRouting } from "./routing";
-
-// Interface kit
-import { startKitRuntimes } from "./kit";
-
-// What several screens share of the business day
-import "./business-date";
-import "./salary-previews";
-import { startDirectory } from "./directory";
+import { startUp } from "./startup";
+import { startPwa } from "./startup/pwa";
 
 function startController(): void {
   document.documentElement.toggleAttribute("data-scripts-ran", true);
@@ -47,15 +41,12 @@ function startController(): void {
   startRouting();
   startCityShell();
   startAppearance();
-  startShellClock();
   startLayoutEditor();
-  startDomStartup();
-  startEmployeeAccessProfile();
+  document.addEventListener("DOMContentLoaded", () => startUp(), { once: true });
+  startScreenAccess();
   startPwa();
-  startSafetyAndTour();
-  startStaffOperations();
   startCommandPalette();
-  startKitRuntimes();
+  startKit();
 }
 
 try {

@@ -22,7 +22,7 @@ export interface StartupCitiesRead {
 
 /**
  * The controller's one state record; modules read and write it in place. A screen adds its own fields from its
- * own contract file with `declare module "./state"`, and their starting values in `app/state.ts`.
+ * own contract file with `declare module "./state"`, and their starting values in `shell/state.ts`.
  */
 export interface AppState {
   /** Null until the profile load; afterwards the same object while the same person has the same rights. */

@@ -5,7 +5,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs";
 import { basename } from "node:path";
 import { ELEMENT_KINDS } from "../lib/dom/element-ids";
 import { CABINET_ENTRIES, moduleUrl, sheetUrl, versioned } from "../lib/net/module-files";
-import { ROUTES } from "../modules/routing/routes";
+import { ROUTES } from "../shell/routing/routes";
 import {
   classesOfTwoAreas,
   forbiddenImports,
@@ -28,7 +28,7 @@ import { contentPolicy } from "./build/policy";
 import { addReleaseRecords } from "./build/releases";
 import { addScripts } from "./build/scripts";
 import { createSite } from "./build/site";
-import { isTestSource, readSources } from "./build/sources";
+import { areaOf, isTestSource, readSources } from "./build/sources";
 import * as manifest from "./manifest";
 
 const dist = process.env.DIST_DIR ?? "dist";
@@ -42,7 +42,7 @@ function addSheet(url: string, names: readonly string[]): Promise<void> {
   return site.bundle(url, { stdin: { contents, resolveDir: "assets", loader: "css" } });
 }
 
-const sources = readSources(["app", "contracts", "lib", "modules", "page", "server"]);
+const sources = readSources(["app", "contracts", "lib", "modules", "page", "server", "shell"]);
 const clientSources = sources.filter(({ path }) => !isTestSource(path) && !/^(server|contracts)\//.test(path));
 const entries = findEntries(clientSources, report);
 const define = {
@@ -56,8 +56,7 @@ const [{ built, pageFiles, latePageScripts }] = await Promise.all([
   addSheet("/styles.css", manifest.PAGE_STYLES),
 ]);
 
-const areasOf = (paths: Iterable<string>) =>
-  new Set([...paths].flatMap((path) => /^modules\/([^/]+)\//.exec(path)?.[1] ?? []));
+const areasOf = (paths: Iterable<string>) => new Set([...paths].flatMap((path) => areaOf(path) ?? []));
 const pageAreas = areasOf(pageFiles);
 const lateAreas = [...areasOf(clientSources.map(({ path }) => path))].filter((area) => !pageAreas.has(area));
 const dictionaries = await buildDictionaries(sources, lateAreas, report);
@@ -94,7 +93,7 @@ for (const page of manifest.PAGES) {
   files.set(`/${page}`, assembleMarkup(`page/${page}`, { scriptTags, define: pageDefine }));
 }
 
-await site.bundle("/live-reads.js", { entryPoints: ["modules/network/edge-route/live-reads-worker.ts"] });
+await site.bundle("/live-reads.js", { entryPoints: ["shell/network/edge-route/live-reads-worker.ts"] });
 
 // The worker keeps the page's files at once and the others when they are opened; the digest tells it a new build.
 const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/(memes|academy))\//.test(url)).sort();
@@ -112,7 +111,7 @@ const alwaysKept = [
 const companions = Object.fromEntries(built.map((entry) => [moduleUrl(entry.id), allFilesOf(entry)]));
 const forCabinet = [...new Set(built.filter(({ routes }) => !routes).flatMap(allFilesOf))];
 await site.bundle("/sw.js", {
-  entryPoints: ["server/site/service-worker.ts"],
+  entryPoints: ["page/service-worker/service-worker.ts"],
   define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions, forCabinet }) },
 });
 // The Android app answers this address itself. The worker has an answer of its own and need not keep it.
@@ -138,7 +137,7 @@ problems.push(
   ...importCircles(sources),
   ...lackedByPhones(clientSources),
   ...unsuppliedCalls(readFileSync(manifest.PAGE_SCRIPTS["older-browsers"] ?? "", "utf8"), selfReliant),
-  ...classesOfTwoAreas(readSources(["assets", "lib", "modules", "page"], /\.css$/)),
+  ...classesOfTwoAreas(readSources(["assets", "lib", "modules", "page", "shell"], /\.css$/)),
   ...unknownIcons(clientSources),
   ...missingElements(Object.keys(ELEMENT_KINDS), allMarkup),
   ...entries.flatMap(({ path, lists, markup }) => routesWithoutPage(path, lists.routes ?? [], markup, ROUTES)),

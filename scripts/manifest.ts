@@ -7,7 +7,7 @@ export const FIRST_LOAD_LIMIT_KB = 150;
 /** Long cache life is safe only for a release that raises the web version; other builds are validated by ETag. */
 export const RAISES_WEB_VERSION = process.env.RELEASE === "1";
 
-/** The oldest that are served. What they lack and screens call is in `modules/kit/older-browsers.ts`. */
+/** The oldest that are served. What they lack and screens call is in `shell/kit/older-browsers.ts`. */
 export const BROWSERS = ["chrome100", "safari15.4", "firefox104"];
 
 /**
@@ -15,14 +15,14 @@ export const BROWSERS = ["chrome100", "safari15.4", "firefox104"];
  * before anybody uses it, and every composition root stands before the controller that starts its blocks.
  */
 export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
-  "older-browsers": "modules/kit/older-browsers.ts",
-  icons: "modules/kit/icons.ts",
-  "service-brand-icons": "modules/kit/service-brand-icons.ts",
-  "date-contact-utils": "modules/kit/date-contact-utils.ts",
-  "currency-display": "modules/kit/currency-display.ts",
-  i18n: "modules/kit/i18n/index.ts",
-  "screen-performance": "modules/routing/screen-performance.ts",
-  "edge-route": "modules/network/edge-route/index.ts",
+  "older-browsers": "shell/kit/older-browsers.ts",
+  icons: "shell/kit/icons.ts",
+  "service-brand-icons": "shell/kit/service-brand-icons.ts",
+  "date-contact-utils": "shell/kit/date-contact-utils.ts",
+  "currency-display": "shell/kit/currency-display.ts",
+  i18n: "shell/kit/i18n/index.ts",
+  "screen-performance": "shell/routing/screen-performance.ts",
+  "edge-route": "shell/network/edge-route/index.ts",
   "offline-access": "modules/offline/access/index.ts",
   pwa: "modules/offline/outbox/index.ts",
   "offline-indicator": "modules/offline/indicator/index.ts",
@@ -30,24 +30,24 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-resources": "modules/offline/resources/index.ts",
   "offline-operations": "modules/offline/operations/index.ts",
   "offline-workset": "modules/offline/workset/index.ts",
-  "ru-date-input": "modules/kit/ru-date-input/index.ts",
-  directory: "modules/directory/index.ts",
-  "number-fields": "modules/kit/number-fields.ts",
-  "take-back": "modules/kit/take-back.ts",
-  "user-prefs-sync": "modules/shell/user-prefs-sync.ts",
-  "app-router": "modules/routing/app-router/index.ts",
-  "live-refresh-owner": "modules/live/live-refresh-owner/index.ts",
-  "app-events": "modules/events/app-events/index.ts",
-  "sidebar-controls": "modules/shell/sidebar-controls.ts",
-  "observer-mode": "modules/shell/observer-mode/index.ts",
+  "ru-date-input": "shell/kit/ru-date-input/index.ts",
+  directory: "shell/directory/index.ts",
+  "number-fields": "shell/kit/number-fields.ts",
+  "take-back": "shell/kit/take-back.ts",
+  "user-prefs-sync": "shell/preferences/user-prefs-sync.ts",
+  "app-router": "shell/routing/app-router/index.ts",
+  "live-refresh-owner": "shell/live/live-refresh-owner/index.ts",
+  "app-events": "shell/events/app-events/index.ts",
+  "sidebar-controls": "shell/sidebar/sidebar-controls.ts",
+  "observer-mode": "shell/observer-mode/index.ts",
   app: "app/main.ts",
 };
 
 /** The same for what the first frame does without: one more script, which follows that frame unasked. */
 export const LATE_PAGE_SCRIPTS: Readonly<Record<string, string>> = {
-  "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
-  motion: "modules/kit/motion/index.ts",
-  "floating-buttons": "modules/kit/floating-buttons/index.ts",
+  "shared-media-viewer": "shell/kit/shared-media-viewer/index.ts",
+  motion: "shell/kit/motion/index.ts",
+  "floating-buttons": "shell/kit/floating-buttons/index.ts",
 };
 
 /** The entries that the service worker keeps with the page, opened or not: a refused write must never be out of reach, nor the way to what works offline. */

@@ -1,14 +1,17 @@
 // Checks one area whatever is broken elsewhere, and disturbs nobody who works in the same tree.
 //   npm run try -- workday            modules/workday, server/workday and tests/workday*.test.ts
 //   npm run try -- workday --quick    without the whole-app tests
+//   npm run try -- routing            a subject of the frame: shell/routing and tests/routing*.test.ts
 // Its site stays in .try/<area>/site: `DIST_DIR=.try/workday/site npx tsx server/main.ts` serves it.
 import { spawnSync } from "node:child_process";
 import { existsSync, readdirSync } from "node:fs";
 
 const [area = "", option] = process.argv.slice(2);
-const folders = ["modules", "server", "lib"].map((root) => `${root}/${area}/`).filter((folder) => existsSync(folder));
+const folders = ["modules", "server", "shell", "lib"]
+  .map((root) => `${root}/${area}/`)
+  .filter((folder) => existsSync(folder));
 if (!/^[a-z][a-z-]*$/.test(area) || !folders.length) {
-  console.error("try: name a folder of modules/ or server/, as in `npm run try -- workday`");
+  console.error("try: name a folder of modules/, server/ or shell/, as in `npm run try -- workday`");
   process.exit(2);
 }
 const appTests = readdirSync("tests")

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { globals } from "../lib/globals";
-import { ROUTES } from "../modules/routing/routes";
+import { ROUTES } from "../shell/routing/routes";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "./support/app";
 
-const SOURCES = ["app", "lib", "modules", "page"].flatMap((folder) =>
+const SOURCES = ["app", "lib", "modules", "page", "shell"].flatMap((folder) =>
   readdirSync(folder, { recursive: true, encoding: "utf8" })
     .filter((file) => file.endsWith(".ts") && !/\.(test|fixture)\.ts$/.test(file))
     .map((file) => readFileSync(`${folder}/${file}`, "utf8")),

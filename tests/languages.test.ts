@@ -1,6 +1,6 @@
 // The real dictionaries on the real workday: a language changes what is read, never what is saved or whether it fits.
 import type { Page } from "@playwright/test";
-import { TRANSLATED_ATTRIBUTES } from "../modules/kit/i18n/phrases";
+import { TRANSLATED_ATTRIBUTES } from "../shell/kit/i18n/phrases";
 import { expect, test } from "./support/app";
 import { cardOf, openWorkday, storedShift } from "./support/business-day";
 import { untilSettled } from "./support/late-parts";

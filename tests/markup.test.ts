@@ -14,7 +14,7 @@ const WORDLESS = "summary";
 /** Opens for nobody. */
 const CLOSED = "goals";
 
-const routes = findEntries(readSources(["modules"]), () => {})
+const routes = findEntries(readSources(["modules", "shell"]), () => {})
   .flatMap(({ lists }) => lists.routes ?? [])
   .filter((route) => route !== CLOSED);
 

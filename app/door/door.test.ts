@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Host } from "../../contracts/host";
 import type { BuiltEntry, Entry } from "../../contracts/screen";
-import { state } from "../state";
+import { state } from "../../shell/state";
 import { createDoor } from "./door";
 import { createHost } from "./host";
 

@@ -1,10 +1,10 @@
 import { forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
-import { routeNamedBy } from "../../modules/routing/route-choice";
-import { fetchScoped } from "../network/requests";
-import { elements, state } from "../state";
-import { showToast } from "../toast";
+import { fetchScoped } from "../../shell/network/requests";
+import { routeNamedBy } from "../../shell/routing/route-choice";
+import { elements, state } from "../../shell/state";
+import { showToast } from "../../shell/toast/toast";
 import { createDoor } from "./door";
 import { fetchEntry } from "./fetch-entry";
 import { createHost } from "./host";

@@ -11,10 +11,10 @@ import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { installWorker } from "../../lib/net/installation";
 import { latePage, runLatePage } from "../../lib/net/late-page";
 import { versioned } from "../../lib/net/module-files";
+import { bindSavedReads } from "../../shell/city-shell/saved-reads";
+import { confirmSavedStart } from "../../shell/live/start";
 import { door } from "../door";
-import { confirmSavedStart } from "../live";
 import { finishBoot } from "./finish";
-import { bindSavedReads } from "./saved-reads";
 
 type Checkpoint = () => void;
 

@@ -4,10 +4,10 @@ import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { CABINET_ENTRIES } from "../../lib/net/module-files";
 import { isRecord } from "../../lib/parse";
-import { routeNamedBy } from "../../modules/routing/route-choice";
+import { bindSavedReads } from "../../shell/city-shell/saved-reads";
+import { routeNamedBy } from "../../shell/routing/route-choice";
 import { door } from "../door";
 import { haltBoot } from "./finish";
-import { bindSavedReads } from "./saved-reads";
 import { bindOfflineWorkset } from "./workset-context";
 
 export const OFFLINE_ACCESS_OFF = "Офлайн-доступ выключен на этом устройстве. Подключись к интернету и повтори.";

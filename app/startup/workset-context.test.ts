@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { state } from "../state";
+import { state } from "../../shell/state";
 import { bindOfflineWorkset } from "./workset-context";
 
 test.each([

@@ -6,7 +6,7 @@ import { paint } from "./paint";
 import { patch, patchList } from "./patch";
 
 vi.stubGlobal("__ICON_SHAPES__", JSON.stringify({ Clock: '<circle r="10"/>' }));
-await import("../../modules/kit/icons");
+await import("../../shell/kit/icons");
 
 let host: HTMLElement;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { state } from "../../app/state";
 import type { Reply } from "../../contracts/reply";
+import { state } from "../../shell/state";
 import { presence } from ".";
 import { pollPresenceChanges } from "./change-feed";
 import { sendPresencePing } from "./heartbeat";

@@ -1,6 +1,6 @@
 import { createHost } from "../../app/door/host";
-import { state } from "../../app/state";
 import { heldHost } from "../../lib/screen/ground.fixture";
+import { state } from "../../shell/state";
 
 /** The host of one pane, over the given line. Every question is answered with yes. */
 export function paneHost(request: typeof fetch) {

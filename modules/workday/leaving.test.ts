@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { state as startingState } from "../../app/state";
 import type { Departure } from "../../contracts/screen";
 import type { WorkdayRow } from "../../contracts/workday";
 import { blankRow } from "../../lib/domain/workday-row";
+import { state as startingState } from "../../shell/state";
 import { createLeaving } from "./leaving";
 
 /** Leaves a day whose flush says no. */

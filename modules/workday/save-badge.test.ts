@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { elements, state } from "../../app/state";
 import type { WorkdaySaveStatus } from "../../contracts/workday-view";
 import { blankRow } from "../../lib/domain/workday-row";
 import { expose } from "../../lib/globals";
+import { elements, state } from "../../shell/state";
 import { reportSaveError, setWorkdaySaveState } from "./save-badge";
 
 expose({ safelyRunTarkelMotion: () => {} });

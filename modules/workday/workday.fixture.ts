@@ -1,7 +1,6 @@
 // Whole workday engines on the in-process server: every person with a device, a line and a page of their own.
 import { expect, onTestFinished, vi } from "vitest";
 import { createHost } from "../../app/door/host";
-import { state as startingState } from "../../app/state";
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { Host } from "../../contracts/host";
@@ -10,6 +9,7 @@ import type { WorkDayReply } from "../../contracts/workday-api";
 import { readJsonSafe } from "../../lib/net/api";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
+import { state as startingState } from "../../shell/state";
 import { createTestClock } from "./clock.fixture";
 import { createEngine } from "./controller/engine";
 import { operationsOf } from "./controller/operations";

@@ -1,7 +1,7 @@
 // Runs inside the measured page: opens the management's routes and the cabinet's tabs, as a click would.
 import { sleep } from "../../lib/async";
 import { globals } from "../../lib/globals";
-import { chooseRoute } from "../../modules/routing/route-choice";
+import { chooseRoute } from "../../shell/routing/route-choice";
 
 /** Longer than a read of the line takes, so that what a chain of reads brings still counts. */
 const STILL_MS = 700;

@@ -1,7 +1,7 @@
 // Every screen that a person may open: how long it takes, what a tick costs that finds nothing new, and what stays
 // in memory when all of them are visited again and again.
 import { sleep } from "../../lib/async";
-import { CURSOR_ROUTES } from "../../modules/live/cadence";
+import { CURSOR_ROUTES } from "../../shell/live/cadence";
 import { type Device, type Login, openDevice, type Tab } from "./device";
 import { median, memory, metric, open, setSpeed } from "./measures";
 

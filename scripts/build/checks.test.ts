@@ -13,11 +13,13 @@ import { unknownIcons } from "./icons";
 it.each([
   ["modules/workday/a.ts", "./editor/b", true],
   ["modules/workday/a.ts", "../../lib/html", true],
-  ["modules/workday/a.ts", "../kit/i18n", false],
-  ["modules/workday/a.ts", "../../app/state", false],
+  ["modules/workday/a.ts", "../summary/month", false],
+  ["modules/workday/a.ts", "../../shell/state", false],
+  ["shell/live/a.ts", "../state", true],
+  ["shell/live/a.ts", "../../app/door", false],
   ["modules/workday/a.ts", "hono", false],
   ["modules/workday/a.test.ts", "../../server/app", true],
-  ["lib/a.ts", "../modules/kit/icons", false],
+  ["lib/a.ts", "../shell/kit/icons", false],
   ["server/a.ts", "hono", true],
 ])("%s importing %s is allowed: %s", (path, specifier, allowed) => {
   const text = `import {\n  type One,\n  two,\n} from "${specifier}";`;
@@ -39,7 +41,7 @@ it("names expressions that an older browser cannot make", () => {
 });
 
 it("names what a page without the page's script calls and an older browser lacks", () => {
-  const supplies = readFileSync("modules/kit/older-browsers.ts", "utf8");
+  const supplies = readFileSync("shell/kit/older-browsers.ts", "utf8");
   const lacking = ["[2,1].toSorted()", "AbortSignal.any([a,b])", "URL.canParse(a)", "return Response.json({})"];
   const sound = ["await response.json()", "AbortSignal.abort()", "new URL(a)", "list.sort()"];
   const built = [...lacking, ...sound].map((text, index) => ({ path: `/${index}.js`, text }));

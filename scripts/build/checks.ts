@@ -1,13 +1,14 @@
 import { posix } from "node:path";
 import type { RouteTable } from "../../contracts/route";
-import { captures, isTestSource, type Source } from "./sources";
+import { areaOf, captures, isTestSource, type Source } from "./sources";
 
 const MAY_USE: Readonly<Record<string, readonly string[]>> = {
   contracts: ["contracts"],
   lib: ["lib", "contracts"],
   page: ["page", "lib", "contracts"],
   modules: ["lib", "contracts"],
-  app: ["app", "modules", "lib", "contracts"],
+  shell: ["shell", "lib", "contracts"],
+  app: ["app", "shell", "lib", "contracts"],
   server: ["server", "lib", "contracts"],
 };
 
@@ -108,7 +109,6 @@ const STYLED_CLASS = /^(?: {2})?(?:[a-z]+)?\.([\w-]+)(?=[^&]*(?:\{|,)$)/gm;
  */
 export function classesOfTwoAreas(sheets: readonly Source[]): string[] {
   const owners = new Map<string, string>();
-  const areaOf = (path: string) => /^modules\/[^/]+/.exec(path)?.[0] ?? "";
   const shared = new Set(sheets.flatMap(({ path, text }) => (areaOf(path) ? [] : captures(text, /\.([a-z][\w-]*)/g))));
   return sheets.flatMap(({ path, text }) =>
     (areaOf(path) ? captures(text, STYLED_CLASS) : []).flatMap((name) => {

@@ -1,10 +1,10 @@
 import type { TextTable } from "../../contracts/texts";
 import { errorMessage } from "../../lib/parse";
-import { COMMON_TEXTS } from "../../modules/kit/i18n/common-texts";
-import { dictionaryFile, dictionaryOf, FOREIGN_LANGUAGES } from "../../modules/kit/i18n/phrases";
+import { COMMON_TEXTS } from "../../shell/kit/i18n/common-texts";
+import { dictionaryFile, dictionaryOf, FOREIGN_LANGUAGES } from "../../shell/kit/i18n/phrases";
 import { allRows, contradictions, interfaceSources, readTables } from "../translations/check";
 import { phrasesOf } from "../translations/extract";
-import type { Source } from "./sources";
+import { areaOf, type Source } from "./sources";
 
 /**
  * The dictionaries' scripts by file name: for each language a core and one for each of the `lateAreas`. They are cut
@@ -22,7 +22,7 @@ export async function buildDictionaries(
   const core = new Set(Object.keys(COMMON_TEXTS));
   const shown = new Map([["", core], ...lateAreas.map((area) => [area, new Set<string>()] as const)]);
   for (const source of interfaceSources(sources)) {
-    const phrases = shown.get(/^modules\/([^/]+)\//.exec(source.path)?.[1] ?? "") ?? core;
+    const phrases = shown.get(areaOf(source.path) ?? "") ?? core;
     try {
       for (const phrase of phrasesOf(source)) phrases.add(phrase);
     } catch (error) {

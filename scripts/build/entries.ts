@@ -3,7 +3,7 @@ import { posix } from "node:path";
 import type { EntryLists, Role } from "../../contracts/screen";
 import { errorMessage } from "../../lib/parse.ts";
 import { assembleMarkup } from "./page.ts";
-import { captures, type Source } from "./sources.ts";
+import { areaOf, captures, type Source } from "./sources.ts";
 
 export interface FoundEntry {
   id: string;
@@ -16,7 +16,7 @@ export interface FoundEntry {
   sheet?: string;
 }
 
-const ENTRY_PATH = /^modules\/([^/]+)\/(?:screen|(?:.+\/)?([^/.]+)\.entry)\.ts$/;
+const ENTRY_PATH = /^(?:modules\/[^/]+|shell)\/(?:screen|(?:.+\/)?([^/.]+)\.entry)\.ts$/;
 const ROLES: readonly Role[] = ["manager", "recruiter", "photographer"];
 
 /** The lists stand at the first level of the declaration, where the formatter indents by two. */
@@ -52,11 +52,13 @@ function readMarkup(path: string | undefined, report: (problem: string) => void)
   }
 }
 
-/** Finds every `modules/<area>/screen.ts` and `<name>.entry.ts`, and what the page must know of each. */
+/** Finds every `modules/<area>/screen.ts` and every `<name>.entry.ts`, and what the page must know of each. */
 export function findEntries(sources: readonly Source[], report: (problem: string) => void): FoundEntry[] {
   const entries = sources.flatMap((source): FoundEntry[] => {
-    const [, area, name = area] = ENTRY_PATH.exec(source.path) ?? [];
-    if (!area) return [];
+    const area = areaOf(source.path);
+    const found = ENTRY_PATH.exec(source.path);
+    if (!area || !found) return [];
+    const [, name = area] = found;
     const beside = (kind: string) => [`${posix.dirname(source.path)}/${name}.${kind}`].find(existsSync);
     const id = name === area ? area : `${area}.${name}`;
     const lists = readLists(source, report);

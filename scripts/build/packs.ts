@@ -1,5 +1,6 @@
 // Decides in which script each source file is shipped. Every file is in exactly one, so its state exists once.
 import { posix } from "node:path";
+import { areaOf } from "./sources";
 
 export const PAGE_PACK = "page";
 /** The screen that must open soonest. Its share of the ground travels without the rest. */
@@ -32,7 +33,7 @@ function packFor(file: string, users: readonly string[]): string {
   if (!others.length) return first;
   // It comes to everybody a moment later anyway.
   if (first === LATE_PAGE_PACK && !file.startsWith("lib/")) return first;
-  if (file.startsWith("modules/")) return [first, ...others.map((id) => id.split(".").at(-1))].join("~");
+  if (areaOf(file)) return [first, ...others.map((id) => id.split(".").at(-1))].join("~");
   if (users.includes(SOONEST)) return GROUND_PACK;
   return file.startsWith("lib/screen/") ? posix.dirname(file).split("/").slice(0, 3).join("-") : "lib-more";
 }

@@ -12,7 +12,7 @@ import { createExchange, type Imports } from "./exchange";
 import { drawnIconShapes, usedIconShapes } from "./icons";
 import { assignPacks, GROUND_PACK, LATE_PAGE_PACK, PAGE_PACK } from "./packs";
 import type { Site } from "./site";
-import type { Source } from "./sources";
+import { areaOf, type Source } from "./sources";
 
 export interface ScriptInputs {
   /** In the order in which they run. */
@@ -51,7 +51,7 @@ async function trace(site: Site, root: string, imports: Imports): Promise<Reach 
     }
     // In the order of evaluation, which is also the order of the sheets. An area has one sheet, which comes at once.
     const all = Object.keys(metafile.inputs);
-    const atOnce = all.filter((file) => needed.has(file) || /^modules.*\.css$/.test(file));
+    const atOnce = all.filter((file) => needed.has(file) || (areaOf(file) && file.endsWith(".css")));
     return { atOnce: new Set(atOnce), late: new Set(all.filter((file) => !atOnce.includes(file))) };
   } catch (error) {
     site.report(`${root}: ${errorMessage(error)}`);
@@ -156,7 +156,7 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
     const needed = [...packsOf(filesOf(path)), id];
     const late = packsOf(lateFilesOf(path)).filter((pack) => !needed.includes(pack));
     const sheets = needed.filter((pack) => site.files.has(sheetUrl(pack)));
-    const hasCoreTexts = [...allPageFiles].some((file) => file.startsWith(`modules/${area}/`));
+    const hasCoreTexts = [...allPageFiles].some((file) => areaOf(file) === area);
     const described = { id, area, ...lists, ...(hasCoreTexts && { hasCoreTexts }), scripts: needed, sheets };
     return { ...described, ...(late.length && { late }) };
   });

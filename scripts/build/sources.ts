@@ -21,3 +21,8 @@ export function isTestSource(path: string): boolean {
 export function captures(text: string, pattern: RegExp): string[] {
   return [...text.matchAll(pattern)].flatMap((match) => match.slice(1).find(Boolean) ?? []);
 }
+
+/** The area of the product to which a file belongs. The frame that every screen stands in counts as one. */
+export function areaOf(path: string): string | undefined {
+  return captures(path, /^modules\/([^/]+)\/|^(shell)\//g)[0];
+}

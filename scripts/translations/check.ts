@@ -1,8 +1,8 @@
 import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { TextTable } from "../../contracts/texts";
-import { COMMON_TEXTS } from "../../modules/kit/i18n/common-texts";
-import { dictionaryOf, FOREIGN_LANGUAGES, LANGUAGES, PLURAL, VALUE } from "../../modules/kit/i18n/phrases";
+import { COMMON_TEXTS } from "../../shell/kit/i18n/common-texts";
+import { dictionaryOf, FOREIGN_LANGUAGES, LANGUAGES, PLURAL, VALUE } from "../../shell/kit/i18n/phrases";
 import { isTestSource, readSources, type Source } from "../build/sources";
 import { phrasesOf } from "./extract";
 
@@ -12,11 +12,11 @@ const NOT_INTERFACE = [
   // Names of cities, people, points and goods, words to search by, the coin's own words.
   /^lib\/settings\.ts$/,
   /^server\/(.*[/-])?seed(\/|\.ts$)/,
-  /^modules\/kit\/(date-contact-utils|coin-words|currency-display)\.ts$/,
+  /^shell\/kit\/(date-contact-utils|coin-words|currency-display)\.ts$/,
   // Drawn on a canvas.
-  /^lib\/dom\/qr-placeholder\.ts$|^modules\/kit\/image-utils\//,
+  /^lib\/dom\/qr-placeholder\.ts$|^shell\/kit\/image-utils\//,
   // Pages that load no dictionary, and what only they or the tests are told.
-  /^page\/(login\.html|password\.html|boot\/passkey-sign-in\.ts)$|^server\/(site|testing)\//,
+  /^page\/(login\.html|password\.html|boot\/passkey-sign-in\.ts)$|^page\/service-worker\/|^server\/(site|testing)\//,
 ];
 
 /** For a file that the list above does not know: it holds data or writes a document that stays Russian. */
@@ -28,7 +28,7 @@ export interface Table {
 }
 
 export function productSources(): Source[] {
-  return readSources(["app", "lib", "modules", "page", "server"]).sort((one, other) =>
+  return readSources(["app", "lib", "modules", "page", "server", "shell"]).sort((one, other) =>
     one.path.localeCompare(other.path),
   );
 }
@@ -48,7 +48,7 @@ export async function readTables(sources: readonly Source[], report: (problem: s
     const module = await import(pathToFileURL(resolve(path)).href).catch((error) => report(`${path}: ${error}`));
     return { path, rows: module?.texts ?? {} };
   });
-  return [{ path: "modules/kit/i18n/common-texts.ts", rows: COMMON_TEXTS }, ...(await Promise.all(tables))];
+  return [{ path: "shell/kit/i18n/common-texts.ts", rows: COMMON_TEXTS }, ...(await Promise.all(tables))];
 }
 
 export function allRows(tables: readonly Table[]): TextTable {

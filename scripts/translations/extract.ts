@@ -1,6 +1,6 @@
 import { parseAst } from "vitest/node";
 import { asRecord, asRecords, asText, isRecord } from "../../lib/parse";
-import { RUSSIAN_LETTER, singleSpaced, splitPhrases } from "../../modules/kit/i18n/phrases";
+import { RUSSIAN_LETTER, singleSpaced, splitPhrases } from "../../shell/kit/i18n/phrases";
 import type { Source } from "../build/sources";
 import { textsOfMarkup } from "./markup";
 

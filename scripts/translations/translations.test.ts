@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createTranslator } from "../../modules/kit/i18n/translator";
+import { createTranslator } from "../../shell/kit/i18n/translator";
 import { buildDictionaries } from "../build/dictionaries";
 import {
   allRows,
@@ -74,7 +74,7 @@ test("an area's dictionary holds what only that area shows, wherever the row sta
   const showing = (path: string, ...phrases: string[]) => ({ path, text: `show(${JSON.stringify(phrases)})` });
   const sources = [
     ...productSources().filter(({ path }) => path.endsWith("/texts.ts")),
-    showing("modules/shell/a.ts", "Отмена"),
+    showing("shell/a.ts", "Отмена"),
     showing("modules/zoo/a.ts", "Отмена", "Готово"),
   ];
   const scripts = await buildDictionaries(sources, ["zoo"], expect.fail);

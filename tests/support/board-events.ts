@@ -1,8 +1,8 @@
 // For the event handlers of a board whose screen is not built: its markup is written by hand in the test.
 import { beforeEach } from "vitest";
-import { state } from "../../app/state";
 import type { Bridge, BridgeMember } from "../../contracts/bridge";
 import { forward } from "../../lib/bridge";
+import { state } from "../../shell/state";
 
 export { state };
 

@@ -13,6 +13,7 @@ import { commands } from "vitest/browser";
 import { createDoor } from "../../app/door/door";
 import type { Parcel } from "../../app/door/fetch-entry";
 import { createHost } from "../../app/door/host";
+import { cacheElements } from "../../app/startup/dom-elements";
 import type { CityRecord } from "../../contracts/city";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { SignedInProfile } from "../../contracts/profile";
@@ -20,12 +21,11 @@ import type { BuiltEntry, RevealTarget } from "../../contracts/screen";
 import { globals } from "../../lib/globals";
 import { runLatePage } from "../../lib/net/late-page";
 import { isDeviceOnly } from "../../lib/net/silent-line";
-import { routeNamedBy } from "../../modules/routing/route-choice";
-import { ROUTES } from "../../modules/routing/routes";
-import { createVisits } from "../../modules/routing/visits";
-import { cacheElements } from "../../modules/shell/dom-elements";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
+import { routeNamedBy } from "../../shell/routing/route-choice";
+import { ROUTES } from "../../shell/routing/routes";
+import { createVisits } from "../../shell/routing/visits";
 import { startClock } from "./running-clock";
 
 declare module "vitest/browser" {

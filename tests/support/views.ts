@@ -3,7 +3,9 @@ import { expect, type Page } from "@playwright/test";
 import { findEntries } from "../../scripts/build/entries";
 import { readSources } from "../../scripts/build/sources";
 
-export const routes = findEntries(readSources(["modules"]), () => {}).flatMap(({ lists }) => lists.routes ?? []);
+export const routes = findEntries(readSources(["modules", "shell"]), () => {}).flatMap(
+  ({ lists }) => lists.routes ?? [],
+);
 
 export async function loaded(page: Page): Promise<void> {
   await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);

@@ -1,8 +1,8 @@
 import { onTestFinished, vi } from "vitest";
-import { state as initialState } from "../../../app/state";
 import type { AppState } from "../../../contracts/state";
 import { runLatePage } from "../../../lib/net/late-page";
 import { SAVED_READS } from "../../../lib/saved-reads-revoke";
+import { state as initialState } from "../../../shell/state";
 import { createOfflineReads } from "./engine";
 
 await runLatePage();

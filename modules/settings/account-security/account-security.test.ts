@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { state } from "../../../app/state";
 import { find, showPartials } from "../../../page/page.fixture";
 import { startInProcess } from "../../../server/in-process";
+import { state } from "../../../shell/state";
 import { paneHost } from "../settings.fixture";
 import { accountSecurity as security } from "./index";
 

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { state } from "../../../app/state";
 import { find, showPartials } from "../../../page/page.fixture";
 import { factoryGamification } from "../../../server/gamification/factory";
 import { gamificationOf } from "../../../server/gamification/records";
 import { startInProcess } from "../../../server/in-process";
+import { state } from "../../../shell/state";
 import { paneHost } from "../settings.fixture";
 import { collectGamif } from "./collect";
 import { gamificationAdmin } from "./index";

@@ -1,5 +1,0 @@
-import { startUp } from "../../startup";
-
-export function startDomStartup(): void {
-  document.addEventListener("DOMContentLoaded", () => startUp(), { once: true });
-}

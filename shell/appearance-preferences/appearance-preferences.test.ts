@@ -1,0 +1,113 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { readPrefs, writePrefs } from "../../lib/prefs";
+import { find, showPartials } from "../../page/page.fixture.ts";
+import { currencyDisplay } from "../kit/currency-display";
+import { ROUTES } from "../routing/routes";
+import { state } from "../state";
+import { appearancePreferences as appearance } from "./index";
+
+const root = document.documentElement;
+const browserColour = document.head.appendChild(Object.assign(document.createElement("meta"), { name: "theme-color" }));
+const calls = { showToast: vi.fn(), restartTour: vi.fn(), toggleHelpMode: vi.fn() };
+
+function choose(selector: string, value: string): void {
+  const select = Object.assign(find<HTMLSelectElement>(selector), { value });
+  select.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+function hydrateWith(prefs: Record<string, unknown>): void {
+  writePrefs(prefs);
+  dispatchEvent(new Event("tarkel-user-prefs-hydrated"));
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  writePrefs({});
+  currencyDisplay.setMode("rub");
+  await showPartials("topbar", "modules/settings/look.html");
+  document.body.innerHTML = `<div data-settings-pane="look">${document.body.innerHTML}</div>`;
+  document.body.dataset.monoRoute = "home";
+  state.cities = [{ code: "primorsk", title: "Приморск" }];
+  appearance.bind({
+    ...calls,
+    getState: () => state,
+    getElements: () => ({ themeToggle: find("#themeToggle"), prefDefaultCity: find("#prefDefaultCity") }),
+    getRoutes: () => ROUTES,
+  });
+  for (const _ of ["once", "and again"]) {
+    appearance.bindLookPane();
+    appearance.bindPreferenceControls();
+  }
+});
+
+test("the account's record is applied and shown; values outside a field's set count as its default", () => {
+  hydrateWith({
+    theme: "blue",
+    monoTheme: "classic",
+    fontScale: "large",
+    contrast: 1,
+    lessMotion: true,
+    startRoute: "team",
+  });
+  expect({ ...root.dataset }).toMatchObject({ theme: "dark", uiScale: "large", uiContrast: "normal" });
+  expect([root.dataset.monoTheme, root.matches(".less-motion")]).toEqual([undefined, true]);
+  expect(find('#lookFontScale [aria-checked="true"]').textContent).toBe("Крупнее");
+  expect(find<HTMLSelectElement>("#lookStartRoute").selectedOptions[0]?.text).toBe("Сотрудники");
+});
+
+test("the toggle flips the monochrome look on its routes and the theme elsewhere", async () => {
+  hydrateWith({ monoTheme: "light" });
+  document.body.dataset.monoRoute = "today";
+  await expect.poll(() => [browserColour.content, find("#themeToggle").ariaLabel]).toEqual(["#fafafa", "Тёмная тема"]);
+  find("#themeToggle").click();
+  expect([readPrefs(), browserColour.content]).toEqual([{ monoTheme: "dark" }, "#0c0c0c"]);
+  document.body.dataset.monoRoute = "home";
+  find("#themeToggle").click();
+  expect([readPrefs(), browserColour.content]).toEqual([{ monoTheme: "dark", theme: "light" }, "#f4f5f7"]);
+});
+
+test("controls store their own fields; the money unit stays out of the record", () => {
+  const grouping = vi.fn((event: Event) => event instanceof CustomEvent && event.detail);
+  addEventListener("tarkel-workday-grouping-change", grouping, { once: true });
+  for (const control of ["[data-look-density=compact]", "[data-look-currency=pix]", "#lookWorkdayGroupedExits"]) {
+    find(control).click();
+  }
+  choose("#prefDefaultCity", "primorsk");
+  choose("#lookStartRoute", "today");
+
+  expect(readPrefs()).toEqual({
+    density: "compact",
+    workdayGroupedExits: false,
+    defaultCity: "primorsk",
+    startRoute: "today",
+  });
+  expect([root.dataset.density, currencyDisplay.mode]).toEqual(["compact", "pix"]);
+  expect(grouping).toHaveReturnedWith({ enabled: false });
+  expect(calls.showToast.mock.calls.map(([text]) => text)).toEqual([
+    "Общий список выходов включён",
+    "Стартовый экран сохранён",
+  ]);
+});
+
+test("the reset keeps language, city and the phone's tab bar", () => {
+  const kept = { language: "ru", defaultCity: "primorsk", mobileNavPins: { manager: ["today", "team"] } };
+  hydrateWith({ ...kept, theme: "light", contrast: "high", lessMotion: true, currencyDisplay: "pix" });
+  currencyDisplay.setMode("pix");
+  find("#lookResetBtn").click();
+  expect([readPrefs(), root.dataset.theme, currencyDisplay.mode]).toEqual([kept, "dark", "rub"]);
+  expect(calls.toggleHelpMode).toHaveBeenCalledWith(false);
+});
+
+test("a device that refuses to store still changes its look until the page is left", () => {
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  find("#themeToggle").click();
+  find("[data-look-contrast=high]").click();
+  expect([root.dataset.theme, root.dataset.uiContrast, readPrefs()]).toEqual(["light", "high", {}]);
+});
+
+test("the tour starts anew from the beginning", () => {
+  find("#lookTourBtn").click();
+  expect(calls.restartTour).toHaveBeenCalledExactlyOnceWith("");
+});

@@ -1,0 +1,53 @@
+import { icon } from "../../lib/dom/icon";
+import { paint, paintAttribute } from "../../lib/dom/paint";
+import { chosen, exitsAreGrouped, loadPrefs } from "./record";
+
+const MONOCHROME_ROUTES = ["today", "interviews", "leads"];
+
+const BROWSER_COLOURS = {
+  theme: { dark: "#0b0d0f", light: "#f4f5f7" },
+  monoTheme: { dark: "#0c0c0c", light: "#fafafa" },
+};
+
+/** The field that decides between dark and light on the open screen, and what it says. */
+export function themeInForce(): { field: "theme" | "monoTheme"; shade: "dark" | "light" } {
+  const monochrome = chosen("monoTheme") !== "classic";
+  const field = monochrome && MONOCHROME_ROUTES.includes(document.body.dataset.monoRoute ?? "") ? "monoTheme" : "theme";
+  return { field, shade: chosen(field) === "light" ? "light" : "dark" };
+}
+
+export function applyMonochrome(): void {
+  const { dataset } = document.documentElement;
+  if (chosen("monoTheme") === "classic") delete dataset.monoTheme;
+  else dataset.monoTheme = chosen("monoTheme");
+}
+
+export function applyTheme(toggle: HTMLElement | undefined): void {
+  const { field, shade } = themeInForce();
+  applyMonochrome();
+  document.documentElement.dataset.theme = chosen("theme");
+  const colour = document.querySelector('meta[name="theme-color"]');
+  // Written anew, the browser computes the page's colours again.
+  if (colour) paintAttribute(colour, "content", BROWSER_COLOURS[field][shade]);
+  // The button shows and names what a click leads to.
+  paint(toggle, shade === "light" ? icon("moon") : icon("sun"));
+  toggle?.setAttribute("aria-label", shade === "light" ? "Тёмная тема" : "Светлая тема");
+}
+
+export function applyDensityPref(): void {
+  Object.assign(document.documentElement.dataset, {
+    density: chosen("density"),
+    uiScale: chosen("fontScale"),
+    uiContrast: chosen("contrast"),
+    navDensity: chosen("navDensity"),
+  });
+}
+
+export function applyLessMotionPref(): void {
+  document.documentElement.classList.toggle("less-motion", loadPrefs().lessMotion === true);
+}
+
+export function announceGrouping(): void {
+  const detail = { enabled: exitsAreGrouped() };
+  document.dispatchEvent(new CustomEvent("tarkel-workday-grouping-change", { bubbles: true, detail }));
+}

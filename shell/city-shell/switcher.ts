@@ -1,0 +1,61 @@
+import type { CityRecord } from "../../contracts/city";
+import type { Html } from "../../contracts/html";
+import { setMenuOpen } from "../../lib/dom/dom";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { paint, paintText } from "../../lib/dom/paint";
+import { cityDot, cityFacts } from "../../lib/domain/city";
+import type { CityShellBridge } from "./bridge";
+import { currentCity } from "./current-city";
+
+const byId = (id: string) => document.getElementById(id);
+
+function cityName(code: string, title: string): Html {
+  return html`${cityDot(code)}<span class="city-name" data-i18n-skip>${title}</span>`;
+}
+
+function option({ code, title, is_active }: CityRecord, isCurrent: boolean): Html {
+  return html`<button type="button" role="option" class="city-switcher-option${isCurrent && " active"}"
+    data-city="${code}" aria-selected="${String(isCurrent)}"${isCurrent && html` aria-current="true"`}
+    >${cityName(code, title || code)}${is_active === false && html`<small class="note">архив</small>`}${isCurrent && icon("check")}</button>`;
+}
+
+export function closeSidebarCity(): void {
+  setMenuOpen("sidebarCityMenu", "sidebarCityButton", false);
+}
+
+export function closeCitySwitcher(): void {
+  setMenuOpen("citySwitcherMenu", "citySwitcherButton", false);
+}
+
+export function toggleCitySwitcher(bridge: CityShellBridge): void {
+  const opens = Boolean(byId("citySwitcherMenu")?.hidden);
+  if (opens) renderCitySwitcher(bridge);
+  setMenuOpen("citySwitcherMenu", "citySwitcherButton", opens);
+}
+
+/** Both switchers: the top bar's and the one at the sidebar's foot. */
+export function renderCitySwitcher(bridge: CityShellBridge): void {
+  const switcher = byId("citySwitcher");
+  if (!switcher) return;
+  const state = bridge.getState();
+  switcher.hidden = !state.cities.length;
+  if (switcher.hidden) return;
+
+  const code = currentCity(state);
+  const { title } = cityFacts(state.cities, code);
+  document.title = `${title} — Tarkel Operations`;
+  paint(byId("citySwitcherLabel"), cityName(code, title));
+  bridge.updateSidebarUser();
+  paintText(byId("mobileActionCity"), title);
+
+  const options = html`${state.cities.map((city) => option(city, city.code === code))}`;
+  paint(byId("citySwitcherMenu"), options);
+  paint(byId("sidebarCityMenu"), options);
+
+  const offersChoice = state.cities.length > 1;
+  byId("sidebarCityCaret")?.toggleAttribute("hidden", !offersChoice);
+  byId("sidebarCityButton")?.classList.toggle("is-switch", offersChoice);
+  if (!offersChoice) closeSidebarCity();
+  bridge.syncCurrentCityCountryHints();
+}

@@ -1,0 +1,255 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { SearchResult } from "../../contracts/search";
+import { find, showPartials } from "../../page/page.fixture.ts";
+import { state } from "../state";
+import type { PaletteBridge } from "./bridge";
+import { commandPalette as palette } from "./index";
+
+const ANNA: SearchResult = { type: "employee", label: "Анна <b>", city: "primorsk", target: { kind: "employee" } };
+
+function createBridge() {
+  return {
+    getDocument: () => document,
+    getState: () => state,
+    getElements: () => ({}),
+    getListSearch: () => ({ team: { inputId: "teamSearch", stateKey: "teamSearch", render: vi.fn() } }) as const,
+    canApprove: vi.fn(() => false),
+    canSeeDir: () => false,
+    canSeeHistory: () => true,
+    currentCity: () => "severogorsk",
+    setCurrentCity: vi.fn(async (_code: string) => true),
+    setRouteHash: vi.fn(),
+    openLeadDialog: vi.fn(),
+    openInterviewDialog: vi.fn(),
+    openExpenseDialog: vi.fn(),
+    openInventoryDialog: vi.fn(),
+    openEmployeeDialog: vi.fn(),
+    showToast: vi.fn(),
+    logError: vi.fn(),
+    dispatchChange: vi.fn(),
+    requestFrame: (callback) => setTimeout(callback, 16),
+    setTimer: (callback, delayMs) => window.setTimeout(callback, delayMs),
+    clearTimer: (timer) => clearTimeout(timer),
+    search: vi.fn<PaletteBridge["search"]>(async () => [ANNA]),
+  } satisfies PaletteBridge;
+}
+
+let bridge: ReturnType<typeof createBridge>;
+
+const texts = (selector: string) => [...document.querySelectorAll(selector)].map((node) => node.textContent.trim());
+const selected = () => texts('.cmdk-item[aria-selected="true"] :is(.cmdk-label, button)');
+const routes = () => bridge.setRouteHash.mock.calls.flat();
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+function press(key: string, init: KeyboardEventInit = {}): void {
+  document.activeElement?.dispatchEvent(
+    new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }),
+  );
+}
+
+function type(text: string): void {
+  palette.open();
+  find<HTMLInputElement>("#cmdkInput").value = text;
+  find("#cmdkInput").dispatchEvent(new Event("input"));
+}
+
+beforeAll(async () => {
+  await showPartials("command-palette");
+  document.body.insertAdjacentHTML("beforeend", '<input id="teamSearch"><dialog></dialog>');
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const cities = [
+    { code: "severogorsk", title: "Северогорск" },
+    { code: "primorsk", title: "Приморск" },
+  ];
+  Object.assign(state, {
+    profile: { id: 3, role: "manager" },
+    cities,
+    route: "today",
+    portalMode: false,
+    teamSearch: "",
+  });
+  bridge = createBridge();
+  palette.bind(bridge).setup();
+});
+
+afterEach(() => {
+  palette.close();
+  find("#teamSearch").blur();
+  vi.runAllTimers();
+  vi.useRealTimers();
+});
+
+test("new takings are led to the workday, where they are entered, and into no expense", () => {
+  type("сбор");
+  press("Enter");
+  expect([routes(), bridge.openExpenseDialog.mock.calls]).toEqual([["today"], []]);
+});
+
+test("an observer is offered nothing to create", () => {
+  type("нов");
+  const labels = texts(".cmdk-label");
+  palette.close();
+  vi.stubGlobal("TarkelObserverMode", { isReadOnly: () => true });
+  type("нов");
+  const observers = texts(".cmdk-label");
+  vi.unstubAllGlobals();
+  expect([labels.includes("Новый расход"), observers.filter((label) => label.startsWith("Нов"))]).toEqual([true, []]);
+});
+
+test("it offers the screens that the person may see, the cities and the actions", () => {
+  palette.open();
+  expect(texts(".cmdk-group-title")).toEqual(["Переход", "Город", "Действие"]);
+  const labels = texts(".cmdk-label");
+  expect(labels.slice(11, 15)).toEqual(["История β", "Северогорск", "Приморск", "Новый лид"]);
+  expect(labels.at(-1)).toBe("Показать горячие клавиши");
+  expect([palette.navigateRoute("dir"), palette.navigateRoute("tasks"), routes()]).toEqual([false, true, ["tasks"]]);
+});
+
+test("the keys walk round the matches, Enter runs one, and the focus goes back", () => {
+  find("#teamSearch").focus();
+  type("сот");
+  expect(texts(".cmdk-label")).toEqual(["Сотрудники", "Новый сотрудник", "Найти сотрудника"]);
+  const walk = ["ArrowUp", "Tab", "End", "Home", "ArrowDown"].flatMap((key) => {
+    press(key);
+    return selected();
+  });
+  expect(walk).toEqual(["Найти сотрудника", "Сотрудники", "Найти сотрудника", "Сотрудники", "Новый сотрудник"]);
+  press("Enter");
+  expect([routes(), bridge.openEmployeeDialog.mock.calls, document.activeElement?.id]).toEqual([
+    ["team"],
+    [[]],
+    "teamSearch",
+  ]);
+});
+
+test("neither the palette nor the list of hotkeys stays open over another screen", () => {
+  const shown = () => ["#cmdkOverlay", "#hotkeysOverlay"].map((overlay) => !find(overlay).hidden);
+  palette.open();
+  const before = shown();
+  dispatchEvent(new HashChangeEvent("hashchange"));
+  const after = shown();
+  palette.openHotkeysHelp();
+  dispatchEvent(new HashChangeEvent("hashchange"));
+  expect([before, after, shown()]).toEqual([
+    [true, false],
+    [false, false],
+    [false, false],
+  ]);
+});
+
+test("a command that fails says so", async () => {
+  bridge.setCurrentCity.mockRejectedValue(new Error("broken"));
+  type("primorsk");
+  press("Enter");
+  await pass(0);
+  expect(bridge.showToast).toHaveBeenCalledWith("Не удалось выполнить действие", "error");
+});
+
+test("one request leaves per pause, and the reply to an older query is dropped", async () => {
+  const replies: ((results: SearchResult[]) => void)[] = [];
+  bridge.search.mockImplementation(() => new Promise((resolve) => replies.push(resolve)));
+  for (const [text, ms] of [
+    ["щ", 500],
+    ["щу", 100],
+    ["щук", 150],
+    ["щука", 150],
+  ] as const) {
+    type(text);
+    await pass(ms);
+  }
+  expect(bridge.search.mock.calls.map(([query, options]) => [query, options?.signal?.aborted])).toEqual([
+    ["щук", true],
+    ["щука", false],
+  ]);
+  expect(texts(".cmdk-loading")).toEqual(["Поиск по данным…"]);
+
+  replies[1]?.([ANNA, { type: "task", label: "Щука" }, ANNA]);
+  replies[0]?.([{ label: "устарело" }]);
+  await pass(0);
+  expect(texts(".cmdk-group-title, .cmdk-label").join()).toBe("Сотрудники,Анна <b>,Прочее,Щука,Сотрудники,Анна <b>");
+});
+
+test.each([
+  [{ status: 401 }, "Сессия истекла."],
+  [{ status: 403 }, "Нет доступа к поиску."],
+  [{ status: 200 }, "Сервер не выполнил поиск."],
+  [new DOMException("", "AbortError"), "Поиск отменён."],
+  [new TypeError("Нет сети"), "Не удалось загрузить результаты."],
+])("the failure %o reads «%s», and its retry row searches again", async (failure, words) => {
+  bridge.search.mockRejectedValueOnce(failure);
+  type("щука");
+  await pass(150);
+  expect([texts(".cmdk-empty"), selected()]).toEqual([[expect.stringContaining(words)], ["Повторить поиск"]]);
+  press("Enter");
+  await pass(150);
+  expect(selected()).toEqual([ANNA.label]);
+});
+
+test("what was found under other rights is neither opened nor shown", async () => {
+  type("щука");
+  await pass(150);
+  bridge.canApprove.mockReturnValue(true);
+  press("Enter");
+  state.profile = { id: 4, role: "manager" };
+  await pass(150);
+  expect([routes(), texts(".cmdk-label, .cmdk-empty")]).toEqual([
+    [],
+    ["Аккаунт или права изменились. Повторите поиск."],
+  ]);
+
+  state.profile = { role: "manager" };
+  press("Enter");
+  await pass(150);
+  expect(texts(".cmdk-empty")).toEqual(["Не удалось подтвердить аккаунт. Обновите профиль и повторите поиск."]);
+  expect(bridge.search).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ["a city that is switched to", "primorsk", true, ["team"], "анна <b>"],
+  ["a city whose switch is refused", "primorsk", false, [], ""],
+  ["a city outside the person's list", "aksai", false, ["team"], "анна <b>"],
+])("a person of %s", async (_name, city, switched, opened, filter) => {
+  // As the real switch does: it takes a while, and empties the lists' searches when it ends.
+  bridge.setCurrentCity.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    state.teamSearch = "";
+    return switched;
+  });
+  palette.openSearchResult({ ...ANNA, city });
+  await pass(1000);
+  expect([routes(), state.teamSearch]).toEqual([opened, filter]);
+});
+
+test.each<[string, (string | number)[], string[]]>([
+  ["opens its screen", ["g", "d"], ["today"]],
+  ["works on the Russian layout", ["п:KeyG", "в:KeyD"], ["today"]],
+  ["ends with a letter that names nothing", ["g", "x", "d"], []],
+  ["ends with Shift", ["g", "Shift", "D:KeyD"], []],
+  ["runs out", ["g", 1200, "d"], []],
+])("the chord %s", async (_name, steps, opened) => {
+  for (const step of steps) {
+    const [key = "", code] = String(step).split(":");
+    if (typeof step === "number") await pass(step);
+    else press(key, { code });
+  }
+  expect(routes()).toEqual(opened);
+});
+
+test("a field keeps its letters but not Ctrl+K; a dialog and the cabinet keep everything", () => {
+  function outcome() {
+    for (const key of ["g", "d", "?"]) press(key);
+    press("л", { code: "KeyK", ctrlKey: true });
+    return [routes(), find("#hotkeysOverlay").hidden, palette.close()];
+  }
+  find("#teamSearch").focus();
+  expect(outcome()).toEqual([[], true, true]);
+  find<HTMLDialogElement>("dialog").showModal();
+  expect(outcome()).toEqual([[], true, false]);
+  find<HTMLDialogElement>("dialog").close();
+  find("#teamSearch").blur();
+  state.portalMode = true;
+  expect(outcome()).toEqual([[], true, false]);
+});

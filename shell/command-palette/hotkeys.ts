@@ -1,0 +1,63 @@
+import { isEntryField } from "../../lib/dom/dom";
+import { bridge, byId } from "./bridge";
+import { navigateRoute, openNavItems } from "./navigation";
+
+export interface Overlays {
+  paletteIsOpen(): boolean;
+  helpIsShown(): boolean;
+  togglePalette(): void;
+  openHelp(): void;
+  closeHelp(): void;
+}
+
+const CHORD_MS = 1200;
+
+/** "g" was pressed, and the next letter names a screen. */
+let chord: { timer: number | undefined } | undefined;
+
+export function disarmChord(): void {
+  if (chord) bridge.clearTimer?.(chord.timer);
+  chord = undefined;
+}
+
+/** By the key's place, so that the hotkeys work on the Russian layout too. */
+function physicalLetter({ code, key }: KeyboardEvent): string {
+  return (/^Key([A-Z])$/.exec(code)?.[1] ?? key).toLowerCase();
+}
+
+function isTyping(event: KeyboardEvent): boolean {
+  return isEntryField(event.target) || isEntryField(bridge.getDocument?.().activeElement ?? null);
+}
+
+/** What the key does, or nothing when it is left to the page. */
+function hotkeyAction(event: KeyboardEvent, overlays: Overlays): (() => unknown) | undefined {
+  const letter = physicalLetter(event);
+  const withCommandKey = event.ctrlKey || event.metaKey;
+  // A typed character means nothing else, and to look for open dialogs takes a large page a while.
+  if (event.key.length === 1 && !withCommandKey && isTyping(event)) return undefined;
+  if (bridge.getDocument?.().querySelector("dialog[open]")) return undefined;
+  if (withCommandKey && letter === "k") return overlays.togglePalette;
+  if (overlays.paletteIsOpen()) return undefined;
+  // The help has one control. Tab would take the focus to the covered page, where Enter presses unseen buttons.
+  if (overlays.helpIsShown() && event.key === "Tab") return () => byId("hotkeysClose")?.focus();
+  if (overlays.helpIsShown()) return event.key === "Escape" ? overlays.closeHelp : undefined;
+  if (bridge.getState?.().portalMode || isTyping(event) || withCommandKey || event.altKey) return undefined;
+  if (event.key === "?") return overlays.openHelp;
+  if (chord) {
+    disarmChord();
+    const screen = openNavItems().find((item) => item.letter === letter);
+    return screen && (() => navigateRoute(screen.route));
+  }
+  if (letter !== "g") return undefined;
+  return () => {
+    chord = { timer: bridge.setTimer?.(disarmChord, CHORD_MS) };
+  };
+}
+
+export function handleGlobalHotkeys(event: Event, overlays: Overlays): void {
+  // The browser's autofill sends a "keydown" that is no key press and has no key.
+  const action = event instanceof KeyboardEvent && hotkeyAction(event, overlays);
+  if (!action) return;
+  event.preventDefault();
+  action();
+}

@@ -1,0 +1,122 @@
+import type { RevealTarget } from "../../contracts/screen";
+import type { SearchResult } from "../../contracts/search";
+import { globals } from "../../lib/globals";
+import { asText } from "../../lib/parse";
+import { bridge, byId, nextFrame } from "./bridge";
+
+export interface NavItem {
+  route: string;
+  label: string;
+  icon: string;
+  keys: string;
+  /** Its hotkey after "g". */
+  letter?: string;
+  /** The right that it needs. */
+  gate?: "canApprove" | "canSeeDir" | "canSeeHistory";
+}
+
+// biome-ignore format: a table
+const NAV_ITEMS: readonly NavItem[] = [
+  { route: "summary", label: "Сводные", icon: "gauge", letter: "s", keys: "svodnye summary overview obzor" },
+  { route: "today", label: "Рабочий день", icon: "layout-dashboard", letter: "d", keys: "rabochiy den today work day vyhod" },
+  { route: "shifts", label: "Смены", icon: "calendar-days", letter: "h", keys: "smeny shifts grafik" },
+  { route: "finance", label: "Расходы", icon: "wallet-cards", letter: "f", keys: "finansy finance rashody dengi raskhody финансы" },
+  { route: "payroll", label: "Зарплата", icon: "badge-russian-ruble", letter: "z", keys: "zarplata payroll zp salary" },
+  { route: "leads", label: "Лиды", icon: "filter", letter: "l", keys: "lidy leads naym" },
+  { route: "interviews", label: "Собеседования", icon: "messages-square", letter: "i", keys: "sobesedovaniya interviews naym" },
+  { route: "team", label: "Сотрудники", icon: "users", letter: "t", keys: "sotrudniki team komanda employees" },
+  { route: "inventory", label: "Инвентаризация", icon: "package", letter: "v", keys: "inventarizaciya inventory sklad" },
+  { route: "analysis", label: "Анализ", icon: "chart-no-axes-combined", letter: "a", keys: "analiz analysis pokazateli" },
+  { route: "points", label: "Точки", icon: "map-pin", letter: "p", keys: "tochki points" },
+  { route: "approvals", label: "Одобрения", icon: "badge-check", gate: "canApprove", keys: "odobreniya approvals" },
+  { route: "dir", label: "Дир", icon: "crown", gate: "canSeeDir", keys: "dir direkciya pnl owner" },
+  { route: "history", label: "История β", icon: "history", gate: "canSeeHistory", keys: "istoriya history audit log zhurnal izmeneniya beta" },
+];
+
+function isOpen({ gate }: NavItem): boolean {
+  return !gate || bridge[gate]?.() === true;
+}
+
+export function openNavItems(): NavItem[] {
+  return NAV_ITEMS.filter(isOpen);
+}
+
+export function navigateRoute(route: string): boolean {
+  if (NAV_ITEMS.some((item) => item.route === route && !isOpen(item))) return false;
+  bridge.setRouteHash?.(route);
+  return true;
+}
+
+/** By the next frame the router has seen the new fragment; a screen that must first be fetched takes longer. */
+function onceScreenShows(step: () => void): void {
+  nextFrame(async () => {
+    if ((await globalThis.TarkelAppRouter?.waitForLatestRoute()) !== false) step();
+  });
+}
+
+function focusAndSelect(input: HTMLInputElement | undefined): void {
+  input?.focus();
+  input?.select();
+}
+
+/** A screen with several views may open on another one than its list. */
+function showList(scope: string): unknown {
+  return globals.screenOf?.(scope)?.reveal?.({ kind: "search" });
+}
+
+export function focusListSearch(scope: string): void {
+  navigateRoute(scope);
+  const list = bridge.getListSearch?.()[scope];
+  if (!list) return;
+  onceScreenShows(async () => {
+    await showList(scope);
+    focusAndSelect(byId(list.inputId));
+  });
+}
+
+export function prefillListSearch(scope: string, text: string): void {
+  const list = bridge.getListSearch?.()[scope];
+  if (!list) return;
+  onceScreenShows(() => {
+    const [input, state] = [byId<HTMLInputElement>(list.inputId), bridge.getState?.()];
+    // Without its field a filter could be neither seen nor cleared.
+    if (!input || !state) return;
+    input.value = text.trim();
+    state[list.stateKey] = input.value.toLowerCase();
+    list.render();
+    focusAndSelect(input);
+  });
+}
+
+export function openWorkDayAt(date: string): void {
+  navigateRoute("today");
+  onceScreenShows(() => {
+    const input = byId<HTMLInputElement>("businessDate") ?? bridge.getElements?.().businessDate;
+    if (!input || input.value === date) return;
+    input.value = date;
+    bridge.dispatchChange?.(input);
+  });
+}
+
+function openList(scope: string, text: string): void {
+  navigateRoute(scope);
+  prefillListSearch(scope, text);
+}
+
+function openRecord(route: string, record: RevealTarget): void {
+  if (navigateRoute(route)) onceScreenShows(() => void globalThis.TarkelAppRouter?.reveal(record));
+}
+
+/** The switch is awaited: it empties the lists' searches when it ends, and an unsaved workday can refuse it. */
+export async function openSearchResult({ city, label, route, target }: SearchResult): Promise<void> {
+  const isElsewhere = city !== bridge.currentCity?.() && bridge.getState?.().cities.some(({ code }) => code === city);
+  if (city && isElsewhere && (await bridge.setCurrentCity?.(city)) === false) return;
+
+  if (target?.kind === "employee") openList("team", asText(label));
+  else if (target?.kind === "lead") openList("leads", asText(label));
+  else if (target?.kind === "work-day" && target.date) openWorkDayAt(target.date);
+  else if (target?.kind === "work-day") navigateRoute("today");
+  else if (target?.kind === "task" && target.id) openRecord("tasks", { kind: "task", id: target.id });
+  else if (target?.kind === "expense") openRecord(route || "finance", { ...target, kind: "expense" });
+  else navigateRoute(route || "summary");
+}

@@ -1,0 +1,52 @@
+import { html } from "../../lib/dom/html";
+import { paint } from "../../lib/dom/paint";
+import { byId } from "./bridge";
+import { type Command, contentToItem } from "./commands";
+import type { ContentView } from "./content-search";
+import { fuzzy } from "./fuzzy";
+import { type Row, resultsHtml } from "./markup";
+
+/** The rows on screen, in their order. */
+let rows: (Row | "retry")[] = [];
+let active = 0;
+
+/** The best first; the sort is stable, so equals keep their order. */
+function matching(commands: readonly Command[], query: string): Row[] {
+  return commands
+    .flatMap((command) => {
+      const match = fuzzy(query, command);
+      return match ? [{ ...command, ...match }] : [];
+    })
+    .sort((a, b) => b.score - a.score);
+}
+
+/** An index beyond the ends selects the first or the last row. */
+export function select(index: number): void {
+  active = Math.max(0, Math.min(index, rows.length - 1));
+  const options = [...(byId("cmdkResults")?.querySelectorAll(".cmdk-item") ?? [])];
+  for (const [place, option] of options.entries()) option.setAttribute("aria-selected", String(place === active));
+  byId("cmdkInput")?.setAttribute("aria-activedescendant", options[active]?.id ?? "");
+  options[active]?.scrollIntoView({ block: "nearest" });
+}
+
+export function moveSelection(step: 1 | -1): void {
+  if (rows.length) select((active + step + rows.length) % rows.length);
+}
+
+export function selectedRow(): Row | "retry" | undefined {
+  return rows[active];
+}
+
+export function paintResults(query: string, all: readonly Command[], { results, loading, error }: ContentView): void {
+  const [commands, records] = [matching(all, query), results.map(contentToItem)];
+  rows = [...commands, ...records];
+  if (error) rows.push("retry");
+  paint(byId("cmdkResults"), resultsHtml({ query, commands, records, loading, error }));
+  select(0);
+}
+
+export function clearResults(): void {
+  rows = [];
+  paint(byId("cmdkResults"), html``);
+  select(0);
+}

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { Host } from "../../contracts/host";
+import { html } from "../../lib/dom/html";
+import { find } from "../../page/page.fixture.ts";
+import keeper from "./focus-keeper.entry.ts";
+
+let page = new AbortController();
+
+beforeEach(() => {
+  page = new AbortController();
+  keeper.mount({ signal: page.signal } as Host);
+  document.body.innerHTML = html`<main id="screens">
+      <section id="list" data-route-page="list">
+        <a id="head" href="#x">Список</a>
+        <p id="one"><button id="press" type="button">Готово</button></p>
+        <p><button id="next" type="button" aria-pressed="false">Следующий</button></p>
+      </section>
+      <section id="other" data-route-page="other" hidden><a id="first" href="#y">Назад</a></section>
+    </main>
+    <dialog id="dialog"><button id="close" type="button">Закрыть</button></dialog>`.markup;
+  find("#close").addEventListener("click", () => find<HTMLDialogElement>("#dialog").close());
+});
+
+afterEach(() => page.abort());
+
+async function press(selector: string, work: () => void): Promise<void> {
+  find(selector).addEventListener("click", work, { once: true });
+  find(selector).focus();
+  await userEvent.keyboard("{Enter}");
+}
+
+const expectFocus = (id: string) => vi.waitFor(() => expect(document.activeElement?.id).toBe(id));
+
+test("a row that goes with its press leaves the focus at the next one", async () => {
+  await press("#press", () => find("#one").remove());
+  await expectFocus("next");
+});
+
+test("a button that waits for the server has the focus again when it may be pressed", async () => {
+  const button = find<HTMLButtonElement>("#press");
+  await press("#press", () => (button.disabled = true));
+  await expectFocus("");
+  button.disabled = false;
+  await expectFocus("press");
+});
+
+test.each([
+  ["its opener", "press", () => {}],
+  ["what stands near the opener that has gone", "next", () => find("#one").remove()],
+])("a dialog that opens late leads back to %s", async (_, id, meanwhile) => {
+  const button = find<HTMLButtonElement>("#press");
+  await press("#press", () => (button.disabled = true));
+  await expectFocus("");
+  find<HTMLDialogElement>("#dialog").showModal();
+  button.disabled = false;
+  meanwhile();
+  await press("#close", () => {});
+  await expectFocus(id);
+});
+
+test("a new screen has the focus itself, so that a second Enter presses nothing there", async () => {
+  await press("#press", () => {
+    find("#list").hidden = true;
+    find("#other").hidden = false;
+  });
+  await expectFocus("screens");
+  await userEvent.tab();
+  await expectFocus("first");
+});

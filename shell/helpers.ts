@@ -1,0 +1,69 @@
+import type { StillCurrent } from "../contracts/globals/shell";
+import { escapeHtml } from "../lib/dom/html";
+import { cityDateIso, formatDayShort } from "../lib/domain/dates";
+import { formatAmount } from "../lib/domain/money";
+import { expose, globals } from "../lib/globals";
+import { readJsonSafe } from "../lib/net/api";
+import { asText } from "../lib/parse";
+import { fetchScoped, fetchWithTimeout } from "./network/requests";
+import { accessFacts, state } from "./state";
+import { showToast, withdrawToast } from "./toast/toast";
+
+function formatMoney(
+  value: unknown,
+  currency = globals.currentCityCurrency(),
+  locale = globals.currentCityLocale(),
+): string {
+  return formatAmount(value, currency, locale);
+}
+
+function readContextKey(): string {
+  const { route, summaryCity, summaryMonth, dirMonth, date } = state;
+  return JSON.stringify([accessFacts(), globals.routeRenderEpoch, route, summaryCity, summaryMonth, dirMonth, date]);
+}
+
+/** Taken before a read; the answer is shown only if the same person still looks at the same thing. */
+function captureShipmentContext(): StillCurrent {
+  const { profile } = state;
+  const key = readContextKey();
+  if (!profile?.role) {
+    // The app has started without the server: the person whom it last confirmed on this device is reading.
+    const fence = globalThis.TarkelPWA?.pwaFence();
+    return () => state.profile === profile && fence?.holds() === true && readContextKey() === key;
+  }
+  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();
+  const isKnown = actor !== "" && !state.bootHalted;
+  return () => isKnown && state.profile === profile && readContextKey() === key;
+}
+
+function withPortalAs(url: string): string {
+  return state.portalAs ? `${url}${url.includes("?") ? "&" : "?"}as=${encodeURIComponent(state.portalAs)}` : url;
+}
+
+function operationOf(module: unknown, name: string): ((...args: unknown[]) => unknown) | undefined {
+  const operation: unknown = module ? Reflect.get(module, name) : undefined;
+  return typeof operation === "function" ? operation.bind(module) : undefined;
+}
+
+function frontendApiFunction(
+  namespace: string,
+  name: string,
+  legacyName = name,
+): ((...args: unknown[]) => unknown) | null {
+  return operationOf(Reflect.get(globalThis, namespace), name) ?? operationOf(globalThis, legacyName) ?? null;
+}
+
+expose({
+  showToast,
+  withdrawToast,
+  readJsonSafe,
+  fetchWithTimeout,
+  fetchScoped,
+  formatMoney,
+  formatDayShort,
+  cityDateIso: () => cityDateIso(globals.currentCityTz()),
+  escapeHtml,
+  captureShipmentContext,
+  withPortalAs,
+  frontendApiFunction,
+});

@@ -1,0 +1,27 @@
+import type { MotionRuntime } from "../../../contracts/motion";
+import { expose, globals } from "../../../lib/globals";
+import { latePage } from "../../../lib/net/late-page";
+import { state } from "../../state";
+
+let motion: MotionRuntime | undefined;
+
+/** Feedback is decoration: its failure must never stop a save or a navigation. */
+function guarded(run: () => void): void {
+  try {
+    run();
+  } catch (error) {
+    console.warn("[motion] presentation hook failed", error);
+  }
+}
+
+export async function startMotion(): Promise<void> {
+  await latePage;
+  guarded(() => {
+    motion = globalThis.TarkelMotionRuntime?.create({ state, ROUTES: globals.ROUTES });
+    // What has opened before this was there is no change.
+    if (state.portalMode) motion?.onPortalViewSettled(state.portalTab);
+    else if (state.route) motion?.onRouteSettled(state.route);
+  });
+}
+
+expose({ safelyRunTarkelMotion: (action) => guarded(() => motion && action(motion)) });

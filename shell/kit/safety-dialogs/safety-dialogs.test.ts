@@ -1,0 +1,270 @@
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
+import { renderErrorState } from "../../../lib/screen/placeholders";
+import { find, showPartials } from "../../../page/page.fixture.ts";
+import { safetyDialogs } from "./index";
+
+const showToast = vi.fn();
+const { askConfirm, askPrompt, askDangerAction, skeletonHtml } = safetyDialogs.bind({ showToast });
+
+const openDialog = () => find<HTMLDialogElement>("dialog[open]");
+const field = () => find<HTMLInputElement>("dialog[open] .app-prompt-input");
+
+function submit(text: string): void {
+  field().value = text;
+  find("dialog[open] [type=submit]").click();
+}
+
+function closeReport(dialog: HTMLDialogElement): Promise<Event> {
+  return new Promise((resolve) => dialog.addEventListener("close", resolve, { once: true }));
+}
+
+function pointer(target: Element, type: string, where: "inside" | "outside"): void {
+  const { left, top } = openDialog().getBoundingClientRect();
+  const offset = where === "inside" ? 2 : -5;
+  target.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: left + offset, clientY: top + offset }));
+}
+
+function paste(file: File, text = ""): ClipboardEvent {
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(file);
+  if (text) clipboardData.setData("text/plain", text);
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  field().dispatchEvent(event);
+  return event;
+}
+
+beforeAll(() => showPartials("confirm-dialog"));
+beforeEach(() => void showToast.mockClear());
+
+test.each([
+  ["a confirmation", () => askConfirm("Одобрить все?"), false],
+  ["a prompt", () => askPrompt(), null],
+  ["a question for the reason", () => askDangerAction(), null],
+])("the next screen closes %s of the one before as cancelled, and leaves its own", async (_kind, ask, cancelled) => {
+  const before = location.href;
+  onTestFinished(() => history.replaceState(null, "", before));
+  const answer = ask();
+  closeLeftQuestions();
+  expect(openDialog().open).toBe(true);
+  history.replaceState(null, "", "#another-screen");
+  closeLeftQuestions();
+  expect([document.querySelector("dialog[open]"), await answer]).toEqual([null, cancelled]);
+});
+
+describe("confirmation", () => {
+  test.each([
+    [
+      "Удалить фото? Это доказательство ревизии.",
+      {},
+      ["Удалить фото?", "Это доказательство ревизии.", "Удалить", true],
+    ],
+    ["Удалить шаблон?", { okLabel: "Убрать" }, ["Удалить шаблон?", null, "Убрать", true]],
+    ["Выйти? Ответы пропадут.", { okLabel: "Выйти", danger: true }, ["Выйти?", "Ответы пропадут.", "Выйти", true]],
+    ["Очистить неделю? Будет удалено смен: 3", {}, ["Очистить неделю?", "Будет удалено смен: 3", "Да", false]],
+    ["<b>Без вопроса</b>", {}, ["<b>Без вопроса</b>", null, "Да", false]],
+    [undefined, {}, ["Подтвердить действие?", null, "Да", false]],
+  ])("%s", async (message, options, shown) => {
+    const answer = askConfirm(message, options);
+    const [detail, ok] = [find("#confirmDetail"), find("#confirmOkBtn")];
+    const title = find("#confirmTitle").textContent;
+    expect([title, detail.hidden ? null : detail.textContent, ok.textContent, ok.matches(".is-danger")]).toEqual(shown);
+    ok.click();
+    expect(await answer).toBe(true);
+  });
+
+  test("a second question declines the first, and the first one's close report does not answer it", async () => {
+    const first = askConfirm("Первый?");
+    const report = closeReport(openDialog());
+    const second = askConfirm("Второй?");
+    expect(await first).toBe(false);
+    await report;
+    find("dialog[open] #confirmOkBtn").click();
+    expect(await second).toBe(true);
+  });
+
+  test("neither the next screen nor the next question takes a notice away unread", async () => {
+    const before = location.href;
+    onTestFinished(() => history.replaceState(null, "", before));
+    const notice = askConfirm("Выход удалили", { notice: true });
+    const question = askConfirm("Закрыть смену?");
+    history.replaceState(null, "", "#another-screen");
+    closeLeftQuestions();
+    expect(find("dialog[open] #confirmTitle").textContent).toBe("Выход удалили");
+    find("#confirmOkBtn").click();
+    await notice;
+    expect(find("dialog[open] #confirmTitle").textContent).toBe("Закрыть смену?");
+    find("#confirmOkBtn").click();
+    expect(await question).toBe(true);
+  });
+
+  test("a form that has opened over a notice can still ask: the notice comes to the top first", async () => {
+    const notice = askConfirm("Остались неотправленные правки", { notice: true });
+    const form = document.body.appendChild(document.createElement("dialog"));
+    onTestFinished(() => form.remove());
+    form.showModal();
+    const question = askConfirm("Закрыть без сохранения?");
+    // With real clicks: what lies under a modal dialog takes none.
+    await userEvent.click(find("#confirmOkBtn"));
+    await notice;
+    await userEvent.click(find("#confirmOkBtn"));
+    expect(await question).toBe(true);
+  });
+
+  test("Enter pays and deletes nothing; whoever means it goes on to the other button", async () => {
+    const payment = askConfirm("Отметить выплату 5 000 ₽?", { okLabel: "Выплатить" });
+    await userEvent.keyboard("{Enter}");
+    const deletion = askConfirm("Удалить чек?");
+    await userEvent.keyboard("{Enter}");
+    const escaped = askConfirm("Закрыть смену?");
+    await userEvent.keyboard("{Escape}");
+    const meant = askConfirm("Закрыть смену?");
+    await userEvent.keyboard("{Tab}{Enter}");
+    const news = askConfirm("Чек не сохранён", { notice: true, okLabel: "Понятно" });
+    await userEvent.keyboard("{Enter}");
+    expect(await Promise.all([payment, deletion, escaped, meant, news])).toEqual([false, false, false, true, true]);
+  });
+
+  test("a conflict shows both versions, and the next question none", async () => {
+    const versions = [
+      { label: "На сервере", value: "6 000 ₽", details: ["<i>Ольга</i>"] },
+      { label: "На устройстве", value: "5 000 ₽" },
+    ];
+    askConfirm("Чьи данные оставить?", { versions, cancelLabel: "Позже" });
+    expect(openDialog().textContent).toMatch(/6 000 ₽.*<i>Ольга<\/i>.*5 000 ₽.*Позже/s);
+    askConfirm("Дальше?");
+    expect(openDialog().textContent).not.toMatch(/₽|Позже/);
+    find("#confirmCancelBtn").click();
+  });
+
+  test("without its dialog the answer is no", async () => {
+    const dialog = find("#confirmDialog");
+    dialog.remove();
+    expect(await askConfirm("Удалить?")).toBe(false);
+    document.body.append(dialog);
+  });
+});
+
+describe("prompt", () => {
+  test("two in a row each get their own answer; blanks are the empty text", async () => {
+    const title = askPrompt({ title: "Название" });
+    const report = closeReport(openDialog());
+    submit("  Отчёт ");
+    expect(await title).toBe("Отчёт");
+    const address = askPrompt({ value: "https://" });
+    await report;
+    expect(field().value).toBe("https://");
+    submit("   ");
+    expect(await address).toBe("");
+  });
+
+  test("a second prompt takes the dialog over", async () => {
+    const first = askPrompt({ value: "один" });
+    const second = askPrompt({ value: "два", multiline: true });
+    expect(await first).toBeNull();
+    submit(field().value);
+    expect(await second).toBe("два");
+  });
+
+  test("only a click that begins and ends outside the box cancels", async () => {
+    const answer = askPrompt();
+    const dialog = openDialog();
+    pointer(dialog, "click", "inside");
+    pointer(field(), "pointerdown", "inside");
+    pointer(dialog, "click", "outside");
+    expect(dialog.open).toBe(true);
+    pointer(dialog, "pointerdown", "outside");
+    pointer(dialog, "click", "outside");
+    expect(await answer).toBeNull();
+  });
+});
+
+describe("danger dialog", () => {
+  test("questions wait in line, and nothing of one reaches the next", async () => {
+    const answers = ["Первый", "Второй", "Третий"].map((title) => askDangerAction({ title }));
+    const report = closeReport(openDialog());
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    await expect.poll(() => find(".danger-proof-name").textContent).toBe("Прикреплено: a.png");
+    submit("ошибка ввода");
+    await report;
+    expect([find("dialog[open] h2").textContent, field().value]).toEqual(["Второй", ""]);
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => document.querySelector("dialog[open] h2")?.textContent).toBe("Третий");
+    submit(" да! ");
+    expect(await Promise.all(answers)).toEqual([
+      { reason: "ошибка ввода", proof: { name: "a.png", data: "data:image/png;base64,eA==" } },
+      null,
+      { reason: "да!", proof: null },
+    ]);
+  });
+
+  test("a phone's photo is made small, also when the answer is given before that is done", async () => {
+    const canvas = new OffscreenCanvas(4000, 3000);
+    canvas.getContext("2d")?.fillRect(0, 0, 10, 10);
+    const answer = askDangerAction();
+    paste(new File([await canvas.convertToBlob()], "камера.png", { type: "image/png" }));
+    submit("скидка гостю");
+    const { proof } = (await answer) ?? {};
+    const { width } = await createImageBitmap(await (await fetch(proof?.data ?? "")).blob());
+    expect([proof?.name, width]).toEqual(["камера.jpg", 2200]);
+  });
+
+  test("an answer given while its photo is being read does not go without it when that fails", async () => {
+    const answer = askDangerAction();
+    // As a cloud's placeholder does whose picture cannot be fetched.
+    vi.spyOn(FileReader.prototype, "readAsDataURL").mockImplementationOnce(function (this: FileReader) {
+      this.dispatchEvent(new ProgressEvent("error"));
+    });
+    paste(new File(["x"], "cloud.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    await expect.poll(() => showToast.mock.calls).toEqual([["Не удалось прочитать файл", "error"]]);
+    expect(openDialog().open).toBe(true);
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    expect(await answer).toMatchObject({ proof: { name: "a.png" } });
+  });
+
+  test("an answer given while its photo is being read takes the one that is chosen in its place meanwhile", async () => {
+    const answer = askDangerAction();
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    paste(new File(["y"], "b.png", { type: "image/png" }));
+    expect(await answer).toMatchObject({ proof: { name: "b.png" } });
+  });
+
+  test("a short reason, the backdrop and refused files leave the dialog and its proof as they were", async () => {
+    const answer = askDangerAction();
+    paste(new File(["x"], "", { type: "image/jpeg" }));
+    await expect.poll(() => find(".danger-proof-name").textContent).toBe("Прикреплено: скрин.png");
+    paste(new File([new Uint8Array(20 * 1024 * 1024 + 1)], "big.png", { type: "image/png" }));
+    paste(new File(["x"], "cat.gif", { type: "image/gif" }));
+    const withText = paste(new File(["x"], "cells.png", { type: "image/png" }), "текст ячейки");
+    submit(" да ");
+    pointer(openDialog(), "click", "outside");
+    submit("дубль");
+
+    expect(withText.defaultPrevented).toBe(false);
+    expect(showToast.mock.calls).toEqual([
+      ["Файл больше 20 МБ", "error"],
+      ["Только PNG, JPG или PDF", "error"],
+      ["Укажи причину изменения", "error"],
+    ]);
+    expect(await answer).toMatchObject({ reason: "дубль", proof: { name: "скрин.png" } });
+  });
+});
+
+test("the skeleton's widths cycle", () => {
+  expect(skeletonHtml(7).markup.match(/\d+(?=%)/g)).toEqual(["62", "84", "46", "74", "58", "62", "84"]);
+});
+
+test("each failure's button retries once, also when the same failure repeats", () => {
+  const retry = vi.fn();
+  const host = document.body.appendChild(document.createElement("div"));
+  for (const calls of [1, 2]) {
+    renderErrorState(host, "Нет сети", retry);
+    find("[data-error-retry]").click();
+    find("[data-error-retry]").click();
+    expect(retry).toHaveBeenCalledTimes(calls);
+  }
+});

@@ -1,0 +1,275 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import type { LiveReloadContext } from "../../../contracts/live";
+import { state as startingState } from "../../state";
+import { LIVE_CALLS, type LiveDeps } from "../live-deps";
+import { liveRefreshRuntime } from ".";
+
+const PROFILE = { role: "admin", accountId: "ab", cities: ["a", "b"] };
+
+/** Bodies are handed over as they are, so that nothing here waits for a real stream while the clock is fake. */
+function reply(body: object, init?: ResponseInit): Response {
+  return Object.assign(new Response(null, init), { json: async () => body });
+}
+
+function setUp(route: string, editSel?: string) {
+  const state = { ...structuredClone(startingState), profile: PROFILE, route };
+  const cursor: Record<string, unknown> = { ok: true, g: 1, c: 1 };
+  const deps = vi.mocked({
+    ...Object.fromEntries(LIVE_CALLS.map((name) => [name, vi.fn(async () => true)])),
+    state,
+    fetch: vi.fn(async () => reply(cursor)),
+    fetchWithTimeout: vi.fn(async () => reply({ ok: true, user: { ...PROFILE, cities: ["b", "a"] } })),
+    readJsonSafe: (response: Response) => response.json(),
+    liveRouteCity: () => "a",
+    liveRouteScopeKey: () => `${state.route} ${state.summaryMonth}`,
+    tickCallback: () => owner.liveSyncTick(),
+    leaveForLogin: vi.fn(),
+    reloadPage: vi.fn(),
+    routeRenderEpoch: 0,
+    liveRouteSettlingUntil: 0,
+    lastLiveEditAt: 0,
+    liveEditGeneration: 0,
+    liveResumeHiddenAt: 0,
+  } as unknown as LiveDeps);
+  const owner: ReturnType<typeof liveRefreshRuntime.create> = liveRefreshRuntime.create(deps);
+  const reload = vi.fn(async (_context: LiveReloadContext) => true);
+  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, edits: editSel }) });
+  vi.stubGlobal("stopTeamChat", () => {});
+
+  /** Ticks once a second and tells the seconds at which the route was reloaded. */
+  async function reloadsWithin(seconds: number): Promise<number[]> {
+    const times: number[] = [];
+    for (let second = 0; second < seconds; second++) {
+      const before = reload.mock.calls.length;
+      await owner.liveSyncTick();
+      if (reload.mock.calls.length > before) times.push(second);
+      vi.setSystemTime(Date.now() + 1000);
+    }
+    return times;
+  }
+  return { state, cursor, deps, owner, reload, reloadsWithin };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2026-07-16T12:00:00Z") });
+  document.body.innerHTML = `<div id="table"><input id="inside"></div><input id="outside">`;
+});
+afterEach(() => vi.useRealTimers());
+
+describe("a tick", () => {
+  test("reloads on entering a scope, on a move of its own cursor and when the period is over", async () => {
+    const { state, cursor, reload, reloadsWithin } = setUp("summary");
+    expect(await reloadsWithin(63)).toEqual([0, 61]);
+    cursor.g = 2;
+    expect(await reloadsWithin(2)).toEqual([]);
+    cursor.c = 2;
+    expect(await reloadsWithin(2)).toEqual([0]);
+    expect(reload).toHaveBeenLastCalledWith(expect.objectContaining({ moved: true, due: false, cursorPrimed: false }));
+    state.summaryMonth = "2026-06";
+    expect(await reloadsWithin(2)).toEqual([0]);
+  });
+
+  test.each([{ state: "unknown" }, { g: -1 }, { c: 1.5 }, { ok: false }])(
+    "goes by the clock alone after the cursor %j",
+    async (fault) => {
+      const { cursor, reloadsWithin } = setUp("finance");
+      await reloadsWithin(1);
+      Object.assign(cursor, { c: 9 }, fault);
+      expect(await reloadsWithin(8)).toEqual([3, 7]);
+    },
+  );
+
+  test("asks for no cursor on a route without one", async () => {
+    const { deps, reloadsWithin } = setUp("team");
+    expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
+    expect(deps.fetch).not.toHaveBeenCalled();
+  });
+
+  test("tries an unapplied move again after 2, 4 and 8 seconds, until it is shown", async () => {
+    const { cursor, reload, reloadsWithin } = setUp("summary");
+    await reloadsWithin(1);
+    cursor.c = 2;
+    reload
+      .mockResolvedValueOnce(false)
+      .mockRejectedValueOnce(new Error("cut"))
+      .mockResolvedValueOnce(false)
+      .mockResolvedValueOnce(false);
+    expect(await reloadsWithin(40)).toEqual([0, 2, 6, 14, 22]);
+  });
+
+  test("renews what the device has answered as soon as the cursor is read again, and only once", async () => {
+    const { cursor, reloadsWithin } = setUp("analysis");
+    await reloadsWithin(1);
+    vi.stubGlobal("TarkelOfflineReads", { cachedReadGeneration: () => 3 });
+    cursor.ok = false;
+    expect(await reloadsWithin(5)).toEqual([]);
+    cursor.ok = true;
+    expect(await reloadsWithin(5)).toEqual([0]);
+  });
+
+  test("probes the director's board at most every five seconds and still reloads it on the minute", async () => {
+    const { cursor, reload, reloadsWithin } = setUp("dir");
+    await reloadsWithin(1);
+    reload.mockImplementation(async () => Boolean(Object.assign(cursor, { c: Number(cursor.c) + 1 })));
+    cursor.c = 2;
+    expect(await reloadsWithin(12)).toEqual([0, 5, 10]);
+    await reloadsWithin(50);
+    expect(reload.mock.calls.filter(([context]) => !context.probe)).toHaveLength(2);
+  });
+
+  test.each([
+    { name: "a field of the route", editSel: "#table", focus: "inside", held: true },
+    { name: "a field elsewhere", editSel: "#table", focus: "outside", held: false },
+    { name: "any field, for a route that names none", focus: "outside", held: true },
+    { name: "an open dialog", markup: "<dialog open></dialog>", held: true },
+    { name: "a closed column editor", markup: `<div class="colcfg-pop" hidden></div>`, held: false },
+    { name: "a drag", markup: `<div class="block-dragging"></div>`, held: true },
+  ])("is held by $name: $held", async ({ editSel, focus = "", markup = "", held }) => {
+    const { reloadsWithin } = setUp("finance", editSel);
+    document.body.insertAdjacentHTML("beforeend", markup);
+    document.getElementById(focus)?.focus();
+    expect(await reloadsWithin(1)).toEqual(held ? [] : [0]);
+  });
+
+  test("leaves the move unacknowledged when somebody types during the reload", async () => {
+    const { cursor, deps, reload, reloadsWithin } = setUp("summary");
+    await reloadsWithin(1);
+    cursor.c = 2;
+    const seen: unknown[] = [];
+    reload.mockImplementationOnce(async ({ canContinue }) => {
+      deps.liveEditGeneration++;
+      seen.push(deps.liveSyncQuiet, canContinue());
+      return true;
+    });
+    expect(await reloadsWithin(6)).toEqual([0, 2]);
+    expect([...seen, deps.liveSyncQuiet]).toEqual([true, false, false]);
+  });
+
+  test("searches for the fields of the screen once, and again when the page has changed", async () => {
+    const { owner, reload } = setUp("finance", "#table input");
+    const search = vi.spyOn(Element.prototype, "querySelectorAll");
+    onTestFinished(() => search.mockRestore());
+    const searches = () => search.mock.calls.filter(([selector]) => selector === "#table input").length;
+    const seen: unknown[] = [];
+    reload.mockImplementationOnce(async ({ canContinue }) => {
+      const first = searches();
+      seen.push(canContinue(), canContinue(), searches() - first);
+      document.getElementById("outside")?.remove();
+      seen.push(canContinue());
+      await Promise.resolve();
+      document.getElementById("table")?.append(document.createElement("input"));
+      // By then the watch itself has heard of the change.
+      await Promise.resolve();
+      seen.push(canContinue());
+      return true;
+    });
+    await owner.liveSyncTick();
+    expect(seen).toEqual([true, true, 0, true, false]);
+  });
+
+  test("is joined by a second caller, and a navigation drops its result", async () => {
+    const { deps, owner, reload } = setUp("summary");
+    const ticks = [owner.liveSyncTick(), owner.liveSyncTick()];
+    deps.routeRenderEpoch++;
+    await Promise.all(ticks);
+    expect([deps.fetch.mock.calls.length, reload.mock.calls.length]).toEqual([1, 0]);
+  });
+
+  test("reloads a screen that merges by itself also while somebody types", async () => {
+    const { reload, reloadsWithin } = setUp("today");
+    vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, mergesEveryMs: 3000 }) });
+    document.getElementById("inside")?.focus();
+    expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
+  });
+
+  test("keeps a rebuilt table where the person has scrolled it meanwhile", async () => {
+    const table = `<div class="table-scroll" style="overflow:auto;width:100px"><p style="width:900px">1</p></div>`;
+    const scroller = () => document.querySelector(".table-scroll") ?? document.body;
+    document.body.innerHTML = table;
+    const { owner, reload } = setUp("summary");
+    reload.mockImplementation(async () => {
+      scroller().scrollLeft = 300;
+      await new Promise((resolve) => scroller().addEventListener("scroll", resolve));
+      document.body.innerHTML = table;
+      return true;
+    });
+    await owner.liveSyncTick();
+    expect(scroller().scrollLeft).toBe(300);
+  });
+});
+
+describe("a wake", () => {
+  function backAfter(seconds: number) {
+    const live = setUp("today");
+    live.deps.liveResumeHiddenAt = Date.now() - seconds * 1000;
+    const screen = { reload: live.reload, resume: vi.fn(), keepDraft: vi.fn() };
+    vi.stubGlobal("TarkelAppRouter", { openScreen: () => screen });
+    return { ...live, screen };
+  }
+
+  test.each([
+    [120, 0],
+    [121, 1],
+  ])("after %i s asks for the profile %i times, then sends what waits and ticks", async (seconds, reads) => {
+    const { deps, owner, screen } = backAfter(seconds);
+    await owner.resumeLiveSync();
+    expect(deps.fetchWithTimeout).toHaveBeenCalledTimes(reads);
+    expect(screen.resume).toHaveBeenCalledOnce();
+    expect(deps.fetch).toHaveBeenCalledOnce();
+  });
+
+  test.each([
+    { answer: reply({}, { status: 403 }), way: "leaveForLogin" as const },
+    { answer: reply({ user: { ...PROFILE, can_approve: true } }), way: "reloadPage" as const },
+  ])("stores the draft and ends in $way", async ({ answer, way }) => {
+    const { state, deps, owner, screen } = backAfter(200);
+    deps.fetchWithTimeout.mockResolvedValue(answer);
+    await owner.resumeLiveSync();
+    expect(screen.keepDraft).toHaveBeenCalledBefore(deps[way]);
+    expect(state.bootHalted).toBe(true);
+    expect(screen.resume).not.toHaveBeenCalled();
+  });
+
+  test("does not take a saved copy for the server's word", async () => {
+    const { deps, owner } = backAfter(200);
+    deps.fetchWithTimeout.mockResolvedValue(reply({ user: PROFILE }, { headers: { "X-Tarkel-Offline": "saved" } }));
+    await owner.resumeLiveSync();
+    expect(deps.liveResumeAuthRequired).toBe(true);
+  });
+
+  test("without a server complains once, asks ever more rarely, and at once when the person is back", async () => {
+    const invalidateEmployeeRoster = vi.fn();
+    vi.stubGlobal("TarkelWorkdayDirectoryFields", { invalidateEmployeeRoster });
+    const { deps, owner } = backAfter(200);
+    const start = Date.now();
+    const seconds: number[] = [];
+    deps.fetchWithTimeout.mockImplementation(async () => {
+      seconds.push((Date.now() - start) / 1000);
+      throw new Error("cut");
+    });
+    await owner.resumeLiveSync();
+    await vi.advanceTimersByTimeAsync(140_000);
+    expect(seconds).toEqual([0, 3.6, 19.2, 79.2, 139.2]);
+    expect([deps.showToast, invalidateEmployeeRoster, deps.fetch].map(({ mock }) => mock.calls.length)).toEqual([
+      1, 1, 0,
+    ]);
+
+    deps.fetchWithTimeout.mockResolvedValue(reply({ user: PROFILE }));
+    await owner.resumeLiveSync();
+    expect(deps.liveResumeAuthRequired).toBe(false);
+    expect(deps.fetch).toHaveBeenCalledOnce();
+  });
+
+  test("that comes too soon after the last one still starts the timer again", async () => {
+    const { deps, owner } = setUp("summary");
+    await owner.resumeLiveSync();
+    const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+    owner.restartLiveSyncTimer();
+    await vi.advanceTimersByTimeAsync(2000);
+    hidden.mockReturnValue(false);
+    await owner.resumeLiveSync();
+    expect(deps.fetch).toHaveBeenCalledOnce();
+    await vi.advanceTimersByTimeAsync(1200);
+    expect(deps.fetch).toHaveBeenCalledTimes(2);
+  });
+});

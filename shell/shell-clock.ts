@@ -1,0 +1,17 @@
+import { cityClock, publishTopbarHeight } from "../lib/dom/clock";
+import { html } from "../lib/dom/html";
+import { paint } from "../lib/dom/paint";
+import { expose, globals } from "../lib/globals";
+import { elements, state } from "./state";
+
+/** The city's own day and hour: operators often sit in another time zone. */
+function updateClock(): void {
+  const code = globals.currentCity();
+  const { day, time } = cityClock(state.cities.find((city) => city.code === code)?.timezone);
+  const text = `${day} · ${time}`;
+  const content = html`<span>${day} · </span><span>${time}</span>`;
+  if (paint(elements.cityTime, content))
+    elements.cityTime?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
+}
+
+expose({ updateClock, syncTopbarHeight: publishTopbarHeight });

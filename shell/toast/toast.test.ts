@@ -1,0 +1,66 @@
+import { expect, test, vi } from "vitest";
+import { globals } from "../../lib/globals";
+import { elements } from "../state";
+import { showToast } from "./toast";
+
+test("a message that says why a dialog opens stands above that dialog", async () => {
+  document.body.innerHTML = `<div id="toast" popover="manual"></div><dialog></dialog>`;
+  const [toast, dialog] = [document.querySelector("div"), document.querySelector("dialog")];
+  if (!toast || !dialog) throw new Error("The page was not built");
+  elements.toast = toast;
+  const enteredOver: boolean[] = [];
+  toast.addEventListener("beforetoggle", ({ newState }) => {
+    if (newState === "open") enteredOver.push(dialog.open);
+  });
+  showToast("Впиши план города", "error");
+  dialog.showModal();
+  await expect.poll(() => enteredOver).toEqual([false, true]);
+});
+
+test("news waits until nobody types and for a message that came meanwhile, which does not wait", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  const toast = document.querySelector("div");
+  elements.toast = toast ?? undefined;
+  const type = () => Reflect.set(globals, "lastLiveEditAt", Date.now());
+  type();
+  showToast("Анна: чек 500 ₽", "news");
+  vi.advanceTimersByTime(500);
+  type();
+  vi.advanceTimersByTime(500);
+  expect(toast?.textContent).toBe("");
+  showToast("Сохранено");
+  expect(toast?.textContent).toBe("Сохранено");
+  vi.advanceTimersByTime(3000);
+  expect(toast?.textContent).toBe("Анна: чек 500 ₽");
+  vi.useRealTimers();
+});
+
+test("a celebration covers no other message, and all of it can be read", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  const toast = document.querySelector("div") ?? undefined;
+  elements.toast = toast;
+  showToast("Чек сохранён");
+  showToast("Новый уровень 4!", "cheer");
+  showToast("Пробил 5к!", "cheer");
+  const seen = [toast?.textContent];
+  vi.advanceTimersByTime(2300);
+  seen.push(toast?.textContent);
+  showToast("Нет сети", "error");
+  seen.push(toast?.textContent);
+  vi.advanceTimersByTime(5100);
+  seen.push(toast?.textContent);
+  expect(seen).toEqual(["Чек сохранён", "Новый уровень 4!", "Нет сети", "Пробил 5к!"]);
+  vi.useRealTimers();
+});
+
+test("news is not held up until the old time has come when the device's clock was set back after a key", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  elements.toast = document.querySelector("div") ?? undefined;
+  Reflect.set(globals, "lastLiveEditAt", Date.now() + 3_600_000);
+  showToast("Олег: чек 700 ₽", "news");
+  expect(elements.toast?.textContent).toBe("Олег: чек 700 ₽");
+  vi.useRealTimers();
+});
