@@ -32,8 +32,6 @@ export const WORKDAY_ELEMENTS = {
   footerSummary: "element",
   todayPage: "element",
   planInput: "input",
-  undoButton: "button",
-  redoButton: "button",
   workdayManualCheck: "dialog",
   workdayManualCheckForm: "form",
   workdayManualCheckEmployee: "select",

@@ -2,14 +2,14 @@ import { expect, test } from "vitest";
 import { TEST_DATE } from "../../server/in-process";
 import { KIRILL, startEvening, VERA } from "./workday.fixture";
 
-test("entering the same day again keeps rows, history and unsent edits", async () => {
+test("entering the same day again keeps rows and unsent edits", async () => {
   const { open, clock } = startEvening();
   const page = await open();
   await page.type(VERA, "revenue", "900");
   const row = page.row(VERA);
   expect(await clock.until(page.screen.loadWorkDay())).toBe(true);
   expect(page.row(VERA)).toBe(row);
-  expect([row.revenue, page.state.history.length]).toEqual(["900", 1]);
+  expect(row.revenue).toBe("900");
 });
 
 test.each([false, true])("rows left unsent stay with their own day (storage full: %s)", async (isFull) => {

@@ -64,7 +64,7 @@ export function createInitialLoad(context: WorkdayContext) {
     );
   }
 
-  /** Rows, undo history and unsent edits all stay. */
+  /** Rows and unsent edits stay. */
   function reenter(): Promise<boolean> {
     if (!state._workdayReadStatus?.current())
       warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
@@ -91,8 +91,6 @@ export function createInitialLoad(context: WorkdayContext) {
     state._workdayStructureRefreshPending = false;
     state.addonDay = parseAddonDay();
     state.deletedShifts = [];
-    state.history = [];
-    state.future = [];
     lockPlanField(context);
     owners.reads.resetForDay(scope);
     view.clearWorkdayChecks();

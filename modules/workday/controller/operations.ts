@@ -13,7 +13,6 @@ export function operationsOf(context: WorkdayContext) {
     const row = state.rows.find((each) => each.id === rowId);
     if (!row || state.dayClosedPersisted) return false;
     context.demandWriteRight();
-    editor.checkpoint();
     row.revenue = String(amount);
     row._dirtyMoney = { ...row._dirtyMoney, revenue: true };
     editor.markDirty();

@@ -2,8 +2,6 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
 import type { WorkdayContext } from "../context";
 
-const HISTORY_LIMIT = 80;
-
 export type EditSteps = ReturnType<typeof createEditSteps>;
 
 /** What every kind of edit is made of. */
@@ -14,16 +12,8 @@ export function createEditSteps(context: WorkdayContext) {
     if (!context.state.dayClosedPersisted) context.view.setWorkdaySaveState("saving");
   }
 
-  function checkpoint(): void {
-    const { state } = context;
-    state.history.push(JSON.stringify(state.rows));
-    if (state.history.length > HISTORY_LIMIT) state.history.shift();
-    state.future = [];
-  }
-
   /** For an edit that is not complete enough to be sent: it goes into the draft only. */
   function keepOnDevice(): void {
-    context.state.future = [];
     markDirty();
     context.owners.drafts.scheduleSave();
   }
@@ -47,12 +37,5 @@ export function createEditSteps(context: WorkdayContext) {
     generation++;
   }
 
-  return {
-    markDirty,
-    checkpoint,
-    keepOnDevice,
-    commit,
-    captureEditorWrite,
-    invalidatePendingEdits,
-  };
+  return { markDirty, keepOnDevice, commit, captureEditorWrite, invalidatePendingEdits };
 }

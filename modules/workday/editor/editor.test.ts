@@ -2,7 +2,6 @@ import { describe, expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
 import { clampTime24, formatTime24Live } from "../row-codec/time-text";
 import { type Page, startEvening } from "../workday.fixture";
-import { createEditor } from ".";
 
 const ANNA = "Анна Ветрова";
 const FIRST_DAY = "Софья Лунина";
@@ -216,7 +215,7 @@ test("a route goes out only when each of its at most two points is filled in", a
 test("leaving a field that only regroups the same amount is no edit", async () => {
   const page = await startEvening().open();
   await page.type(ANNA, "revenue", "11 400", ["change"]);
-  expect([page.state.history, page.screen.hasPendingWorkdayWrites()]).toEqual([[], false]);
+  expect([page.row(ANNA).revenue, page.screen.hasPendingWorkdayWrites()]).toEqual(["11400", false]);
 });
 
 test("on a closed day the field is put back and the row stays", async () => {
@@ -225,29 +224,4 @@ test("on a closed day the field is put back and the row stays", async () => {
   const before = structuredClone(row);
   const control = await fire(page, row?.id ?? "", "input", '<input data-field="revenue" value="1">');
   expect([control instanceof HTMLInputElement && control.value, row]).toEqual([before?.revenue, before]);
-});
-
-describe("history", () => {
-  test("it keeps the newest 80 states", async () => {
-    const page = await startEvening().open();
-    for (let amount = 1; amount <= 82; amount++) await page.type(ANNA, "bonus", String(amount), ["input"]);
-    const bonuses = page.state.history.map((entry) => JSON.parse(entry)[0].bonus);
-    expect([bonuses.length, bonuses[0], bonuses.at(-1)]).toEqual([80, "2", "81"]);
-  });
-
-  test("undo cancels the shift that this page added, never one that a colleague added meanwhile", async () => {
-    const { open, clock, shiftsOf } = startEvening();
-    const [page, colleague] = [await open(), await open({ login: "admin" })];
-    const editor = createEditor(page.context);
-    editor.addRow();
-    await page.type(page.state.rows.at(-1)?.id ?? "", "employee", "Кирилл Беляев");
-    await colleague.addShift("Егор Лапин");
-    await Promise.all([page.flush(), colleague.flush()]);
-    await page.merge();
-
-    page.state.history.length = 1;
-    editor.undo();
-    await clock.pass(5000);
-    expect([(await shiftsOf("Кирилл Беляев")).length, (await shiftsOf("Егор Лапин")).length]).toEqual([0, 1]);
-  });
 });

@@ -1,9 +1,9 @@
 import { isControl } from "../../../lib/dom/patch-fields";
 import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
 import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
 import { createEditSteps } from "./edit-steps";
-import { createHistory } from "./history";
 import { awaitsCommit, createPeopleEdits } from "./people";
 import { editPlainField } from "./plain-fields";
 import { createReferralEdits } from "./referral";
@@ -39,6 +39,21 @@ export function createEditor(context: WorkdayContext) {
     editPlainField(context, steps, edit, time24 === undefined ? edit.control.value : tidyTime(context, edit));
   }
 
+  function addRow(): void {
+    const { state, view, owners } = context;
+    if (state.dayClosedPersisted) {
+      view.notifyDayClosedOnce();
+      return;
+    }
+    context.demandWriteRight();
+    state.rows.push(owners.codec.newRow());
+    state._betaShiftFilter = "all";
+    state._betaClosedCollapsed = false;
+    steps.markDirty();
+    render(context);
+    view.focusLastWorkdayRow();
+  }
+
   /** For the input, change and focusout events of the card list. Rejects when the person may not write. */
   async function handleTableInput(event: Event): Promise<void> {
     const control = event.target;
@@ -56,9 +71,8 @@ export function createEditor(context: WorkdayContext) {
   }
 
   return {
-    ...createHistory(context, steps),
+    addRow,
     markDirty: steps.markDirty,
-    checkpoint: steps.checkpoint,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
     dropUnknownName: people.dropUnknownName,

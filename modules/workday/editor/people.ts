@@ -94,7 +94,6 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       rememberPerson(row);
       loadRoster();
     }
-    steps.checkpoint();
     row.employee = control.value;
     row._identityEditPending = control.value;
     unbind(card, row);
@@ -116,7 +115,6 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
     const employee = globals.findEmployeeByIdentity(name);
-    steps.checkpoint();
     delete row._identityEditPending;
     if (employee || !keepPerson(card, row, name)) {
       write(card, row, "employee", name);
@@ -152,7 +150,6 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const name = control.value.trim();
     const trainee = globals.findEmployeeByIdentity(name);
     delete row._traineeEditPending;
-    steps.checkpoint();
     row.trainee = trainee?.full_name ?? name;
     row.trainee_employee_id = trainee?.id ?? "";
     row._traineeLinkKnown = true;

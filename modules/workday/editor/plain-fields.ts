@@ -51,7 +51,6 @@ export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: 
   const unchanged =
     value === row[field] || (committed && isOneOf(MONEY_FIELDS, field) && showsAmount(value, row[field]));
   if (!unchanged) {
-    steps.checkpoint();
     row[field] = value;
     if (field === "revenue" || field === "bonus") row._dirtyMoney = { ...row._dirtyMoney, [field]: true };
     if (field === "status") {

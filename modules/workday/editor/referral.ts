@@ -26,7 +26,6 @@ export function clearReferral(row: WorkdayRow): void {
 export function createReferralEdits(context: WorkdayContext, steps: EditSteps) {
   function editReferralBox({ row, control, committed }: FieldEdit): void {
     if (!committed) return;
-    steps.checkpoint();
     const claimed = control instanceof HTMLInputElement && control.checked && row.status === FIRST_DAY_LEVEL;
     const referrer = { id: row.referrer_employee_id.trim(), full_name: row.referrer_name };
     setClaim(row, claimed, claimed ? referrer : undefined);
@@ -47,11 +46,9 @@ export function createReferralEdits(context: WorkdayContext, steps: EditSteps) {
       control.value = row.referrer_employee_id;
       context.host.toast(OWN_REFERRER, "warn");
     } else if (referrer && referrer.status !== "fired") {
-      steps.checkpoint();
       setClaim(row, true, referrer);
       steps.commit(row);
     } else {
-      steps.checkpoint();
       setClaim(row, row.referral_enabled);
       steps.keepOnDevice();
     }

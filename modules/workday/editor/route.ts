@@ -12,12 +12,8 @@ function blankPoint() {
 
 /** The points to which a shift moves during the day. A route is sent only when every point is filled in. */
 export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
-  function beginChange(row: WorkdayRow): void {
-    steps.checkpoint();
+  function noteChange(row: WorkdayRow): void {
     row._routeDraftDirty = true;
-  }
-
-  function finishChange(row: WorkdayRow): void {
     steps.keepOnDevice();
     if (isRouteComplete(row.routePoints)) context.owners.rowCommands.scheduleRowSave(row);
   }
@@ -29,10 +25,9 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
     while (row.routePoints.length < index) row.routePoints.push(blankPoint());
     const point = row.routePoints[index] ?? blankPoint();
     row.routePoints[index] = point;
-    beginChange(row);
     const isTime = control.dataset.routeField === "time";
     point[isTime ? "starts_at" : "location_name"] = isTime ? tidyTime(context, edit) : control.value;
-    finishChange(row);
+    noteChange(row);
     if (edit.committed) render(context);
   }
 
@@ -42,9 +37,8 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
       context.host.toast("В одном выходе можно указать максимум три точки.", "info");
       return;
     }
-    beginChange(row);
     row.routePoints.push(blankPoint());
-    finishChange(row);
+    noteChange(row);
     render(context);
     const mayWrite = steps.captureEditorWrite();
     const field = `#betaList [data-row-id="${CSS.escape(row.id)}"] [data-route-field="location"][data-route-index="${index}"]`;
@@ -55,9 +49,8 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
 
   function removePoint(row: WorkdayRow, index: number): void {
     if (!row.routePoints[index]) return;
-    beginChange(row);
     row.routePoints.splice(index, 1);
-    finishChange(row);
+    noteChange(row);
     render(context);
   }
 

@@ -14,7 +14,6 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   const deletedIds = new Set<string>();
 
   function removeLocalRow(row: WorkdayRow): void {
-    owners.editor.checkpoint();
     queue.cancelScheduledSave(row.id);
     deletedIds.add(row.id);
     state.rows = state.rows.filter((other) => other !== row);

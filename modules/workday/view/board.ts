@@ -16,7 +16,7 @@ import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
 import { paintDuelBanner } from "./duel-banner";
 import { leaveToTick, noteRepaint, repaintAfterKeystrokes, repaintIsComing } from "./keystroke";
-import { renderMetrics, updateHistoryButtons, updateLabels } from "./metrics";
+import { renderMetrics, updateLabels } from "./metrics";
 import { paintNearCardsOnly } from "./near-cards";
 import { renderDayPlanBar } from "./plan-bars";
 import { paintPlanCard, startPlanCard } from "./plan-card";
@@ -98,7 +98,6 @@ function paintChrome(): void {
   try {
     renderMetrics();
     updateLabels();
-    updateHistoryButtons();
   } catch (error) {
     console.warn("[workday chrome]", error);
   }

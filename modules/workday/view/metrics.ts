@@ -54,8 +54,3 @@ export function updateLabels(): void {
   paintText(elements.rowCountLabel, count ? added : "Нет добавленных выходов");
   paintText(elements.footerSummary, `${shiftsInWords(count)} · ${globals.formatMoney(takings)} сбор`);
 }
-
-export function updateHistoryButtons(): void {
-  elements.undoButton.toggleAttribute("disabled", !state.history.length);
-  elements.redoButton.toggleAttribute("disabled", !state.future.length);
-}
