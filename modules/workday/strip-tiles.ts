@@ -45,7 +45,7 @@ function optional(day: Day, amount: number | undefined): number | undefined {
 }
 
 function figure(value: string, note?: HtmlValue): Html {
-  return html`<b class="figure" data-motion-text>${value}</b><span class="note">${typeof note === "string" ? dotted(note) : note}</span>`;
+  return html`<b class="figure">${value}</b><span class="note">${typeof note === "string" ? dotted(note) : note}</span>`;
 }
 
 function salaries(day: Day): string {
@@ -64,7 +64,7 @@ function hero(day: Day): Html {
     parseMoney(day.planDay) > 0
       ? html`<b class="hero-pct plan-pct-${day.dayTone}">${workdayFinanceDisplay(day, `${day.dayPct}%`)}</b>`
       : html`<span class="note">план не задан</span>`;
-  return html`<div class="hero-line"><b class="figure-hero" data-motion-text>${finance(day, day.rev)}</b>${progress}</div>
+  return html`<div class="hero-line"><b class="figure-hero">${finance(day, day.rev)}</b>${progress}</div>
     <span class="plan-track"><span class="plan-track-fill plan-tone-${day.dayTone}" style="width:${Math.min(100, day.dayPct)}%"></span></span>
     <span class="note">${dotted(workdayFinanceDisplay(day, note))}</span>`;
 }

@@ -17,7 +17,7 @@ function scene(content: string, reducedMotion = false) {
   vi.stubGlobal("matchMedia", (query: string) => (query.includes("reduced-motion") ? preference : realQuery(query)));
   document.body.className = "";
   document.body.innerHTML = `<main data-route-page="today" id="page">${content}</main><main data-route-page="team">Команда</main>
-    <b id="notifBadge">1</b><dialog>Окно</dialog><div id="portalRoot"><p data-portal-view="day">День</p><p data-portal-view="photos" hidden>Фото</p></div>`;
+    <b id="notifBadge" data-motion-badge>1</b><dialog>Окно</dialog><div id="portalRoot"><p data-portal-view="day">День</p><p data-portal-view="photos" hidden>Фото</p></div>`;
   const state = { route: "today", portalMode: false, portalTab: "" };
   const motion = motionRuntime.create({ state, ROUTES });
   motion.onRouteSettled("today");
@@ -37,9 +37,9 @@ function scene(content: string, reducedMotion = false) {
   return { state, motion, preference, played, repaint };
 }
 
-const kpi = (text: string) => `<p><b data-motion-text>${text}</b></p>`;
+const kpi = (text: string) => `<p><b class="figure">${text}</b></p>`;
 const table = (...rows: string[]) =>
-  `<table>${rows.map((cell, id) => `<tr data-row-id="${id}"><td>${cell}</td></tr>`).join("")}</table>`;
+  `<table>${rows.map((cell, id) => `<tr data-motion-row="${id}" data-row-id="${id}"><td data-motion-cell>${cell}</td></tr>`).join("")}</table>`;
 
 test.each([
   ["another amount in a new element", kpi("100 ₽"), kpi("200 ₽"), "kpi-motion"],
