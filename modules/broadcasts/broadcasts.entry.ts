@@ -331,12 +331,17 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   async function forget(key: string): Promise<void> {
     const message = unsent.find((each) => each.key === key);
-    if (message && (await host.confirm("Убрать сообщение? Его текст не сохранится."))) await release(key);
+    if (!message || !(await host.confirm("Убрать сообщение? Его текст не сохранится."))) return;
+    await release(key);
+    paintComposer();
   }
 
+  /** It leaves the list at once, not with the next reading of the outbox: else it could be taken back after it was sent. */
   async function release(key: string): Promise<boolean | undefined> {
     const entry = (await globalThis.TarkelPWA?.pwaQueueAll())?.find(({ body }) => body.clientKey === key);
-    return entry && globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const isGone = entry && (await globalThis.TarkelPWA?.pwaDiscardRejected(entry));
+    if (isGone) unsent = unsent.filter((message) => message.key !== key);
+    return isGone;
   }
 
   async function send(): Promise<void> {

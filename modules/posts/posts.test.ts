@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PostRecord, PostsReply } from "../../contracts/posts";
 import { seededPicture } from "../../server/galleries/seed/pictures";
@@ -162,7 +162,17 @@ test("what the server does not take comes back to its author, and holds up neith
   titled("Новый пирс")?.querySelector<HTMLElement>("[data-post-reopen]")?.click();
   await expect.poll(() => find<HTMLDialogElement>("#postDialog").open).toBe(true);
   expect(find<HTMLInputElement>("#postTitle").value).toBe("Новый пирс");
+  // What is being sent is not offered once more, also before the outbox has been read anew.
+  const outbox = globalThis.TarkelPWA ?? expect.unreachable();
+  let looked = () => {};
+  const look = new Promise<void>((resolve) => {
+    looked = resolve;
+  });
+  vi.stubGlobal("TarkelPWA", { ...outbox, pwaQueueAll: () => look.then(outbox.pwaQueueAll) });
   find("#postSaveDraft").click();
+  await expect.poll(() => find<HTMLDialogElement>("#postDialog").open).toBe(false);
+  expect(document.querySelector("[data-post-reopen]")).toBeNull();
+  looked();
   await expect.poll(async () => (await stored("Новый пирс")).length).toBe(1);
   expect(await stored("Пирс")).toHaveLength(1);
 

@@ -45,10 +45,18 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   const released = new Set<string>();
   let unsaved: readonly UnsavedPost[] = [];
 
-  /** With what was to follow on the same post: its author judges that anew. */
+  /**
+   * With what was to follow on the same post: its author judges that anew. The board hears at once, not with the next
+   * reading of the outbox: what has just been saved would else be offered to be opened and saved again.
+   */
   async function release({ key, entry }: UnsavedPost): Promise<boolean | undefined> {
     released.add(key);
-    return globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const isGone = await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    if (isGone) {
+      unsaved = unsaved.filter((write) => write.key !== key);
+      ears.changed();
+    }
+    return isGone;
   }
 
   function hear(writes: FollowedWrite[]): void {
