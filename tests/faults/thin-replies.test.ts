@@ -425,6 +425,7 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     look: "[data-reg-summary-date] [data-col=oborot] b",
     open: () => press("[data-reg-view=summary]"),
   },
+  { reads: "/api/shift-slots", screen: "shifts", login: "manager", look: ".shift-chip .card-open" },
   { reads: "/api/galleries/active", screen: "galleries", login: "owner", look: ".gm-card h3" },
   { reads: "/api/team-chat/rooms", screen: "chats", login: "manager", look: ".tq-room b" },
   { reads: "/api/documents/browse", screen: "documents", login: "owner", look: ".docb-title" },
