@@ -1,6 +1,8 @@
 import { twoDigits } from "../text";
 import { WEEKDAYS_SHORT } from "./calendar";
+import { nameKey } from "./checks";
 import { addDaysIso } from "./dates";
+import { waPhone } from "./phone";
 
 /** Every half hour from 11:00 to 20:00. The first is the default of a new slot. */
 export const SHIFT_TIMES = Array.from({ length: 19 }, (_, step) => `${11 + (step >> 1)}:${twoDigits((step % 2) * 30)}`);
@@ -46,4 +48,16 @@ const SHIFT_COLORS = "#34c783 #4f9ee2 #b07de2 #e2914f #e2c84f #4fd9c4 #e24f9e #8
 export function shiftColor(name: string | null | undefined): string {
   const hash = (name ?? "").split("").reduce((sum, unit) => (sum * 31 + unit.charCodeAt(0)) >>> 0, 0);
   return SHIFT_COLORS[hash % SHIFT_COLORS.length] ?? "";
+}
+
+/** The id of the employee who is booked, or "". Of namesakes only the phone can tell who is meant. */
+export function employeeBooked<Employee extends { id: string; phone: string; status: string }>(
+  team: readonly Employee[],
+  nameOf: (employee: Employee) => string,
+  { name, phone }: { name: string; phone: string },
+): string {
+  const named = team.filter((each) => each.status !== "fired" && nameKey(nameOf(each)) === nameKey(name));
+  const [only, second] =
+    named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
+  return only && !second ? only.id : "";
 }

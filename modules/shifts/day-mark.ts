@@ -1,25 +1,11 @@
 // Whether the person in the booking's form can come that day, as they have marked it in their cabinet.
-import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { Host } from "../../contracts/host";
 import { html } from "../../lib/dom/html";
 import { paint } from "../../lib/dom/paint";
-import { nameKey } from "../../lib/domain/checks";
-import { waPhone } from "../../lib/domain/phone";
 import { withQuery } from "../../lib/net/api";
 import { asRecords, asText } from "../../lib/parse";
 import { AVAIL_LABEL } from "../../lib/screen/availability-mark";
 import { createRead } from "../../lib/screen/read";
-
-/** Of namesakes only the phone can tell who is meant. */
-export function employeeMeant(
-  roster: readonly EmployeeRosterEntry[],
-  { name, phone }: { name: string; phone: string },
-): string {
-  const named = roster.filter(({ status, full_name }) => status !== "fired" && nameKey(full_name) === nameKey(name));
-  const [only, second] =
-    named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
-  return only && !second ? only.id : "";
-}
 
 export function createDayMark(host: Host, place: HTMLElement) {
   let about = { employeeId: "", date: "" };

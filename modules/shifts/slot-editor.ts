@@ -5,7 +5,7 @@ import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
-import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { employeeBooked, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
@@ -13,7 +13,7 @@ import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import { isFailed } from "../../lib/screen/outcome";
 import type { Board } from "./context";
-import { createDayMark, employeeMeant } from "./day-mark";
+import { createDayMark } from "./day-mark";
 import { createFormReceipt } from "./form-receipt";
 import { dayDotMonth, slotsAt, type Week, weekEntityKey } from "./week";
 import { refusal } from "./writes";
@@ -123,7 +123,11 @@ export function createSlotEditor(board: Board) {
   function showPerson(date = dialog.subject?.date): void {
     showCallLink();
     const person = { name: field("name").value, phone: field("phone").value };
-    if (date) dayMark.of(employeeMeant(board.roster(), person), date);
+    if (date)
+      dayMark.of(
+        employeeBooked(board.roster(), (each) => each.full_name, person),
+        date,
+      );
   }
 
   function fill(editing: Editing): void {

@@ -80,7 +80,7 @@ function readFields(city: City, input: Body, before?: Slot): SlotFields {
     name,
     phone,
     status: readChoice(status, "Статус", before ? [...CALL_STATUSES, before.status] : CALL_STATUSES),
-    employeeId: keptLink || employeeNamed(city, name, phone),
+    employeeId: keptLink || employeeNamed(city, { name, phone }),
   };
 }
 

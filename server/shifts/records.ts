@@ -1,8 +1,6 @@
 import type { ShiftSlot, ShiftTemplate, ShiftTemplateCell } from "../../contracts/shifts";
 import { mondayOf } from "../../lib/domain/calendar";
-import { nameKey } from "../../lib/domain/checks";
-import { waPhone } from "../../lib/domain/phone";
-import { datesOfWeek } from "../../lib/domain/shift-board";
+import { datesOfWeek, employeeBooked } from "../../lib/domain/shift-board";
 import { auditTrail } from "../ground/audit";
 import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
@@ -71,19 +69,13 @@ export function everySlot(city: City): Slot[] {
   return knownSlots(city);
 }
 
-/** Of namesakes only the phone can tell who is meant. */
-export function employeeNamed(city: City, name: string, phone: string): string {
-  const named = city.employees.filter(
-    ({ fullName, status }) => status !== "fired" && nameKey(fullName) === nameKey(name),
-  );
-  const [only, second] =
-    named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
-  return only && !second ? only.id : "";
+export function employeeNamed(city: City, booked: Pick<Slot, "name" | "phone">): string {
+  return employeeBooked(city.employees, ({ fullName }) => fullName, booked);
 }
 
 /** A newcomer is often booked before they have a card, or on one that was deleted and made anew. */
-export function bookedEmployee(city: City, { employeeId, name, phone }: Slot): string {
-  return cardOfPerson(city, employeeId)?.id ?? employeeNamed(city, name, phone);
+export function bookedEmployee(city: City, slot: Slot): string {
+  return cardOfPerson(city, slot.employeeId)?.id ?? employeeNamed(city, slot);
 }
 
 /** Any day names its week. */

@@ -9,6 +9,7 @@ import { patch } from "../../../lib/dom/patch";
 import { cityTitleOrCode } from "../../../lib/domain/city";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { tellEnding } from "../../../lib/screen/ending";
 import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -27,7 +28,6 @@ import { createSending, SAVED } from "./sending";
 import { createTemplates } from "./templates";
 import "../../../lib/screen/look/editor.css";
 import "./create.css";
-import { tellEnding } from "../../../lib/screen/ending";
 
 const SAVED_WITH_FILES = "Задача с вложениями сохранена на телефоне · ожидает сервера";
 
