@@ -260,7 +260,7 @@ export function isClosed({ status }: Issue): boolean {
 
 /** Whom and what the case is about; empty where its title says so already. */
 export function recordNameOf({ title, subject, passport, target, entity }: Issue): string {
-  const names = [...new Set([subject || passport.employeeName || [], target.recordLabel || []].flat())];
+  const names = new Set([subject || passport.employeeName, target.recordLabel].flatMap((name) => name || []));
   const told = title.toLowerCase();
-  return (names.length ? names : [entity]).filter((name) => !told.includes(name.toLowerCase())).join(" · ");
+  return [...(names.size ? names : [entity])].filter((name) => !told.includes(name.toLowerCase())).join(" · ");
 }

@@ -3,9 +3,9 @@ import type { AuditReviewCommand } from "../../contracts/history";
 import type { Host } from "../../contracts/host";
 import { asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
-import { tellEnding } from "../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
 import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
+import { report } from "../../lib/screen/outcome";
 import type { ReviewKind } from "./centre";
 import type { Issue } from "./issue";
 
@@ -113,10 +113,11 @@ export function createReviews(host: Host, ears: Ears) {
     ears.changed();
   });
 
-  async function send(issue: Issue, kind: ReviewKind): Promise<"accepted" | undefined> {
+  /** Answers whether the server itself has confirmed it already. */
+  async function send(issue: Issue, kind: ReviewKind): Promise<boolean> {
     const { path: name, success, ...dialog } = DIALOGS[kind];
     const decision = await host.danger(dialog);
-    if (!decision) return;
+    if (!decision) return false;
     const path = `/api/audit-review/${name}`;
     const target = targetOf(issue);
     const { reason, proof: file } = decision;
@@ -151,29 +152,22 @@ export function createReviews(host: Host, ears: Ears) {
         },
       }),
     });
-    if (outcome.kind === "ignored") return;
-    if (outcome.kind === "queued") {
-      const waits = "Предложение сохранено на устройстве · ждёт подтверждения сервера";
-      void tellEnding(host, outcome.key, { done: success, waits });
-    } else if (outcome.kind === "accepted") {
-      keys.release(slot, key);
-      host.toast(success, "success");
-      return "accepted";
-    } else {
-      host.toast(outcome.message, "error");
-    }
+    report(host, outcome, success, "Предложение сохранено на устройстве · ждёт подтверждения сервера");
+    if (outcome.kind !== "accepted") return false;
+    keys.release(slot, key);
+    return true;
   }
 
   return {
     markOf,
     running: () => running,
-    /** One at a time in the whole centre. Answers true when the server itself has confirmed it already. */
+    /** One at a time in the whole centre. */
     async decide(issue: Issue, kind: ReviewKind): Promise<boolean> {
       if (running) return false;
       running = { id: issue.id, kind };
       ears.changed();
       try {
-        return (await send(issue, kind)) === "accepted";
+        return await send(issue, kind);
       } finally {
         running = undefined;
         ears.changed();

@@ -18,7 +18,7 @@ export interface AuditedShift {
   isFirstDay: boolean;
 }
 
-export interface AuditedDay {
+interface AuditedDay {
   shifts: AuditedShift[];
   /** The sum of the checks by the hour of the day. */
   byHour: Map<number, number>;

@@ -14,9 +14,10 @@ import { patch } from "../../../lib/dom/patch";
 import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
+import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/screen/follow";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { AdminPane } from "../admin/pane";
@@ -27,7 +28,6 @@ import { moduleHtml, modulesHtml, proposalsHtml, questionsHtml, toolbarHtml } fr
 import { createProposals, kindOf, titleOf } from "./proposals";
 import { createSlot, PENDING, type Subject } from "./slot";
 import "./editor.css";
-import { tellDone, tellEnding } from "../../../lib/screen/ending";
 
 type View = { name: "modules" | "team" } | { name: "module"; id: string; testId?: string };
 
@@ -209,18 +209,14 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     await openForm(kind, String(values.id ?? ""), parentId, proposal);
   }
 
-  function tell(outcome: Outcome): void {
-    if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { waits: PENDING });
-  }
-
   async function remove(kind: string, { dataset }: HTMLElement): Promise<void> {
     const { id = "" } = dataset;
     const source = catalogue.data;
     const row = source && isContentKind(kind) && rowOf(source, kind, id);
     if (!row || !isContentKind(kind)) return;
     const isMeant = await host.confirm(deleteQuestion(kind, titleOf(row)), { danger: true, okLabel: "Удалить" });
-    if (isMeant) tell(await send(kind, { id, delete: true }, source.offlineCurrent, titleOf(row)));
+    if (!isMeant) return;
+    report(host, await send(kind, { id, delete: true }, source.offlineCurrent, titleOf(row)), undefined, PENDING);
   }
 
   async function importCourse(control: HTMLElement): Promise<void> {
@@ -231,7 +227,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     }
     control.setAttribute("aria-busy", "true");
     try {
-      tell(await send("import", {}, current, "Импорт из бота"));
+      report(host, await send("import", {}, current, "Импорт из бота"), undefined, PENDING);
     } finally {
       control.removeAttribute("aria-busy");
     }

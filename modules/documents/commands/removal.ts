@@ -1,7 +1,6 @@
 // What is asked about first and done at once: deletions, and making a city's file common.
 
-import { tellEnding } from "../../../lib/screen/ending";
-import { isFailed } from "../../../lib/screen/outcome";
+import { report } from "../../../lib/screen/outcome";
 import type { Drive, OfflineRecord, Part } from "../context";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
 import type { Change, Road } from "./road";
@@ -32,19 +31,15 @@ export function createRemoval(drive: Drive, road: Road): Part {
     const { entityKey, operation } = change.offline;
     if (road.waiting(entityKey, operation).length) return host.toast(waits, "info");
     const outcome = await road.send(change);
-    if (isFailed(outcome)) return host.toast(outcome.message, "error");
-    if (outcome.kind === "accepted") {
-      host.toast(done, "success");
-      await drive.reload();
-    } else if (outcome.kind === "queued") {
-      void tellEnding(host, outcome.key, { done, waits });
+    if (!report(host, outcome, done, waits)) return;
+    if (outcome.kind === "accepted") await drive.reload();
+    else
       road.follow(outcome.key, (write) => {
         if (write.state !== "refused") return undefined;
         host.toast(write.message, "error");
         // There is nothing in it to keep, and a retry would be refused again.
         return globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
       });
-    }
   }
 
   function removeFolder(folder: DriveFolder): Promise<void> {

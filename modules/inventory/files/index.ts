@@ -13,7 +13,7 @@ import { tellEnding } from "../../../lib/screen/ending";
 import { bindFileIntake, chooseFiles, MEGABYTE } from "../../../lib/screen/files/intake";
 import { shrinkPicture } from "../../../lib/screen/files/picture";
 import { createModal } from "../../../lib/screen/modal";
-import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
+import { isFailed, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import type { Inventory, Part, StockRow } from "../context";
@@ -128,10 +128,6 @@ export function createFiles(inventory: Inventory): Part {
   const command = ({ row, city }: Opened) =>
     ({ city, readPath: filePath(row.id), entityKey: `inventory-files:${row.id}`, only: "queue" }) as const;
 
-  /** Answers why it did not reach the outbox. */
-  const problemOf = (outcome: Outcome, usual: string) =>
-    outcome.kind === "queued" ? "" : isFailed(outcome) ? outcome.message : usual;
-
   /** One after the other. What stops the batch stays in sight, with the number of those that are safe. */
   async function upload(files: readonly File[]): Promise<void> {
     const { about, list } = confirmedList();
@@ -153,10 +149,12 @@ export function createFiles(inventory: Inventory): Part {
         ...{ ...command(about), operation: "inventory.file_upload", path: filePath(about.row.id), title: file.name },
         ...{ body: { name: file.name, mime: file.type, data: file }, current: list.offlineCurrent },
       });
-      problem = problemOf(outcome, "Ошибка загрузки");
-      if (problem) break;
+      if (outcome.kind !== "queued") {
+        problem = isFailed(outcome) ? outcome.message : "Ошибка загрузки";
+        break;
+      }
       queued++;
-      if (outcome.kind === "queued") lastKey = outcome.key;
+      lastKey = outcome.key;
     }
     add.ariaBusy = null;
     paintText(addCaption, restingCaption);

@@ -2,7 +2,7 @@
 import type { InventoryRevision, InventoryRevisionLine, RevisionVerdict } from "../../../contracts/inventory";
 import { isRecord } from "../../../lib/parse";
 import { tellDone, tellEnding } from "../../../lib/screen/ending";
-import { type Accepted, isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { type Accepted, isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
 import type { Inventory } from "../context";
 import { revisionPath } from "../frame/reads";
@@ -71,10 +71,8 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     });
     if (outcome.kind === "queued") awaited.add(outcome.key);
     if (isCurrent()) {
-      if (outcome.kind === "queued")
-        void tellEnding(host, outcome.key, { waits: "Начало ревизии сохранено на устройстве · ожидает сервера" });
-      else if (outcome.kind === "accepted") tellStarted(outcome);
-      else if (isFailed(outcome)) host.toast(outcome.message, "error");
+      report(host, outcome, undefined, "Начало ревизии сохранено на устройстве · ожидает сервера");
+      if (outcome.kind === "accepted") tellStarted(outcome);
     }
     inventory.repaint();
   }
@@ -208,12 +206,10 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
   }
 
   function tellFinish(outcome: Outcome): void {
-    if (outcome.kind === "queued")
-      void tellEnding(host, outcome.key, { waits: "Завершение сохранено как предложение · остатки ждут сервера" });
-    else if (outcome.kind === "accepted") tellFinished(outcome.reply.applied);
+    if (outcome.kind === "accepted") tellFinished(outcome.reply.applied);
     else if (outcome.kind === "unanswered")
       host.toast("Сервер не подтвердил завершение. Ревизия будет обновлена — не нажимай повторно", "error");
-    else if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else report(host, outcome, undefined, "Завершение сохранено как предложение · остатки ждут сервера");
   }
 
   return {

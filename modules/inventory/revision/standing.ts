@@ -25,7 +25,7 @@ export interface Refusal {
   entry: OutboxEntry;
 }
 
-export interface RefusedMark extends Refusal {
+interface RefusedMark extends Refusal {
   mark: Proposal;
   /** When the mark was made that it was to replace, empty for none. */
   madeOn: string;

@@ -20,7 +20,7 @@ import { tellEnding } from "../../../../lib/screen/ending";
 import { downloadFile } from "../../../../lib/screen/files/download";
 import { bindFileIntake } from "../../../../lib/screen/files/intake";
 import { createModal } from "../../../../lib/screen/modal";
-import { isFailed } from "../../../../lib/screen/outcome";
+import { isFailed, report } from "../../../../lib/screen/outcome";
 import { createRead } from "../../../../lib/screen/read";
 import type { Inventory, Part } from "../../context";
 import { dropCopy, keepCopy, showCopy } from "../../frame/device-copies";
@@ -255,9 +255,7 @@ export function createPhotos(inventory: Inventory) {
       ...{ title: photo.name, body: { fileId: id, city, month }, current: photo._offlineCurrent },
       ...{ only: photo._offlineCurrent ? "queue" : "server" },
     });
-    if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued")
-      void tellEnding(host, outcome.key, { done: "Фото удалено", waits: "Удаление ожидает подтверждения сервера" });
+    report(host, outcome, "Фото удалено", "Удаление ожидает подтверждения сервера");
     if (outcome.kind !== "queued") await inventory.reload();
   }
 
