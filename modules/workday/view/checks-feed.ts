@@ -54,7 +54,7 @@ function frameHtml(read: ChecksRead): Html {
       <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
         aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
         ><span class="beta-checks-summary">${dotted(textOrDash(summaryText(), read))}</span></button>
-      <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open title="${hint}"
+      <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open data-kept-clear title="${hint}"
         aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
       <small class="beta-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
     </div>

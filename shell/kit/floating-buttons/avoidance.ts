@@ -5,16 +5,9 @@ import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyl
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";
 
-/** By address, what must never be covered: «Внести чек», and the «Сохранить» at the edge of hiring's SMS settings. */
-const KEPT_CLEAR: Readonly<Record<string, string>> = {
-  "#today": ".beta-checks-add[data-workday-manual-check-open]",
-  "#settings": ".sms-save-bar > .btn",
-};
-
-/** None under a dialog, which keeps the person from them anyway. */
+/** What must never be covered, such as «Внести чек». Under a dialog there is none: that keeps the person from it anyway. */
 export function actionsKeptClear(): HTMLElement[] {
-  const selector = KEPT_CLEAR[location.hash.split("?")[0] ?? ""];
-  return !selector || isNarrowScreen() || findInSight(MODAL_DIALOG).length ? [] : findInSight(selector);
+  return isNarrowScreen() || findInSight(MODAL_DIALOG).length ? [] : findInSight("[data-kept-clear]");
 }
 
 function holdsFocus({ element }: Launcher): boolean {

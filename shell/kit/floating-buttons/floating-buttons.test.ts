@@ -21,9 +21,8 @@ function corner(id = "contextFab") {
 
 function showPage(checkActionStyle = "display: none"): void {
   document.body.innerHTML = `<style>body > * { position: fixed; box-sizing: border-box } #contextFab { right: 20px; bottom: 20px; width: 50px; height: 50px }</style>
-    <button id="check" class="beta-checks-add" data-workday-manual-check-open style="${checkActionStyle}"></button>
-    <button id="contextFab"></button><div id="globalQuickMenu" style="width: 200px; height: 100px" hidden></div>
-    <details id="workdayMetrics"></details>`;
+    <button id="check" data-kept-clear style="${checkActionStyle}"></button>
+    <button id="contextFab"></button><div id="globalQuickMenu" style="width: 200px; height: 100px" hidden></div>`;
   TarkelFloatingButtons?.sync();
 }
 
@@ -40,7 +39,6 @@ function clickGetsThrough(): boolean {
 beforeEach(async () => {
   await page.viewport(1440, 900);
   localStorage.clear();
-  location.hash = "#today";
   floatingButtonsRuntime.start();
   showPage();
 });
@@ -62,7 +60,7 @@ test("a stored place keeps its fractions through a resize and waits on a phone",
   expect(corner()).toEqual({ left: 695, top: 8 });
   await page.viewport(390, 844);
   await expect.poll(corner).toEqual({ left: 320, top: 774 });
-  expect([byId("contextFab").title, byId("workdayMetrics").hasAttribute("open")]).toEqual(["", false]);
+  expect(byId("contextFab").title).toBe("");
   await page.viewport(1000, 700);
   await expect.poll(corner).toEqual({ left: 475, top: 8 });
 
@@ -99,19 +97,18 @@ test("steps aside from the check action, hides when there is no room, and comes 
   await expect.poll(() => button.style.visibility).toBe("hidden");
   expect([button.hidden, button.tabIndex, document.activeElement?.id]).toEqual([false, -1, "check"]);
 
-  location.hash = "#summary";
+  byId("check").style.display = "none";
   await expect.poll(() => button.getAttribute("style")).toBe("");
   expect([corner(), button.tabIndex, KEY in localStorage]).toEqual([HOME, 0, false]);
 });
 
-test("after a reload of hiring's settings their save button is free", async () => {
-  location.hash = "#settings";
+test("a save button that comes later is free, too", async () => {
   showPage();
   document.body.insertAdjacentHTML(
     "beforeend",
-    `<footer class="sms-save-bar" style="right: 30px; bottom: 60px"><button class="btn" style="width: 100px; height: 36px"></button></footer>`,
+    `<footer style="right: 30px; bottom: 60px"><button id="save" data-kept-clear style="width: 100px; height: 36px"></button></footer>`,
   );
-  const save = document.querySelector(".sms-save-bar > .btn") as HTMLElement;
+  const save = byId("save");
   const isCovered = () => overlap(byId("contextFab").getBoundingClientRect(), save.getBoundingClientRect());
   expect(isCovered()).toBe(true);
   await expect.poll(isCovered).toBe(false);

@@ -6,7 +6,6 @@ import { publish } from "../../../lib/publish";
 import { actionsKeptClear, anchorQuickMenu, avoid } from "./avoidance";
 import { startGestures } from "./gestures";
 import { Launcher } from "./launcher";
-import { clearScrollingMark, markScrolling, syncNarrowScreenMarks } from "./narrow-screen";
 import { syncPageMarks } from "./page-marks";
 import { PlacementMenu } from "./placement-menu";
 
@@ -79,7 +78,6 @@ function start(): void {
   function sync(reposition = true): void {
     // The splash's removal is a change of the page, and brings us here again.
     if (isBooting()) return;
-    syncNarrowScreenMarks();
     syncPageMarks();
     for (const element of LAUNCHER_IDS.map((id) => document.getElementById(id))) if (element) attach(element);
     if (reposition) for (const launcher of launchers.values()) launcher.restore();
@@ -100,20 +98,12 @@ function start(): void {
     event.stopImmediatePropagation();
   }
 
-  function handleScroll(): void {
-    markScrolling();
-    schedule(false);
-  }
-
   document.addEventListener("click", swallowClickAfterDrag, true);
-  document.addEventListener("scroll", handleScroll, { capture: true, passive: true });
+  document.addEventListener("scroll", () => schedule(false), { capture: true, passive: true });
   addEventListener("hashchange", () => schedule(false));
   for (const type of ["resize", "orientationchange"]) addEventListener(type, () => schedule(true));
   for (const type of ["resize", "scroll"]) window.visualViewport?.addEventListener(type, () => schedule(true));
-  matchMedia(NARROW_SCREEN).addEventListener("change", () => {
-    clearScrollingMark();
-    schedule(true);
-  });
+  matchMedia(NARROW_SCREEN).addEventListener("change", () => schedule(true));
   const changes = { childList: true, subtree: true, attributeFilter: ["hidden", "open"] };
   new MutationObserver(() => schedule(false)).observe(document.body, changes);
 
