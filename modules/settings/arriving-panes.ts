@@ -8,7 +8,6 @@ import { paint } from "../../lib/dom/paint";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { skeletonHtml } from "../../lib/screen/placeholders";
-import { gamificationAdmin } from "./gamification-admin";
 
 interface Pane {
   entry: string;
@@ -25,10 +24,10 @@ const observes = (profile: SignedInProfile) => profile.read_only_admin && profil
 
 const PANES: Readonly<Record<string, Pane>> = {
   gamif: {
-    entry: "settings",
+    entry: "settings.gamification",
     button: "gamifTabBtn",
     isFor: (profile) => profile.can_approve === true,
-    read: () => gamificationAdmin.setupGamifAdmin(),
+    read: () => globals.setupGamifAdmin(),
     isForm: true,
   },
   hiring: {

@@ -4,7 +4,6 @@ import { globals } from "../../lib/globals";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
 import type { ArrivingPanes } from "./arriving-panes";
-import { gamificationAdmin } from "./gamification-admin";
 import { releaseHiringSection } from "./hiring-section";
 import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
@@ -45,7 +44,6 @@ export function bindPanes(host: Host, { bring: bringPane }: ArrivingPanes): void
   settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane, bringPane });
   profileEditor.bind({ ...shared, switchSettingsTab, updateSidebarUser, cityTitleOf });
   accessAdmin.bind(host);
-  gamificationAdmin.bind(host);
   accountSecurity.bind({ ...shared, openProfileDialog });
   accountSecurity.bindAccountSecurityEvents();
 

@@ -6,18 +6,18 @@ import { startInProcess } from "../../../server/in-process";
 import { state } from "../../../shell/state";
 import { paneHost } from "../settings.fixture";
 import { collectGamif } from "./collect";
-import { gamificationAdmin } from "./index";
+import gamification from "./gamification.entry";
 import type { RowKind } from "./rows";
 
 const SAVE = { method: "POST", path: "/api/gamif-config" };
 
 async function open(server = startInProcess()) {
-  await showPartials("modules/settings/gamification-admin/gamification.html");
+  await showPartials("modules/settings/gamification/gamification.html");
+  find("[data-settings-pane]").hidden = false;
   const { host, showToast } = paneHost(server.connect("owner"));
-  gamificationAdmin.bind(host);
-  state.profile = { can_approve: true };
-  await gamificationAdmin.setupGamifAdmin();
-  return { ...server, showToast };
+  const { setupGamifAdmin } = gamification.mount(host);
+  await setupGamifAdmin();
+  return { ...server, showToast, setupGamifAdmin };
 }
 
 const collected = () => collectGamif(find("#gamifGrid"));
@@ -138,12 +138,12 @@ test("the reply to a save does not overwrite what was typed since", async () => 
 });
 
 test("opened again during a save, the editor shows what that save stored", async () => {
-  const { switches } = await open();
+  const { switches, setupGamifAdmin } = await open();
   const slow = switches.hold(SAVE);
   fill({ perCheck: "42" });
   save();
   await slow.hit;
-  const reopened = gamificationAdmin.setupGamifAdmin();
+  const reopened = setupGamifAdmin();
   slow.off();
   await reopened;
   expect(collected().xp.perCheck).toBe(42);
