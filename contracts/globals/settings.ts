@@ -14,6 +14,8 @@ declare global {
     openProfileDialog(tab?: string): void;
     openSecurityDialog(tab?: "sessions" | "logins" | "passkeys"): void;
     renderProfileCities(): void;
+    /** Reads the accounts of «Команда и доступы». */
+    loadUserGrants(context?: GrantsRead): Promise<boolean> | undefined;
     /** Switches to the city and shows its people's access; false when any step was refused. */
     openTeamAccessCity(code: string, intent?: TeamAccessIntent): Promise<boolean | undefined>;
   }

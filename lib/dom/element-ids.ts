@@ -20,33 +20,10 @@ export const ELEMENT_KINDS = {
   presencePopover: "element",
   workdayPresence: "element",
 
-  // Settings
+  // Who is signed in
   sidebarUserAvatar: "element",
   sidebarUserName: "element",
   sidebarUserCity: "element",
-  profileForm: "form",
-  profileRole: "element",
-  profileCities: "element",
-  avatarPreview: "element",
-  avatarPending: "element",
-  avatarInput: "input",
-  avatarPickButton: "button",
-  avatarRemoveButton: "button",
-  loginForm: "form",
-  passwordForm: "form",
-  usersTabBtn: "button",
-  accessList: "element",
-  accessCount: "element",
-  accessProblem: "element",
-  accessScopeNote: "element",
-  accessSearch: "input",
-  accessCityFilter: "select",
-  accessDialog: "dialog",
-  accessForm: "form",
-  accessPerson: "element",
-  accessRole: "select",
-  accessCities: "element",
-  accessOutcome: "element",
 
   // Picture viewer
   mediaLightbox: "element",
@@ -57,13 +34,6 @@ export const ELEMENT_KINDS = {
   mediaLightboxCount: "element",
   mediaLightboxError: "element",
   mediaLightboxDownload: "a",
-
-  // Account security
-  openSecurity: "button",
-  securitySessionsList: "element",
-  securitySessionsHint: "element",
-  securityLoginsList: "element",
-  revokeAllButton: "button",
 } as const satisfies Record<string, keyof ElementOfKind>;
 
 interface ElementOfKind extends HTMLElementTagNameMap {

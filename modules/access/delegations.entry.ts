@@ -11,6 +11,7 @@ import { patch } from "../../lib/dom/patch";
 import { dayAndMonth } from "../../lib/domain/calendar";
 import { cityDot } from "../../lib/domain/city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
+import { globals } from "../../lib/globals";
 import { asRecords, withTextIds } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
@@ -95,7 +96,7 @@ export default defineEntry({
 
     /** Both lists: the person who gave or lost the city stands in the accounts too. */
     async function reloadAll(): Promise<void> {
-      await Promise.all([read.reload(), globalThis.TarkelAccessAdmin?.loadUserGrants({ quiet: true })]);
+      await Promise.all([read.reload(), globals.loadUserGrants({ quiet: true })]);
     }
 
     /** Only the cities that the chosen person lacks. */

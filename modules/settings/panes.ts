@@ -1,55 +1,47 @@
-import type { Host } from "../../contracts/host";
-import { cityFacts } from "../../lib/domain/city";
+// What each tab reads when it is opened, whichever area its pane is of.
 import { globals } from "../../lib/globals";
-import { accessAdmin } from "./access-admin";
-import { accountSecurity } from "./account-security";
-import type { ArrivingPanes } from "./arriving-panes";
-import { releaseHiringSection } from "./hiring-section";
-import { profileEditor } from "./profile-editor";
-import { settingsTabs } from "./settings-tabs";
+import type { AccessAdmin } from "./access-admin";
 
-/** The profile menu's old destinations, now tabs of the one screen. */
-const RENAMED_TABS = new Map([
-  ["notifications", "general"],
-  ["preferences", "look"],
-]);
-
-export function switchSettingsTab(name = ""): void {
-  settingsTabs.openSettingsSection(RENAMED_TABS.get(name) ?? (name || "profile"));
+/** Of a pane whose content comes when it is first opened: the note says so when it did not. */
+async function noteArrival(noteId: string, opening: Promise<unknown> | undefined): Promise<void> {
+  const hasArrived = (await opening) !== undefined;
+  document.getElementById(noteId)?.toggleAttribute("hidden", hasArrived);
 }
 
-function bindOfflineCard(): void {
+interface OwnPanes {
+  showProfile(): void;
+  loadSecurity(): unknown;
+  access: AccessAdmin;
+}
+
+/** The others are in `arriving-panes.ts`. */
+export function openingsOf({ showProfile, loadSecurity, access }: OwnPanes): Readonly<Record<string, () => unknown>> {
+  return {
+    profile: showProfile,
+    security: loadSecurity,
+    look: () => globals.setupPreferences(),
+    general() {
+      void globals.initNotifRoleDefaults();
+      return noteArrival("notifSettingsUnloaded", globals.loadNotifPrefs());
+    },
+    reminders: () => globals.loadReminders(),
+    achievements: () => globals.loadRoleAchievements(),
+    about: () => noteArrival("aboutUnloaded", globals.renderAboutPane()),
+    users: () => Promise.all([access.load(), globals.loadAccessDelegations()]),
+    academy: () => noteArrival("academyUnloaded", globals.setupAcademyAdmin()),
+    "expense-categories": () => noteArrival("expenseCategoriesUnloaded", globals.openExpenseCategoryEditor?.()),
+  };
+}
+
+/** The look and the phone's tab bar are the shell's, and offline access is the device's; only their controls are here. */
+export function mountLookPane(): void {
+  globals.bindLookPane();
+  globals.bindPreferenceControls();
+  globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
   const entries = document.getElementById("lookOfflineEntries");
+  const status = document.getElementById("lookOfflineAccessStatus");
   globalThis.TarkelOfflineAccess?.syncControl();
   globalThis.TarkelOfflineWorkset?.mountEntry(entries);
   globalThis.TarkelOfflineReads?.mountEntry(entries);
-  const status = document.getElementById("lookOfflineAccessStatus");
   if (entries && status) void globals.offerSavedSections(entries, status);
-}
-
-/** Hands each pane what it needs and wires its controls. */
-export function bindPanes(host: Host, { bring: bringPane }: ArrivingPanes): void {
-  const { state, toast } = host;
-  const shared = {
-    getState: () => state,
-    getElements: () => globals.elements,
-    showToast: toast,
-    host,
-  };
-  const { frontendApiFunction, updateSidebarUser } = globals;
-  const { openProfileDialog } = profileEditor;
-  const cityTitleOf = (code: string) => cityFacts(state.cities, code).title;
-  const releaseAccessPane = () => accessAdmin.releasePane() && releaseHiringSection();
-
-  settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane, bringPane });
-  profileEditor.bind({ ...shared, switchSettingsTab, updateSidebarUser, cityTitleOf });
-  accessAdmin.bind(host);
-  accountSecurity.bind({ ...shared, openProfileDialog });
-  accountSecurity.bindAccountSecurityEvents();
-
-  // The look and the phone's tab bar are the shell's; only their controls are here.
-  globals.bindLookPane();
-  globals.bindPreferenceControls();
-  bindOfflineCard();
-  globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
 }

@@ -8,18 +8,26 @@ import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { revealSoon } from "../../lib/screen/reveal";
-import { accessAdmin } from "./access-admin";
-import { accountSecurity } from "./account-security";
+import { type AccessAdmin, createAccessAdmin } from "./access-admin";
+import { createAccountSecurity } from "./account-security";
 import { createArrivingPanes } from "./arriving-panes";
-import { syncTeamAccessHiring } from "./hiring-section";
+import { releaseHiringSection, syncTeamAccessHiring } from "./hiring-section";
 import { createHiringTab } from "./hiring-tab";
-import { bindPanes, switchSettingsTab } from "./panes";
-import { profileEditor } from "./profile-editor";
-import { settingsTabs } from "./settings-tabs";
-import { openTeamAccessCity } from "./team-access";
+import { mountLookPane, openingsOf } from "./panes";
+import { createProfileEditor } from "./profile-editor";
+import { renderProfileCities } from "./profile-editor/identity";
+import { createSettingsTabs } from "./settings-tabs";
+import { createTeamAccessLinks } from "./team-access";
+
+/** The profile menu's old destinations, now tabs of the one screen. */
+const RENAMED_TABS = new Map([
+  ["", "profile"],
+  ["notifications", "general"],
+  ["preferences", "look"],
+]);
 
 /** The other panes are forms, and a repaint could wipe what an administrator has not saved yet. */
-async function reloadTab(tab: string, context: LiveReloadContext): Promise<unknown> {
+async function reloadTab(tab: string, access: AccessAdmin, context: LiveReloadContext): Promise<unknown> {
   const quiet = { ...context, quiet: true };
   if (tab === "regs") return globals.setupRegAdmin(quiet);
   if (tab === "academy") return globals.refreshTeamLive(context);
@@ -27,7 +35,7 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
   if (tab === "reminders") return globals.refreshReminders(context);
   if (tab !== "users") return false;
   // Both to their end: neither may still be painting when the quiet reload is over.
-  const reads = await Promise.allSettled([accessAdmin.loadUserGrants(quiet), globals.loadAccessDelegations(quiet)]);
+  const reads = await Promise.allSettled([access.load(quiet), globals.loadAccessDelegations(quiet)]);
   return reads.every((read) => read.status === "fulfilled" && read.value === true);
 }
 
@@ -49,21 +57,10 @@ async function revealPassport(city: string, stage: unknown): Promise<true> {
   return true;
 }
 
-/** False where the person has no such tab. The tab's own module marks its records with `data-<type>-id`. */
-function reveal({ kind, id, stage }: RevealTarget): boolean | Promise<boolean> {
-  const tab = TABS_OF_TARGETS[kind];
-  if (!tab || !settingsTabs.openSettingsSection(tab)) return false;
-  if (!id) return true;
-  if (kind === "city") return revealPassport(String(id), stage);
-  const pane = `#settingsPage [data-settings-pane="${tab}"]`;
-  const mark = CSS.escape(String(id));
-  return revealSoon(() => document.querySelector(`${pane} :is([data-reg-id="${mark}"], [data-${kind}-id="${mark}"])`));
-}
-
 export default defineScreen({
   routes: ["settings"],
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
-  ifLoaded: ["renderProfileCities", "syncTeamAccessHiring"],
+  ifLoaded: ["renderProfileCities", "syncTeamAccessHiring", "loadUserGrants"],
   mount(host) {
     const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn, academyTabBtn } =
       findElements({
@@ -80,36 +77,63 @@ export default defineScreen({
     // An observer may write none, so there is nothing to list either.
     remindersTabBtn.hidden = !profile || isReadOnlyProfile(profile) || isHiringOnly(profile);
     for (const tab of [expenseCategoriesTabBtn, academyTabBtn]) tab.hidden = !profile?.can_manage_users;
-    const activeTab = () => settingsTabs.activeTab(settingsPage);
+
+    const access = createAccessAdmin(host);
+    const security = createAccountSecurity(host);
     const panes = createArrivingPanes(host);
     const hiringTab = createHiringTab(host);
-    bindPanes(host, panes);
+    const openings = openingsOf({ showProfile: createProfileEditor(host), loadSecurity: security.load, access });
+    const tabs = createSettingsTabs(host, {
+      opened(tab, show) {
+        panes.bring(tab, show);
+        warnOnFailure(`[settings] the tab "${tab}" was not read`, async () => openings[tab]?.());
+      },
+      mayLeave: (tab) => tab !== "users" || (access.release() && releaseHiringSection()),
+    });
+    mountLookPane();
     bindLook(settingsPage, host.signal);
+
+    /** False where the person has no such tab. The tab's own module marks its records with `data-<type>-id`. */
+    function reveal({ kind, id, stage }: RevealTarget): boolean | Promise<boolean> {
+      const tab = TABS_OF_TARGETS[kind];
+      if (!tab || !tabs.show(tab)) return false;
+      if (!id) return true;
+      if (kind === "city") return revealPassport(String(id), stage);
+      const pane = `#settingsPage [data-settings-pane="${tab}"]`;
+      const mark = CSS.escape(String(id));
+      return revealSoon(() =>
+        document.querySelector(`${pane} :is([data-reg-id="${mark}"], [data-${kind}-id="${mark}"])`),
+      );
+    }
+
     return {
       /** Every pane is read when its own tab opens; only the registrations are counted on theirs. */
       open(visit) {
         syncTeamAccessHiring();
-        warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
         panes.begin(visit);
         visit.track(hiringTab.load(visit));
         visit.track(globals.setupRegAdmin());
-        settingsTabs.setupSettingsTabs();
+        tabs.begin();
       },
       reload(context) {
         if (hiringTab.status.failure) void hiringTab.refresh(context);
-        return reloadTab(activeTab(), context);
+        return reloadTab(tabs.active(), access, context);
       },
-      selection: activeTab,
+      selection: tabs.active,
       reveal,
       edits: "#settingsPage",
       // Nothing else here is the current city's, and opening anew would wipe the forms.
-      cityChanged: (visit) => Promise.all([accessAdmin.showAppointments(), hiringTab.load(visit)]),
-      switchSettingsTab,
-      openTeamAccessCity,
+      cityChanged: (visit) => Promise.all([access.showAppointments(), hiringTab.load(visit)]),
+      switchSettingsTab: (name = "") => void tabs.show(RENAMED_TABS.get(name) ?? name),
+      openProfileDialog: (tab = "profile") => void tabs.show(tab),
+      openSecurityDialog(part = "sessions") {
+        security.showPart(part);
+        tabs.show("security");
+      },
+      openTeamAccessCity: createTeamAccessLinks(access, tabs),
       syncTeamAccessHiring,
-      openProfileDialog: profileEditor.openProfileDialog,
-      openSecurityDialog: accountSecurity.openSecurityDialog,
-      renderProfileCities: profileEditor.renderProfileCities,
+      renderProfileCities: () => renderProfileCities(host.state),
+      loadUserGrants: access.load,
     };
   },
 });

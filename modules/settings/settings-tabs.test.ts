@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AppState } from "../../contracts/state";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { find } from "../../page/page.fixture";
-import { settingsTabs } from "./settings-tabs";
+import { createSettingsTabs } from "./settings-tabs";
 
 const TABS = ["profile", "look", "users"];
-const loads: string[] = [];
-const releaseAccessPane = vi.fn(() => true);
+const opened: string[] = [];
+const mayLeave = vi.fn((_tab: string) => true);
 
 const tab = (name: string) => find(`[data-page-tab="${name}"]`);
 const shownPane = () => find("[data-settings-pane]:not([hidden])").dataset.settingsPane;
@@ -15,36 +15,32 @@ document.body.innerHTML = `<section id="settingsPage">
   <div role="tablist">${TABS.map((name) => `<button class="settings-tab" role="tab" data-page-tab="${name}"></button>`).join("")}</div>
   ${TABS.map((name) => `<div data-settings-pane="${name}"></div>`).join("")}
 </section>`;
-settingsTabs.bind({
-  getState: () => ({ route: "summary" }) as AppState,
-  frontendApiFunction: (_module, name) => () => loads.push(name),
-  releaseAccessPane,
-  bringPane() {},
-});
-bindLook(find("#settingsPage"), new AbortController().signal);
+const { signal } = new AbortController();
+const state = { route: "summary" } as AppState;
+const tabs = createSettingsTabs({ state, signal }, { opened: (name) => opened.push(name), mayLeave });
+bindLook(find("#settingsPage"), signal);
 
 beforeEach(() => {
-  vi.stubGlobal("loadAccessDelegations", () => {});
-  releaseAccessPane.mockReturnValue(true);
-  settingsTabs.setupSettingsTabs();
+  mayLeave.mockReturnValue(true);
+  tabs.begin();
   tab("profile").click();
   tab("users").hidden = true;
-  loads.length = 0;
+  opened.length = 0;
 });
 
 function askForUsers(): void {
-  settingsTabs.openSettingsSection("users");
-  settingsTabs.setupSettingsTabs();
+  tabs.show("users");
+  tabs.begin();
 }
 
 test("a tab that is asked for opens once its button is shown, and closes when the right goes", async () => {
   askForUsers();
   tab("users").click();
-  expect([shownPane(), loads]).toEqual(["profile", []]);
+  expect([shownPane(), opened]).toEqual(["profile", []]);
 
   tab("users").hidden = false;
   await expect.poll(shownPane).toBe("users");
-  expect(loads).toEqual(["loadUserGrants"]);
+  expect(opened).toEqual(["users"]);
 
   tab("users").hidden = true;
   await expect.poll(shownPane).toBe("profile");
@@ -66,7 +62,7 @@ test("the arrows pass over a hidden tab, and a running access write holds its pa
 
   tab("users").hidden = false;
   press("look", "ArrowRight");
-  releaseAccessPane.mockReturnValue(false);
+  mayLeave.mockReturnValue(false);
   tab("look").click();
   expect(shownPane()).toBe("users");
 });

@@ -4,9 +4,9 @@ import { administersAccess } from "../../lib/domain/account-roles";
 import { hasExpenseInFlight } from "../../lib/domain/expense-writes";
 import { globals } from "../../lib/globals";
 import { currentAuthority } from "../../lib/net/authority";
-import { accessAdmin } from "./access-admin";
+import type { AccessAdmin } from "./access-admin";
 import { prepareHiringSection } from "./hiring-section";
-import { settingsTabs } from "./settings-tabs";
+import type { SettingsTabs } from "./settings-tabs";
 
 function getTeamAccessContext(): TeamAccessContext {
   const { profile } = globals.state;
@@ -58,37 +58,39 @@ function refuse(): false {
   return false;
 }
 
-/** Each step stops the link as soon as the person or their rights change. */
-async function open(code: string, intent: TeamAccessIntent): Promise<boolean> {
-  const { profile, cities } = globals.state;
-  const context = getTeamAccessContext();
-  const administers = administersAccess(profile);
-  // A regional manager has nothing here but the hiring section.
-  const mayEnter = administers || intent.section === "hiring";
-  if (!mayEnter || !context.permissionsFresh || !cities.some((city) => city.code === code)) return refuse();
-  const steps = [
-    accessAdmin.releasePane,
-    beforeTeamAccessWorkdayLeave,
-    () => TEAM_ACCESS.selectTeamAccessCity(code),
-    async () => administers || (await prepareHiringSection(code)) || refuse(),
-    () => settingsTabs.openSettingsSection("users"),
-    settleTeamAccessSettingsRoute,
-    () => !administers || accessAdmin.showCity(code, intent),
-  ];
-  for (const step of steps) {
-    if (!(await step())) return false;
-    const now = getTeamAccessContext();
-    if (now.actorKey !== context.actorKey || now.scopeKey !== context.scopeKey) return false;
+export function createTeamAccessLinks(access: AccessAdmin, tabs: SettingsTabs) {
+  let queue: Promise<unknown> = Promise.resolve();
+
+  /** Each step stops the link as soon as the person or their rights change. */
+  async function open(code: string, intent: TeamAccessIntent): Promise<boolean> {
+    const { profile, cities } = globals.state;
+    const context = getTeamAccessContext();
+    const administers = administersAccess(profile);
+    // A regional manager has nothing here but the hiring section.
+    const mayEnter = administers || intent.section === "hiring";
+    if (!mayEnter || !context.permissionsFresh || !cities.some((city) => city.code === code)) return refuse();
+    const steps = [
+      access.release,
+      beforeTeamAccessWorkdayLeave,
+      () => TEAM_ACCESS.selectTeamAccessCity(code),
+      async () => administers || (await prepareHiringSection(code)) || refuse(),
+      () => tabs.show("users"),
+      settleTeamAccessSettingsRoute,
+      () => !administers || access.showCity(code, intent),
+    ];
+    for (const step of steps) {
+      if (!(await step())) return false;
+      const now = getTeamAccessContext();
+      if (now.actorKey !== context.actorKey || now.scopeKey !== context.scopeKey) return false;
+    }
+    return globals.currentCity() === code;
   }
-  return globals.currentCity() === code;
-}
 
-let queue: Promise<unknown> = Promise.resolve();
-
-/** Links run one after another. */
-export async function openTeamAccessCity(code: string, intent: TeamAccessIntent = {}): Promise<boolean> {
-  if (!code || code === "all") return false;
-  const opened = queue.then(() => open(code, intent));
-  queue = opened.catch(() => {});
-  return opened;
+  /** Links run one after another. */
+  return async function openTeamAccessCity(code: string, intent: TeamAccessIntent = {}): Promise<boolean> {
+    if (!code || code === "all") return false;
+    const opened = queue.then(() => open(code, intent));
+    queue = opened.catch(() => {});
+    return opened;
+  };
 }

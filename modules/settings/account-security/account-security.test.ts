@@ -1,34 +1,30 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { deviceLabel } from "../../../lib/domain/device-label";
+import { securityWhen } from "../../../lib/screen/security-when";
 import { find, showPartials } from "../../../page/page.fixture";
 import { startInProcess } from "../../../server/in-process";
 import { state } from "../../../shell/state";
 import { paneHost } from "../settings.fixture";
-import { accountSecurity as security } from "./index";
+import { createAccountSecurity } from "./index";
 
 const REVOKE = { path: /revoke$/ };
 
 /** The person is signed in here, on three more devices, and so is a photographer. */
 async function open(login: string) {
   await showPartials("modules/settings/account-security/security.html");
+  document.body.id = "unifiedSecurityHost";
   const server = startInProcess();
   for (const device of ["<img src=x>", "Android Chrome/1", "iPhone Safari/1"]) server.signIn(login, device);
   server.signIn("photographer");
   const { id, rights } = server.account(login);
   state.profile = { id, ...rights };
   const { host, showToast, askConfirm } = paneHost(server.connect(login));
-  security.bind({
-    host,
-    getElements: () => ({
-      securitySessionsList: find("#securitySessionsList"),
-      securityLoginsList: find("#securityLoginsList"),
-      revokeAllButton: find<HTMLButtonElement>("#revokeAllButton"),
-    }),
-    openProfileDialog: vi.fn(),
-  });
-  await security.loadSecuritySessions();
-  return { server, showToast, askConfirm };
+  const { load } = createAccountSecurity(host);
+  await load();
+  return { server, showToast, askConfirm, load };
 }
 
+const revokeAll = () => find<HTMLButtonElement>("#revokeAllButton");
 const titles = () => [...document.querySelectorAll("#securitySessionsList strong")].map((title) => title.textContent);
 
 test.each([
@@ -38,11 +34,10 @@ test.each([
   ["x".repeat(50), "x".repeat(40)],
   ["", "Неизвестное устройство"],
 ])("%s is «%s»", (userAgent, label) => {
-  expect(security.deviceLabel(userAgent)).toBe(label);
+  expect(deviceLabel(userAgent)).toBe(label);
 });
 
 test("a stamp without a zone is UTC, and a text that is no time stays as it is", () => {
-  const { securityWhen } = security;
   expect(securityWhen("2026-07-16 15:42:00")).toBe(securityWhen("2026-07-16T18:42:00+03:00"));
   expect([securityWhen(""), securityWhen("вчера")]).toEqual(["—", "вчера"]);
 });
@@ -50,13 +45,13 @@ test("a stamp without a zone is UTC, and a text that is no time stays as it is",
 test("ending the others spares this page and other people, and counts only what really ended", async () => {
   const { server, showToast, askConfirm } = await open("owner");
   server.switches.cut({ ...REVOKE, nth: 1 });
-  await security.revokeAllSessions();
+  revokeAll().click();
+  await expect.poll(() => showToast.mock.calls).toEqual([["Завершено сессий: 2"]]);
   expect(askConfirm).toHaveBeenCalledWith("Завершить остальные сессии (3)? Текущая останется активной.");
-  expect(showToast.mock.calls).toEqual([["Завершено сессий: 2"]]);
-  expect(titles().sort()).toEqual(["Анна Ветрова", "Виктор Астахов", "Виктор Астахов"]);
+  await expect.poll(() => titles().sort()).toEqual(["Анна Ветрова", "Виктор Астахов", "Виктор Астахов"]);
 
-  await security.revokeAllSessions();
-  expect([titles(), find("#revokeAllButton").hidden]).toEqual([["Виктор Астахов", "Анна Ветрова"], true]);
+  revokeAll().click();
+  await expect.poll(() => [titles(), revokeAll().hidden]).toEqual([["Виктор Астахов", "Анна Ветрова"], true]);
 });
 
 test("a session that did not end keeps its button, and a lost reply can be repeated", async () => {
@@ -64,25 +59,29 @@ test("a session that did not end keeps its button, and a lost reply can be repea
   expect(titles()).toContain("<img src=x>");
   const button = find<HTMLButtonElement>("[data-revoke]");
   server.switches.garbleReply({ ...REVOKE, times: 1 });
-  await security.revokeSession(button.dataset.revoke ?? "", button);
-  expect([showToast.mock.lastCall?.[1], button.disabled, titles().length]).toEqual(["error", false, 4]);
-  await security.revokeSession(button.dataset.revoke ?? "", button);
-  expect([showToast.mock.lastCall, titles().length]).toEqual([["Сессия завершена"], 3]);
+  button.click();
+  await expect.poll(() => [showToast.mock.lastCall?.[1], button.disabled]).toEqual(["error", false]);
+  expect(titles()).toHaveLength(4);
+  button.click();
+  await expect.poll(() => [showToast.mock.lastCall, titles().length]).toEqual([["Сессия завершена"], 3]);
 });
 
 test("a late list does not bring ended sessions back, and a failed one offers nothing to end", async () => {
-  const { server } = await open("manager");
+  const { server, showToast, load } = await open("manager");
   const slow = server.switches.holdReply({ path: "/api/security/sessions", times: 1 });
-  const late = security.loadSecuritySessions();
+  const late = load();
   await slow.hit;
-  await security.revokeAllSessions();
+  revokeAll().click();
+  await expect.poll(() => showToast.mock.calls).toEqual([["Завершено сессий: 3"]]);
+  await expect.poll(titles).toHaveLength(1);
   slow.off();
   await late;
   expect(titles()).toHaveLength(1);
 
   server.signIn("manager");
-  await security.loadSecuritySessions();
+  await load();
   server.switches.refuse({}, 500, { ok: false, error: "База недоступна" });
-  await security.loadSecuritySessions();
-  expect([titles(), find("#revokeAllButton").hidden]).toEqual([["База недоступна"], true]);
+  await load();
+  expect(titles()).toContain("База недоступна");
+  expect(revokeAll().hidden).toBe(true);
 });

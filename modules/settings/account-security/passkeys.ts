@@ -2,21 +2,17 @@ import type { PasskeyItem } from "../../../contracts/account-security";
 import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
 import { whileDisabled } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { deviceLabel } from "../../../lib/domain/device-label";
 import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
 import { loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
-import { type Command, createCommand } from "../../../lib/screen/command";
+import { createCommand } from "../../../lib/screen/command";
 import { type Outcome, report } from "../../../lib/screen/outcome";
-import { createRead, type Read } from "../../../lib/screen/read";
-import { app } from "./bridge";
+import { createRead } from "../../../lib/screen/read";
 import { failureHtml, noticeHtml, passkeyCard } from "./markup";
-
-/** Null while the server takes no passkeys. */
-let passkeys: Read<PasskeyItem[] | null>;
-let commands: Record<"offer" | "verify" | "remove", Command>;
 
 const NOT_REGISTERED = "Привязка отменена или не подтверждена";
 
@@ -31,46 +27,6 @@ function parsePasskey(key: Record<string, unknown>): PasskeyItem {
     created_at: asText(key.created_at),
     last_used_at: asText(key.last_used_at),
   };
-}
-
-const listElement = () => document.getElementById("passkeyList");
-
-function offerAdding(mayAdd: boolean): void {
-  document.getElementById("passkeyAddBtn")?.toggleAttribute("hidden", !mayAdd);
-}
-
-function showPasskeys(keys: PasskeyItem[] | null): void {
-  const nothingYet = "Пока нет ни одного устройства. Добавь текущее — и в следующий раз войдёшь по отпечатку.";
-  const notice = noticeHtml(keys ? nothingYet : "Вход по отпечатку временно недоступен на сервере.");
-  paint(listElement(), keys?.length ? html`${keys.map(passkeyCard)}` : notice);
-  offerAdding(keys !== null);
-}
-
-export function bindPasskeys(host: Host): void {
-  const command = (failure: string, unanswered: string) =>
-    createCommand(host, { keyField: false, failure, unanswered });
-  commands = {
-    offer: command("Не удалось начать привязку", NOT_REGISTERED),
-    verify: command("Не удалось привязать устройство", NOT_REGISTERED),
-    remove: command("Не удалось удалить", "Ошибка удаления"),
-  };
-  passkeys = createRead(host, {
-    url: () => "/auth/passkey",
-    parse: (reply) => (reply.available === false ? null : asRecords(reply.keys).map(parsePasskey)),
-    paint: (keys) => keys !== undefined && showPasskeys(keys),
-    failure: "Не удалось загрузить.",
-    onStatus({ loading, failure }) {
-      const problem = failure?.status ? "Не удалось загрузить." : "Ошибка загрузки.";
-      if (loading) paint(listElement(), noticeHtml("Загрузка…"));
-      else if (failure) paint(listElement(), failureHtml(problem, "passkeys"));
-    },
-  });
-}
-
-export async function loadPasskeys(): Promise<void> {
-  if (deviceHasPasskeys()) return void (await passkeys.reload());
-  paint(listElement(), noticeHtml("Это устройство/браузер не поддерживает вход по отпечатку."));
-  offerAdding(false);
 }
 
 /** Only the byte members change. The platform judges the rest, and refuses malformed options by throwing. */
@@ -107,15 +63,6 @@ async function createCredential(options: Record<string, unknown>): Promise<objec
   };
 }
 
-async function register(): Promise<Outcome> {
-  const offer = await commands.offer.send({ path: "/auth/passkey/register/options", body: {} });
-  if (offer.kind !== "accepted") return offer;
-  const credential = await createCredential(asRecord(offer.reply.options));
-  const label = navigator.userAgent ? deviceLabel(navigator.userAgent) : "Устройство";
-  const body = { flow: offer.reply.flow, credential, label };
-  return commands.verify.send({ path: "/auth/passkey/register/verify", body });
-}
-
 /** It may have been asked for without a network. */
 function forgetWish(): void {
   warnOnFailure("[security] the wish for a passkey stays", async () =>
@@ -123,20 +70,66 @@ function forgetWish(): void {
   );
 }
 
-export async function addPasskey(): Promise<void> {
-  const { host } = app();
-  if (!deviceHasPasskeys()) return host.toast("Это устройство не поддерживает вход по отпечатку", "error");
-  const outcome = await whileDisabled([document.getElementById("passkeyAddBtn")], register).catch(() => undefined);
-  if (!outcome) return host.toast(NOT_REGISTERED, "error");
-  if (!report(host, outcome, "Устройство привязано. Теперь можно входить по отпечатку.")) return;
-  forgetWish();
-  await loadPasskeys();
-}
+export function createPasskeys(host: Host) {
+  const { passkeyList, passkeyAddBtn } = findElements({ passkeyList: "element", passkeyAddBtn: "button" });
+  const command = (failure: string, unanswered: string) =>
+    createCommand(host, { keyField: false, failure, unanswered });
+  const offering = command("Не удалось начать привязку", NOT_REGISTERED);
+  const verifying = command("Не удалось привязать устройство", NOT_REGISTERED);
+  const removing = command("Не удалось удалить", "Ошибка удаления");
 
-export async function deletePasskey(credentialId: string): Promise<void> {
-  const { host } = app();
-  const question = "Удалить это устройство? Войти по отпечатку с него больше не получится.";
-  if (!credentialId || !(await host.confirm(question, { okLabel: "Удалить", danger: true }))) return;
-  const path = `/auth/passkey/${encodeURIComponent(credentialId)}`;
-  if (report(host, await commands.remove.send({ method: "DELETE", path }), "Устройство удалено")) await loadPasskeys();
+  /** Null while the server takes no passkeys. */
+  const passkeys = createRead<PasskeyItem[] | null>(host, {
+    url: () => "/auth/passkey",
+    parse: (reply) => (reply.available === false ? null : asRecords(reply.keys).map(parsePasskey)),
+    paint(keys) {
+      if (keys === undefined) return;
+      const nothingYet = "Пока нет ни одного устройства. Добавь текущее — и в следующий раз войдёшь по отпечатку.";
+      const notice = noticeHtml(keys ? nothingYet : "Вход по отпечатку временно недоступен на сервере.");
+      paint(passkeyList, keys?.length ? html`${keys.map(passkeyCard)}` : notice);
+      passkeyAddBtn.hidden = keys === null;
+    },
+    failure: "Не удалось загрузить.",
+    onStatus({ loading, failure }) {
+      const problem = failure?.status ? "Не удалось загрузить." : "Ошибка загрузки.";
+      if (loading) paint(passkeyList, noticeHtml("Загрузка…"));
+      else if (failure) paint(passkeyList, failureHtml(problem, "passkeys"));
+    },
+  });
+
+  async function load(): Promise<void> {
+    if (deviceHasPasskeys()) return void (await passkeys.reload());
+    paint(passkeyList, noticeHtml("Это устройство/браузер не поддерживает вход по отпечатку."));
+    passkeyAddBtn.hidden = true;
+  }
+
+  async function register(): Promise<Outcome> {
+    const offer = await offering.send({ path: "/auth/passkey/register/options", body: {} });
+    if (offer.kind !== "accepted") return offer;
+    const credential = await createCredential(asRecord(offer.reply.options));
+    const label = navigator.userAgent ? deviceLabel(navigator.userAgent) : "Устройство";
+    return verifying.send({
+      path: "/auth/passkey/register/verify",
+      body: { flow: offer.reply.flow, credential, label },
+    });
+  }
+
+  async function add(): Promise<void> {
+    if (!deviceHasPasskeys()) return host.toast("Это устройство не поддерживает вход по отпечатку", "error");
+    const outcome = await whileDisabled([passkeyAddBtn], register).catch(() => undefined);
+    if (!outcome) return host.toast(NOT_REGISTERED, "error");
+    if (!report(host, outcome, "Устройство привязано. Теперь можно входить по отпечатку.")) return;
+    forgetWish();
+    await load();
+  }
+
+  async function remove(id: string): Promise<void> {
+    const question = "Удалить это устройство? Войти по отпечатку с него больше не получится.";
+    if (!(await host.confirm(question, { okLabel: "Удалить", danger: true }))) return;
+    const path = `/auth/passkey/${encodeURIComponent(id)}`;
+    if (report(host, await removing.send({ method: "DELETE", path }), "Устройство удалено")) await load();
+  }
+
+  passkeyAddBtn.addEventListener("click", add);
+  return { load, remove };
 }

@@ -2,22 +2,17 @@ import type { SecurityLoginItem, SecuritySessionItem, SignInFacts } from "../../
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { whileDisabled } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { asRecords, asText } from "../../../lib/parse";
-import { type Command, createCommand } from "../../../lib/screen/command";
-import { type Outcome, report } from "../../../lib/screen/outcome";
+import { createCommand } from "../../../lib/screen/command";
+import { report } from "../../../lib/screen/outcome";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
-import { createRead, type Read } from "../../../lib/screen/read";
+import { createRead } from "../../../lib/screen/read";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { keepSecurityGround } from "../offline-ground";
-import { app } from "./bridge";
 import { failureHtml, loginRow, noticeHtml, securitySessionCard, type View } from "./markup";
-
-let sessions: Read<unknown>;
-let logins: Read<unknown>;
-let revoke: Command;
-let shownSessions: SecuritySessionItem[] = [];
 
 function parseFacts(row: Record<string, unknown>): SignInFacts {
   return {
@@ -44,10 +39,6 @@ function parseLogin(row: Record<string, unknown>): SecurityLoginItem {
   return { ...parseFacts(row), revoked: Boolean(row.revoked), created_at: asText(row.created_at) };
 }
 
-function viewOfCaller(): View {
-  return { isAdmin: app().host.state.profile?.is_admin === true };
-}
-
 function hintFor({ isAdmin }: View, { ownCitiesOnly }: Reply): string {
   if (!isAdmin) return "Устройства, на которых открыт твой аккаунт. «Выйти» завершит сессию.";
   return ownCitiesOnly === true
@@ -61,99 +52,78 @@ function showStatus(element: Element | undefined, { loading, failure }: ReadStat
   else if (failure) paint(element, failureHtml(failure.message, list));
 }
 
-function keepSessions(rows: SecuritySessionItem[]): void {
-  shownSessions = rows;
-  updateRevokeAllButton(rows);
-}
+export function createSessions(host: Host) {
+  const { securitySessionsList, securitySessionsHint, securityLoginsList, revokeAllButton } = findElements({
+    securitySessionsList: "element",
+    securitySessionsHint: "element",
+    securityLoginsList: "element",
+    revokeAllButton: "button",
+  });
+  const view: View = { isAdmin: host.state.profile?.is_admin === true };
+  const revoke = createCommand(host, { keyField: false, failure: "Не удалось завершить сессию" });
+  let others: SecuritySessionItem[] = [];
 
-function showSessions(rows: SecuritySessionItem[], hint: string): void {
-  const { securitySessionsList, securitySessionsHint } = app().getElements();
-  const cards = rows.map((row) => securitySessionCard(row, viewOfCaller()));
-  keepSessions(rows);
-  paintText(securitySessionsHint, hint);
-  paint(securitySessionsList, cards.length ? html`${cards}` : noticeHtml("Нет активных сессий."));
-}
+  /** Never this page's session, and never another person's that an administrator merely sees. */
+  function keepOthers(rows: readonly SecuritySessionItem[]): void {
+    const ownId = asText(host.state.profile?.id);
+    others = rows.filter(({ current, user_id }) => !current && (!ownId || !user_id || user_id === ownId));
+    revokeAllButton.hidden = !others.length;
+  }
 
-function showLogins(logins: SecurityLoginItem[]): void {
-  const rows = logins.map((login) => loginRow(login, viewOfCaller()));
-  paint(app().getElements().securityLoginsList, rows.length ? html`${rows}` : noticeHtml("Нет записей."));
-}
-
-export function bindSessions(host: Host): void {
-  revoke = createCommand(host, { keyField: false, failure: "Не удалось завершить сессию" });
-  sessions = createRead(host, {
+  const sessions = createRead(host, {
     url: () => "/api/security/sessions",
-    parse: (reply) => ({ rows: asRecords(reply.sessions).map(parseSession), hint: hintFor(viewOfCaller(), reply) }),
+    parse: (reply) => ({ rows: asRecords(reply.sessions).map(parseSession), hint: hintFor(view, reply) }),
     paint(data) {
       if (!data) return;
-      showSessions(data.rows, data.hint);
+      const cards = data.rows.map((row) => securitySessionCard(row, view));
+      keepOthers(data.rows);
+      paintText(securitySessionsHint, data.hint);
+      paint(securitySessionsList, cards.length ? html`${cards}` : noticeHtml("Нет активных сессий."));
       keepSecurityGround(
         host,
-        revocableOwnSessions(data.rows).map(({ session_id }) => session_id),
+        others.map(({ session_id }) => session_id),
       );
     },
     failure: "Ошибка",
     onStatus(status) {
-      if (status.failure) keepSessions([]);
-      showStatus(app().getElements().securitySessionsList, status, "sessions");
+      if (status.failure) keepOthers([]);
+      showStatus(securitySessionsList, status, "sessions");
     },
   });
-  logins = createRead(host, {
+  const logins = createRead(host, {
     url: () => "/api/security/logins?limit=50",
     parse: (reply) => asRecords(reply.logins).map(parseLogin),
-    paint: (rows) => rows && showLogins(rows),
+    paint(rows) {
+      if (rows?.length) paint(securityLoginsList, html`${rows.map((login) => loginRow(login, view))}`);
+      else if (rows) paint(securityLoginsList, noticeHtml("Нет записей."));
+    },
     failure: "Ошибка",
-    onStatus: (status) => showStatus(app().getElements().securityLoginsList, status, "logins"),
+    onStatus: (status) => showStatus(securityLoginsList, status, "logins"),
   });
-}
 
-export async function loadSecuritySessions(): Promise<void> {
-  await sessions.reload();
-}
+  const loadBoth = () => Promise.all([sessions.reload(), logins.reload()]);
+  const end = (id: string) => revoke.send({ path: `/api/security/sessions/${encodeURIComponent(id)}/revoke` });
 
-export async function loadSecurityLogins(): Promise<void> {
-  await logins.reload();
-}
-
-async function reloadLists(): Promise<void> {
-  await Promise.all([loadSecuritySessions(), loadSecurityLogins()]);
-}
-
-function endSession(sessionId: string): Promise<Outcome> {
-  return revoke.send({ path: `/api/security/sessions/${encodeURIComponent(sessionId)}/revoke` });
-}
-
-export async function revokeSession(sessionId: string, button?: HTMLElement): Promise<void> {
-  const { host } = app();
-  if (!sessionId || !report(host, await whileDisabled([button], () => endSession(sessionId)))) return;
-  host.toast("Сессия завершена");
-  await reloadLists();
-}
-
-/** Never this page's session, and never another person's that an administrator merely sees. */
-export function revocableOwnSessions(rows: readonly SecuritySessionItem[]): SecuritySessionItem[] {
-  const ownId = asText(app().host.state.profile?.id);
-  return rows.filter(({ current, user_id }) => !current && (!ownId || !user_id || user_id === ownId));
-}
-
-export function updateRevokeAllButton(rows: readonly SecuritySessionItem[]): void {
-  app().getElements().revokeAllButton?.toggleAttribute("hidden", !revocableOwnSessions(rows).length);
-}
-
-async function endOneByOne(targets: readonly SecuritySessionItem[]): Promise<number> {
-  let ended = 0;
-  for (const { session_id } of targets) {
-    if ((await endSession(session_id)).kind === "accepted") ended += 1;
+  async function endOne(id: string, button: HTMLElement): Promise<void> {
+    if (!report(host, await whileDisabled([button], () => end(id)))) return;
+    host.toast("Сессия завершена");
+    await loadBoth();
   }
-  return ended;
-}
 
-export async function revokeAllSessions(): Promise<void> {
-  const targets = revocableOwnSessions(shownSessions);
-  if (!targets.length) return;
-  if (!(await app().host.confirm(`Завершить остальные сессии (${targets.length})? Текущая останется активной.`)))
-    return;
-  const ended = await whileDisabled([app().getElements().revokeAllButton], () => endOneByOne(targets));
-  app().host.toast(ended ? `Завершено сессий: ${ended}` : "Не удалось завершить сессии");
-  await reloadLists();
+  async function endOneByOne(): Promise<number> {
+    let ended = 0;
+    for (const { session_id } of [...others]) if ((await end(session_id)).kind === "accepted") ended += 1;
+    return ended;
+  }
+
+  async function endOthers(): Promise<void> {
+    const question = `Завершить остальные сессии (${others.length})? Текущая останется активной.`;
+    if (!others.length || !(await host.confirm(question))) return;
+    const ended = await whileDisabled([revokeAllButton], endOneByOne);
+    host.toast(ended ? `Завершено сессий: ${ended}` : "Не удалось завершить сессии");
+    await loadBoth();
+  }
+
+  revokeAllButton.addEventListener("click", endOthers);
+  return { loadBoth, loadSessions: sessions.reload, loadLogins: logins.reload, endOne };
 }

@@ -1,24 +1,22 @@
 // The role and the cities in the head of the profile form.
+import type { AppState } from "../../../contracts/state";
+import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { accountRoleOf, ROLE_LABELS } from "../../../lib/domain/account-roles";
-import { cityDot } from "../../../lib/domain/city";
+import { cityDot, cityFacts } from "../../../lib/domain/city";
 import { roleLabelTone } from "../../../lib/domain/people";
-import type { ProfileBridge } from "./bridge";
 
-export function renderProfileChip(bridge: ProfileBridge): void {
-  const { profile } = bridge.getState();
+export function renderProfileChip({ profile }: AppState): void {
   const label = profile ? ROLE_LABELS[accountRoleOf(profile)] : "";
-  paint(bridge.getElements().profileRole, html`<span class="chip ${roleLabelTone(label)}">${label}</span>`);
+  const { profileRole } = findElements({ profileRole: "element" });
+  paint(profileRole, html`<span class="chip ${roleLabelTone(label)}">${label}</span>`);
 }
 
-export function renderProfileCities(bridge: ProfileBridge): void {
-  const { profile, cities } = bridge.getState();
+export function renderProfileCities({ profile, cities }: AppState): void {
   const chips = cities.map(
-    ({ code }) => html`<span class="chip" data-i18n-skip>${cityDot(code)}${bridge.cityTitleOf(code)}</span>`,
+    ({ code }) => html`<span class="chip" data-i18n-skip>${cityDot(code)}${cityFacts(cities, code).title}</span>`,
   );
-  paint(
-    bridge.getElements().profileCities,
-    profile?.can_view_all ? html`<span class="chip">Все города</span>` : html`${chips}`,
-  );
+  const { profileCities } = findElements({ profileCities: "element" });
+  paint(profileCities, profile?.can_view_all ? html`<span class="chip">Все города</span>` : html`${chips}`);
 }

@@ -1,23 +1,40 @@
 // The name and the photo.
-
+import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
+import { globals } from "../../../lib/globals";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { readDataUrl } from "../../../lib/screen/files/content";
+import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
 import { shrinkPicture } from "../../../lib/screen/files/picture";
 import { createForm } from "../../../lib/screen/form";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { paintAvatar, storedPhoto } from "../../../lib/screen/own-avatar";
 import { keepProfileGround } from "../offline-ground";
-import { amendProfile, type ProfileBridge } from "./bridge";
+import { amendProfile } from "./amend-profile";
 import { renderProfileChip } from "./identity";
 
 const PHOTO_SIDE = 256;
 
-export function createPersonalForm(bridge: ProfileBridge) {
-  const state = bridge.getState();
-  const elements = bridge.getElements();
-  const { profileForm: form } = findElements({ profileForm: "form" });
+export function createPersonalForm(host: Host) {
+  const { state } = host;
+  const {
+    profileDialog,
+    profileForm: form,
+    avatarPreview,
+    avatarPending,
+    avatarInput,
+    avatarPickButton,
+    avatarRemoveButton,
+  } = findElements({
+    profileDialog: "element",
+    profileForm: "form",
+    avatarPreview: "element",
+    avatarPending: "element",
+    avatarInput: "input",
+    avatarPickButton: "button",
+    avatarRemoveButton: "button",
+  });
   /** A data URL that is not saved yet; null for a photo that is to be removed. */
   let pendingAvatar: string | null | undefined;
   let newestChoice = 0;
@@ -26,9 +43,9 @@ export function createPersonalForm(bridge: ProfileBridge) {
 
   function renderAvatarPreview(): void {
     const photo = pendingAvatar === undefined ? storedPhoto(state.profile) : pendingAvatar;
-    paintAvatar(state.profile, elements.avatarPreview, photo);
-    elements.avatarRemoveButton?.toggleAttribute("hidden", !photo);
-    elements.avatarPending?.toggleAttribute("hidden", pendingAvatar === undefined);
+    paintAvatar(state.profile, avatarPreview, photo);
+    avatarRemoveButton.hidden = !photo;
+    avatarPending.hidden = pendingAvatar === undefined;
   }
 
   /** Only the field's default is set, so a name that is being typed stays. */
@@ -36,13 +53,13 @@ export function createPersonalForm(bridge: ProfileBridge) {
     Object.assign(fieldOf(form, "full_name"), { defaultValue: state.profile?.full_name ?? "", readOnly: isReadOnly() });
     for (const part of form.querySelectorAll("[data-writers-only]")) part.toggleAttribute("hidden", isReadOnly());
     form.querySelector("[data-observers-only]")?.toggleAttribute("hidden", !isReadOnly());
-    renderProfileChip(bridge);
+    renderProfileChip(state);
     renderAvatarPreview();
-    bridge.updateSidebarUser();
+    globals.updateSidebarUser();
   }
 
-  async function takeChosenPhoto(input: HTMLInputElement): Promise<void> {
-    const [file] = input.files ?? [];
+  async function takeChosenPhoto(): Promise<void> {
+    const [file] = avatarInput.files ?? [];
     if (!file || isReadOnly()) return;
     const choice = ++newestChoice;
     try {
@@ -51,9 +68,9 @@ export function createPersonalForm(bridge: ProfileBridge) {
       pendingAvatar = photo;
       renderAvatarPreview();
     } catch {
-      bridge.showToast("Не удалось обработать фото", "error");
+      host.toast("Не удалось обработать фото", "error");
     } finally {
-      input.value = "";
+      avatarInput.value = "";
     }
   }
 
@@ -61,15 +78,15 @@ export function createPersonalForm(bridge: ProfileBridge) {
     newestChoice++;
     pendingAvatar = storedPhoto(state.profile) ? null : undefined;
     renderAvatarPreview();
-    elements.avatarPickButton?.focus();
+    avatarPickButton.focus();
   }
 
-  const save = createCommand(bridge.host, {
+  const save = createCommand(host, {
     keyField: false,
     failure: "Не удалось сохранить профиль",
     unanswered: "Сервер не ответил. Проверь подключение и сохрани ещё раз",
   });
-  createForm(bridge.host, form, {
+  createForm(host, form, {
     read(fields) {
       fields.text("full_name", "Укажи имя и фамилию");
       return { full_name: fields.exact("full_name"), avatar: pendingAvatar };
@@ -81,13 +98,18 @@ export function createPersonalForm(bridge: ProfileBridge) {
       // Some servers say no more than that it is done.
       const avatar = sent.avatar === undefined ? state.profile?.avatar_version : sent.avatar && Date.now();
       const { full_name = sent.full_name, avatar_version = avatar } = asRecord(outcome.reply.user);
-      amendProfile(bridge, { full_name: asText(full_name), avatar_version: asText(avatar_version) });
+      amendProfile(host, { full_name: asText(full_name), avatar_version: asText(avatar_version) });
       if (pendingAvatar === sent.avatar) pendingAvatar = undefined;
       if (fieldOf(form, "full_name").value === sent.full_name) form.reset();
       show();
-      keepProfileGround(bridge.host);
+      keepProfileGround(host);
     },
   });
 
-  return { show, renderAvatarPreview, takeChosenPhoto, removeAvatar };
+  avatarInput.addEventListener("change", takeChosenPhoto);
+  bindPastedPictures(host, profileDialog, { take: (pictures) => chooseInto(avatarInput, pictures) });
+  avatarPickButton.addEventListener("click", () => avatarInput.click());
+  avatarRemoveButton.addEventListener("click", removeAvatar);
+
+  return { show };
 }

@@ -1,6 +1,7 @@
 // The own login and password. Both ask for the current password, and both replace this device's session cookie.
-
+import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
+import { findElements } from "../../../lib/dom/elements";
 import { concealPasswords, togglePassword } from "../../../lib/dom/password-field";
 import { MIN_PASSWORD_LENGTH } from "../../../lib/domain/password";
 import { asText } from "../../../lib/parse";
@@ -8,7 +9,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { keepSecurityGround } from "../offline-ground";
-import { amendProfile, type ProfileBridge } from "./bridge";
+import { amendProfile } from "./amend-profile";
 
 interface SignInWrite {
   path: string;
@@ -18,21 +19,21 @@ interface SignInWrite {
   /** An answer that is lost takes the new cookie with it, so the person must know what to try at the sign-in. */
   unanswered: string;
   success: string;
-  adopt(bridge: ProfileBridge, reply: Reply, sent: object): void;
+  adopt(host: Host, reply: Reply, sent: object): void;
 }
 
 const currentPassword = (fields: Fields) => fields.exact("currentPassword", "Введи текущий пароль");
 
-export const LOGIN_WRITE: SignInWrite = {
+const LOGIN_WRITE: SignInWrite = {
   path: "/api/me/login",
   read: (fields) => ({ login: fields.text("login", "Введи новый логин"), currentPassword: currentPassword(fields) }),
   subject: "login",
   unanswered: "Сервер не ответил. Логин мог смениться: если CRM попросит войти, сначала попробуй новый",
   success: "Логин изменён",
-  adopt: (bridge, reply, sent) => amendProfile(bridge, { username: asText({ ...sent, ...reply }.login) }),
+  adopt: (host, reply, sent) => amendProfile(host, { username: asText({ ...sent, ...reply }.login) }),
 };
 
-export const PASSWORD_WRITE: SignInWrite = {
+const PASSWORD_WRITE: SignInWrite = {
   path: "/api/me/password",
   read(fields) {
     const current = currentPassword(fields);
@@ -46,18 +47,10 @@ export const PASSWORD_WRITE: SignInWrite = {
   subject: "password",
   unanswered: "Сервер не ответил. Пароль мог смениться: если CRM попросит войти, сначала попробуй новый",
   success: "Пароль изменён. На других устройствах нужно войти заново",
-  adopt: (bridge) => amendProfile(bridge, { mustChangePassword: false }),
+  adopt: (host) => amendProfile(host, { mustChangePassword: false }),
 };
 
-export function showLogin(bridge: ProfileBridge): void {
-  const { loginForm, passwordForm } = bridge.getElements();
-  const login = bridge.getState().profile?.username ?? "";
-  // The password form's copy is hidden: it tells a password manager whose password changes.
-  for (const form of [loginForm, passwordForm]) if (form) fieldOf(form, "login").setAttribute("value", login);
-}
-
-export function bindSignInForm(bridge: ProfileBridge, element: HTMLFormElement, write: SignInWrite): void {
-  const { host } = bridge;
+function bindSignInForm(host: Host, element: HTMLFormElement, write: SignInWrite, showLogin: () => void): void {
   const { path, read, success, unanswered } = write;
   const change = createCommand(host, { keyField: false, failure: "Не удалось сохранить. Повтори позже", unanswered });
   const form = createForm(host, element, {
@@ -70,10 +63,10 @@ export function bindSignInForm(bridge: ProfileBridge, element: HTMLFormElement, 
     success,
     done(outcome, { isLate, values }) {
       if (outcome.kind === "accepted") {
-        write.adopt(bridge, outcome.reply, values);
+        write.adopt(host, outcome.reply, values);
         keepSecurityGround(host, []);
       }
-      showLogin(bridge);
+      showLogin();
       if (!isLate) clear();
     },
   });
@@ -87,4 +80,19 @@ export function bindSignInForm(bridge: ProfileBridge, element: HTMLFormElement, 
   element.addEventListener("click", togglePassword);
   // A typed password does not wait in the page for the next person at a shared laptop.
   addEventListener("hashchange", clear, { signal: host.signal });
+}
+
+/** Answers what shows the login as it is by now. */
+export function createSignInForms(host: Host): () => void {
+  const { loginForm, passwordForm } = findElements({ loginForm: "form", passwordForm: "form" });
+
+  function showLogin(): void {
+    const login = host.state.profile?.username ?? "";
+    // The password form's copy is hidden: it tells a password manager whose password changes.
+    for (const form of [loginForm, passwordForm]) fieldOf(form, "login").setAttribute("value", login);
+  }
+
+  bindSignInForm(host, loginForm, LOGIN_WRITE, showLogin);
+  bindSignInForm(host, passwordForm, PASSWORD_WRITE, showLogin);
+  return showLogin;
 }
