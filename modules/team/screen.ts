@@ -14,7 +14,7 @@ import { revealRow } from "../../lib/screen/reveal";
 import { mayEditTeam } from "./access";
 import type { Team } from "./context";
 import { canUseDupMerge } from "./duplicates/access";
-import { createParts } from "./parts";
+import { createRankView } from "./rank";
 import { createCardActions } from "./roster/card-actions";
 import { createReads } from "./roster/reads";
 import type { Filters } from "./roster/selection";
@@ -47,14 +47,7 @@ export default defineScreen({
       employees: () => reads.roster.data ?? [],
       pageWindow(items) {
         const { teamSort, teamViewMode } = state;
-        const of = [
-          host.city.code(),
-          presentation.isBoard(),
-          filters(),
-          teamSort,
-          teamViewMode,
-          parts.rank?.selection(),
-        ];
+        const of = [host.city.code(), presentation.isBoard(), filters(), teamSort, teamViewMode, rank.selection()];
         if (pager.of !== JSON.stringify(of)) Object.assign(pager, { of: JSON.stringify(of), number: 1 });
         const open = pageOf(items, pager.number, TEAM_PAGE_SIZE);
         pager.number = open.number;
@@ -63,8 +56,8 @@ export default defineScreen({
       repaint: () => paintRoster(),
     };
     const reads = createReads(team);
-    const parts = createParts(team);
-    const paintRoster = createRosterView({ team, reads, parts, presentation, filters });
+    const rank = createRankView(team);
+    const paintRoster = createRosterView({ team, reads, rank, presentation, filters });
     const actOn = createCardActions(team, reads);
     const tools = createTools(team);
     const bonuses = createWaitingBonuses(team);

@@ -15,8 +15,7 @@ import { currencySign } from "../../../lib/screen/money-field";
 import { registerRail } from "../../../lib/screen/rail-blocks";
 import { showReadNotice } from "../../../lib/screen/read-notice";
 import { mayEditTeam } from "../access";
-import { type Team, teamPagerHtml } from "../context";
-import type { Parts } from "../parts";
+import { type RankView, type Team, teamPagerHtml } from "../context";
 import type { CardFacts } from "./card-pieces";
 import { boardChipsHtml, countText, emptyBoardHtml, emptyListHtml, statusTabsHtml } from "./filters";
 import { employeeCard } from "./list-card";
@@ -29,7 +28,7 @@ import { TEAM_TILES } from "./tiles";
 interface Sources {
   team: Team;
   reads: TeamReads;
-  parts: Parts;
+  rank: RankView;
   presentation: Presentation;
   filters(): Filters;
 }
@@ -39,7 +38,7 @@ const MODES = [
   { value: "rank", label: "Рейтинг", icon: "trophy" },
 ];
 
-export function createRosterView({ team, reads, parts, presentation, filters }: Sources): () => void {
+export function createRosterView({ team, reads, rank, presentation, filters }: Sources): () => void {
   const { host, page } = team;
   const elements = findElements({
     tmbModeSeg: "element",
@@ -123,7 +122,7 @@ export function createRosterView({ team, reads, parts, presentation, filters }: 
       patch(emptied, html``);
   }
 
-  function paintBoard(people: readonly RosterEmployee[], rank: Parts["rank"]): void {
+  function paintBoard(people: readonly RosterEmployee[], ranking: RankView | undefined): void {
     const chosen = filters();
     const visible = narrowed(people, chosen);
     const { query, status, level } = chosen;
@@ -134,7 +133,7 @@ export function createRosterView({ team, reads, parts, presentation, filters }: 
     patch(elements.tmbFilters, boardChipsHtml(people, chosen));
     paintText(elements.tmbCount, countText(visible.length, people.length));
     if (elements.tmbSort.value !== sort) elements.tmbSort.value = sort;
-    if (rank) patch(elements.tmbList, rank.html(visible, narrowing));
+    if (ranking) patch(elements.tmbList, ranking.html(visible, narrowing));
     else if (visible.length) patch(elements.tmbList, cardsHtml(sorted(visible, sort, host.city.today()), tmbCardHtml));
     else patch(elements.tmbList, emptyBoardHtml(narrowing, mayEditTeam(host)));
     if (!visible.length) team.pageWindow(visible);
@@ -151,22 +150,22 @@ export function createRosterView({ team, reads, parts, presentation, filters }: 
 
   return () => {
     const [people, isBoard] = [reads.roster.data, presentation.isBoard()];
-    const offered = globals.canSeeAnalytics() ? parts.rank : undefined;
-    const rank = host.state.teamViewMode === "rank" ? offered : undefined;
-    const chosen = rank ? "rank" : "dir";
+    const hasModes = globals.canSeeAnalytics();
+    const ranking = hasModes && host.state.teamViewMode === "rank" ? rank : undefined;
+    const chosen = ranking ? "rank" : "dir";
     page.classList.toggle("is-list", !isBoard);
-    page.classList.toggle("is-rankview", isBoard && rank !== undefined);
+    page.classList.toggle("is-rankview", isBoard && ranking !== undefined);
     page.classList.toggle("is-unread", !people);
     page.classList.toggle("is-read-only", !mayEditTeam(host));
     patch(
       elements.tmbModeSeg,
-      html`${offered && segmentsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: MODES })}`,
+      html`${hasModes && segmentsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: MODES })}`,
     );
     patch(elements.teamSwitch, presentation.html());
     paintReadState();
     if (!people) return;
     patch(elements.teamSummary, summaryHtml(people));
-    if (isBoard) paintBoard(people, rank);
+    if (isBoard) paintBoard(people, ranking);
     else paintList(people);
   };
 }
