@@ -3,7 +3,6 @@ import { find, showPartials } from "../../../page/page.fixture";
 import { factoryGamification } from "../../../server/gamification/factory";
 import { gamificationOf } from "../../../server/gamification/records";
 import { startInProcess } from "../../../server/in-process";
-import { state } from "../../../shell/state";
 import { paneHost } from "../settings.fixture";
 import { collectGamif } from "./collect";
 import gamification from "./gamification.entry";
