@@ -1,7 +1,7 @@
 import type { EditingMark, PresenceEntry } from "../../contracts/presence";
 import { sendJson } from "../../lib/net/api";
-import { bridge, routeLabel } from "./bridge";
 import { presenceContext } from "./change-feed";
+import { host, routeLabel, state } from "./page";
 import { createRosterReader, rosterKey } from "./roster";
 import { renderPresenceStack } from "./stack";
 import { renderEditingLocks, renderWorkdayPresence } from "./workday-peers";
@@ -16,8 +16,8 @@ const roster = createRosterReader();
 let isPinging = false;
 /** What the last heartbeat said, if it was heard. */
 let known = "";
-let expiryTimer: number | undefined;
-let editingTimer: number | undefined;
+let expiryTimer: ReturnType<typeof setTimeout> | undefined;
+let editingTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function renderPresence(): void {
   renderPresenceStack();
@@ -26,19 +26,18 @@ export function renderPresence(): void {
 }
 
 function applyPresenceActive(people: PresenceEntry[]): void {
-  const state = bridge().getState();
   const looksDifferent = rosterKey(people) !== rosterKey(state.presenceActive);
   state.presenceActive = people;
   if (looksDifferent) renderPresence();
 }
 
 function whereabouts() {
-  const { route, date, presenceEditing } = bridge().getState();
+  const { route, date, presenceEditing } = state;
   const onWorkday = route === "today";
   return {
     route,
     routeLabel: routeLabel(route),
-    city: bridge().currentCity(),
+    city: host.city.code(),
     day: onWorkday ? date : "",
     editing: onWorkday ? presenceEditing : null,
   };
@@ -47,19 +46,21 @@ function whereabouts() {
 /** Every failure is silent: the next heartbeat tries again. */
 export async function sendPresencePing(): Promise<void> {
   presenceContext();
-  const { portalMode, bootHalted } = bridge().getState();
+  const { portalMode, bootHalted } = state;
   if (isPinging || portalMode || bootHalted || document.hidden || globalThis.TarkelObserverMode?.isReadOnly()) return;
   isPinging = true;
   const reported = whereabouts();
   const ping = { ...reported, needAvatars: roster.neededAvatars() };
-  const answer = await sendJson(bridge(), "POST", "/api/presence/ping", ping, PING_LIMIT_MS).catch(() => undefined);
+  const answer = await sendJson(host.transport, "POST", "/api/presence/ping", ping, PING_LIMIT_MS).catch(
+    () => undefined,
+  );
   isPinging = false;
   known = answer?.reply.ok === true ? JSON.stringify(reported) : "";
   if (answer?.reply.ok !== true || !Array.isArray(answer.reply.active)) return;
 
   applyPresenceActive(roster.read(answer.reply.active));
-  bridge().clearTimer(expiryTimer);
-  expiryTimer = bridge().setTimer(() => applyPresenceActive([]), ROSTER_LIFE_MS);
+  clearTimeout(expiryTimer);
+  expiryTimer = setTimeout(() => applyPresenceActive([]), ROSTER_LIFE_MS);
   // A move made while this heartbeat was under way should not wait for the next tick.
   if (JSON.stringify(whereabouts()) !== JSON.stringify(reported)) sendPresencePing();
 }
@@ -70,21 +71,20 @@ export function reportMove(): void {
 }
 
 function reportEditing(mark: EditingMark | null): void {
-  const state = bridge().getState();
   if (state.presenceEditing?.slotId === mark?.slotId && state.presenceEditing?.field === mark?.field) return;
   state.presenceEditing = mark;
   sendPresencePing();
 }
 
 export function setEditing(target: EventTarget | null): void {
-  if (bridge().getState().route !== "today" || !(target instanceof HTMLElement)) return;
+  if (state.route !== "today" || !(target instanceof HTMLElement)) return;
   const slotId = target.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
   if (!slotId) return;
-  bridge().clearTimer(editingTimer);
+  clearTimeout(editingTimer);
   reportEditing({ slotId, field: target.dataset.field ?? "" });
 }
 
 export function clearEditingSoon(): void {
-  bridge().clearTimer(editingTimer);
-  editingTimer = bridge().setTimer(() => reportEditing(null), EDITING_CLEAR_MS);
+  clearTimeout(editingTimer);
+  editingTimer = setTimeout(() => reportEditing(null), EDITING_CLEAR_MS);
 }

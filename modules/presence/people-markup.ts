@@ -4,7 +4,9 @@ import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { MONTHS_GENITIVE } from "../../lib/domain/calendar";
 import { isIsoDate } from "../../lib/domain/dates";
-import { bridge, routeLabel } from "./bridge";
+import { initialsOf } from "../../lib/domain/people";
+import { avatarColor } from "./avatar-color";
+import { routeLabel, state } from "./page";
 
 const MANAGER = "Руководитель";
 
@@ -17,9 +19,7 @@ function placeOf(person: PresenceEntry): string {
 }
 
 function cityTitleOf(person: PresenceEntry): string | undefined {
-  return bridge()
-    .getState()
-    .cities.find(({ code }) => code === person.city)?.title;
+  return state.cities.find(({ code }) => code === person.city)?.title;
 }
 
 /** Each part is a text of its own, so that it can be translated. */
@@ -28,10 +28,9 @@ function partsHtml(...parts: (string | undefined)[]): Html {
 }
 
 export function avatarHtml(person: PresenceEntry, size = "", title = person.name): Html {
-  const { avatarColor, initials } = bridge();
   const face = person.avatar
     ? html`<img src="${person.avatar}" alt="">`
-    : html`<span data-i18n-skip>${initials(person.name)}</span>`;
+    : html`<span data-i18n-skip>${initialsOf(person.name) || "?"}</span>`;
   return html`<span class="avatar presence-avatar ${size}" style="--seed:${avatarColor(person.uid || person.name)}" title="${title}">${face}</span>`;
 }
 

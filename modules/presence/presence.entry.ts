@@ -1,36 +1,58 @@
+// Who else is working right now and where, and what they have just changed in the open day. Managers only.
 import { defineEntry } from "../../lib/define-entry";
-import { initialsOf } from "../../lib/domain/people";
+import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
-import { asText } from "../../lib/parse";
-import { presence } from ".";
-import { avatarColor } from "./avatar-color";
+import { pollPresenceChanges, presenceContext } from "./change-feed";
+import { clearEditingSoon, renderPresence, reportMove, sendPresencePing, setEditing } from "./heartbeat";
+import { state, takePage } from "./page";
+import { wireStack } from "./stack";
+import { refreshStaleDay, renderEditingLocks } from "./workday-peers";
+
+const PING_EVERY_MS = 9000;
+const CHANGES_EVERY_MS = 6000;
+
+function watchFields(): void {
+  // On the document: the cards come with the workday, perhaps long after this.
+  document.addEventListener("focusin", (event) => {
+    if (closest(event, "#betaList")) setEditing(closest(event, "input, select, textarea"));
+  });
+  document.addEventListener("focusout", (event) => closest(event, "#betaList") && clearEditingSoon());
+  // Or long before: the first frame can be edited, and this comes after it.
+  const entered = document.querySelector<HTMLElement>("#betaList :is(input, select, textarea):focus");
+  if (entered) setEditing(entered);
+}
+
+function lookAround(): void {
+  void sendPresencePing();
+  void pollPresenceChanges();
+}
 
 export default defineEntry({
   startsFor: ["manager"],
   ifLoaded: ["presenceTouch", "renderWorkdayEditingLocks"],
-  mount({ state, city, transport, toast }) {
-    const { selectCity, refreshDayStatus, mergeServerShifts } = globals;
-    presence.bind({
-      ...transport,
-      ...{ selectCity, refreshDayStatus, mergeServerShifts, avatarColor },
-      getState: () => state,
-      getElements: () => globals.elements,
-      getRoutes: () => globals.ROUTES,
-      currentCity: city.code,
-      showToast: toast,
-      initials: (name) => initialsOf(name) || "?",
-      currentUserId: () => asText(state.profile?.id),
-      setTimer: (run, ms) => window.setTimeout(run, ms),
-      clearTimer: (timer) => window.clearTimeout(timer),
-      setInterval: (run, ms) => window.setInterval(run, ms),
-      setRouteHash(route) {
-        location.hash = `#${route}`;
-      },
-    });
+  mount(host) {
+    takePage(host);
     return {
-      start: presence.start,
-      presenceTouch: presence.touch,
-      renderWorkdayEditingLocks: presence.renderEditingLocks,
+      start() {
+        wireStack(sendPresencePing);
+        globals.elements.workdayPresence?.addEventListener(
+          "click",
+          (event) => closest(event, "[data-presence-refresh]") && refreshStaleDay(),
+        );
+        watchFields();
+        void sendPresencePing();
+        setInterval(sendPresencePing, PING_EVERY_MS);
+        setInterval(pollPresenceChanges, CHANGES_EVERY_MS);
+        document.addEventListener("visibilitychange", lookAround);
+      },
+      /** After a navigation or a load of the day. */
+      presenceTouch() {
+        presenceContext();
+        if (state.portalMode) return;
+        renderPresence();
+        reportMove();
+      },
+      renderWorkdayEditingLocks: renderEditingLocks,
     };
   },
 });

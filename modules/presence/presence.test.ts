@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Reply } from "../../contracts/reply";
 import { state } from "../../shell/state";
-import { presence } from ".";
 import { pollPresenceChanges } from "./change-feed";
-import { sendPresencePing } from "./heartbeat";
+import { clearEditingSoon, sendPresencePing, setEditing } from "./heartbeat";
+import { takePage } from "./page";
 
 const HERE = { route: "today", city: "primorsk", day: "2026-07-16" };
 const PICTURE = "data:image/png;base64,AAAA";
@@ -32,37 +32,31 @@ beforeEach(() => {
   requests.length = 0;
   showToast.mockClear();
   mergeServerShifts.mockReset().mockResolvedValue(true);
-  Object.assign(state, { route: "today", date: HERE.day, dayId: ++visits, presenceActive: [], presenceEditing: null });
+  Object.assign(state, { profile: { id: "5" }, route: "today", date: HERE.day, dayId: ++visits });
+  Object.assign(state, { presenceActive: [], presenceEditing: null });
   document.body.innerHTML = `<div id="presenceStack"></div><div id="workdayPresence"></div>
     <div id="betaList"><div data-row-id='a"1'><input data-field="revenue"><input data-field="bonus"></div></div>`;
-  presence.bind({
-    getState: () => state,
-    getElements: () => ({
-      presenceStack: element("presenceStack"),
-      workdayPresence: element("workdayPresence"),
-    }),
-    getRoutes: () => ({}),
-    currentCity: () => HERE.city,
-    currentUserId: () => "5",
-    selectCity: async () => true,
-    showToast,
-    mergeServerShifts,
-    refreshDayStatus: async () => true,
-    async request(url, init) {
-      requests.push({ query: String(url).split("?")[1] ?? "", body: JSON.parse(String(init?.body ?? "{}")) });
-      return new Response();
+  vi.stubGlobal("elements", { presenceStack: element("presenceStack"), workdayPresence: element("workdayPresence") });
+  vi.stubGlobal("ROUTES", {});
+  vi.stubGlobal("mergeServerShifts", mergeServerShifts);
+  takePage({
+    state,
+    city: { code: () => HERE.city, select: async () => true },
+    toast: showToast,
+    transport: {
+      async request(url, init) {
+        requests.push({ query: String(url).split("?")[1] ?? "", body: JSON.parse(String(init?.body ?? "{}")) });
+        return new Response();
+      },
+      readJsonSafe: () => answer(),
     },
-    readJsonSafe: () => answer(),
-    avatarColor: () => "#000",
-    initials: (name) => name.slice(0, 1),
-    setTimer: (run, ms) => window.setTimeout(run, ms),
-    clearTimer: (timer) => window.clearTimeout(timer),
-    setInterval: (run, ms) => window.setInterval(run, ms),
-    setRouteHash() {},
   });
 });
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 test("only the first colleague on the same day marks a card, and all vanish 30 s after the last answer", async () => {
   const editing = { slotId: 'a"1', field: "revenue" };
@@ -99,8 +93,8 @@ test("a picture is asked for once per version, and only a picture is shown", asy
 test("going from one field to the next never tells colleagues that the card is free", async () => {
   answer = async () => ({ ok: true, active: [] });
   for (const field of document.querySelectorAll("input")) {
-    presence.setEditing(field);
-    presence.clearEditingSoon();
+    setEditing(field);
+    clearEditingSoon();
     await vi.advanceTimersByTimeAsync(1400);
   }
   await vi.advanceTimersByTimeAsync(100);

@@ -2,7 +2,8 @@
 import { closest, isNarrowScreen, NARROW_SCREEN, onAttention } from "../../lib/dom/dom";
 import { paint } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
-import { bridge } from "./bridge";
+import { globals } from "../../lib/globals";
+import { host, state } from "./page";
 import { listHtml, profileHtml, stackHtml } from "./people-markup";
 
 const ROW = "[data-presence-uid]";
@@ -11,7 +12,7 @@ const ROW = "[data-presence-uid]";
 let profileUid = "";
 
 function popover(): HTMLElement | undefined {
-  return bridge().getElements().presencePopover;
+  return globals.elements.presencePopover;
 }
 
 function isOpen(): boolean {
@@ -25,24 +26,24 @@ function focusInPopover(selector: string): void {
 function setOpen(open: boolean): void {
   profileUid = "";
   popover()?.toggleAttribute("hidden", !open);
-  bridge().getElements().presenceStack?.setAttribute("aria-expanded", String(open));
+  globals.elements.presenceStack?.setAttribute("aria-expanded", String(open));
 }
 
 function closeToStack(): void {
   setOpen(false);
-  bridge().getElements().presenceStack?.focus();
+  globals.elements.presenceStack?.focus();
 }
 
 function renderPresencePopover(): void {
-  const people = bridge().getState().presenceActive;
+  const people = state.presenceActive;
   const person = people.find(({ uid }) => profileUid && uid === profileUid);
   if (!person) profileUid = "";
   patch(popover(), person ? profileHtml(person) : listHtml(people));
 }
 
 export function renderPresenceStack(): void {
-  const stack = bridge().getElements().presenceStack;
-  const people = bridge().getState().presenceActive;
+  const stack = globals.elements.presenceStack;
+  const people = state.presenceActive;
   if (!stack) return;
   stack.toggleAttribute("hidden", !people.length);
   paint(stack, stackHtml(people, isNarrowScreen() ? 1 : 5));
@@ -52,14 +53,13 @@ export function renderPresenceStack(): void {
 }
 
 async function goToPresence(city: string | undefined, route: string): Promise<void> {
-  const { currentCity, selectCity, setRouteHash, showToast } = bridge();
   setOpen(false);
   try {
     // A switch that is refused has told the person why.
-    if (city && city !== currentCity() && (await selectCity(city)) === false) return;
-    setRouteHash(route);
+    if (city && city !== host.city.code() && (await host.city.select(city)) === false) return;
+    location.hash = `#${route}`;
   } catch {
-    showToast("Не удалось перейти к экрану сотрудника", "error");
+    host.toast("Не удалось перейти к экрану сотрудника", "error");
   }
 }
 
@@ -96,11 +96,11 @@ function moveBetweenRows(event: KeyboardEvent): void {
 }
 
 export function wireStack(onOpen: () => void): void {
-  const stack = bridge().getElements().presenceStack;
+  const stack = globals.elements.presenceStack;
   if (!stack) return;
 
   function toggle(): void {
-    setOpen(!isOpen() && bridge().getState().presenceActive.length > 0);
+    setOpen(!isOpen() && state.presenceActive.length > 0);
     if (!isOpen()) return;
     renderPresencePopover();
     onOpen();

@@ -4,8 +4,9 @@ import type { PresenceEntry } from "../../contracts/presence";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
+import { globals } from "../../lib/globals";
 import { pluralize } from "../../lib/text";
-import { bridge } from "./bridge";
+import { host, state } from "./page";
 import { avatarHtml } from "./people-markup";
 import { plainName } from "./roster";
 
@@ -14,8 +15,8 @@ const PEER_CARD = "row-editing-peer";
 const PEER_BADGE = "row-editing-badge";
 
 function peers(): PresenceEntry[] {
-  const { route, date, presenceActive } = bridge().getState();
-  const city = bridge().currentCity();
+  const { route, date, presenceActive } = state;
+  const city = host.city.code();
   if (route !== "today" || !date) return [];
   return presenceActive.filter((person) => person.route === "today" && person.city === city && person.day === date);
 }
@@ -29,19 +30,19 @@ function peersLabel(people: readonly PresenceEntry[]): Html {
 }
 
 export function renderWorkdayPresence(): void {
-  const strip = bridge().getElements().workdayPresence;
+  const strip = globals.elements.workdayPresence;
   const people = peers();
   const faces = people.slice(0, STRIP_AVATARS).map((person) => avatarHtml(person, "avatar-sm"));
   const refresh = html`<button class="btn btn-sm btn-quiet" type="button" data-presence-refresh>${icon("refresh-cw")}Обновить</button>`;
-  const content = html`<span class="presence-faces">${faces}</span><span class="presence-label">${peersLabel(people)}</span>${bridge().getState().workdayStale && refresh}`;
+  const content = html`<span class="presence-faces">${faces}</span><span class="presence-label">${peersLabel(people)}</span>${state.workdayStale && refresh}`;
   strip?.toggleAttribute("hidden", !people.length);
   document.body.classList.toggle("workday-shared", people.length > 0);
   paint(strip, people.length ? content : html``);
 }
 
 export function refreshStaleDay(): void {
-  bridge().getState().workdayStale = false;
-  bridge().refreshDayStatus(true);
+  state.workdayStale = false;
+  globals.refreshDayStatus(true);
   renderWorkdayPresence();
 }
 
