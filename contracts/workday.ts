@@ -176,10 +176,10 @@ export interface WorkdayState {
   rows: WorkdayRow[];
   /** The city's plan of the day, as typed. */
   plan: string;
-  /** The row list as JSON text before each of the last edits, and the lists undone since. */
-  history: string[];
-  future: string[];
   deletedShifts: Record<string, unknown>[];
+  /** The duels of the open day and city as they came: the banner reads them. */
+  workdayDuels: Record<string, unknown>[];
+  workdayCityDuels: Record<string, unknown>[];
 
   dayId: ServerId | null;
   /** The scope that `dayId` belongs to. */

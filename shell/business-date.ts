@@ -22,13 +22,11 @@ function showDate(date: string): void {
   if (elements.businessDate) elements.businessDate.value = date;
 }
 
-/** A save must never reach the previous day through its id, and no undo may bring that day's rows back. */
+/** A save must never reach the previous day through its id. */
 function moveTo(date: string): void {
   state.date = date;
   state.dayId = null;
   state.dayRevision = undefined;
-  state.history = [];
-  state.future = [];
   showDate(date);
   noteChoice(date);
 }

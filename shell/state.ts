@@ -36,8 +36,6 @@ export const state: AppState = {
 
   rows: [],
   plan: "",
-  history: [],
-  future: [],
   deletedShifts: [],
   dayId: null,
   _workdayDayScope: "",
@@ -60,7 +58,6 @@ export const state: AppState = {
 
   workdayDuels: [],
   workdayCityDuels: [],
-  workdayEmployeeRatings: {},
 
   addonDay: { enabled: false, products: [], shifts: {}, totals: {} },
   rangeFrom: "",

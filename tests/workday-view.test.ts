@@ -85,11 +85,13 @@ test("an unchanged tick touches no element", async ({ app }) => {
   await page.clock.setFixedTime(await page.evaluate(() => Date.now()));
   await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").press("Enter");
   await expect(page.locator(".motion-ripple, .motion-value-change")).toHaveCount(0);
-  await page.evaluate("mergeServerShifts(true).then(() => loadCityChecks())");
+  await page.evaluate("mergeServerShifts(true).then(() => TarkelWorkdayScreen.loadCityChecks())");
   const changes = await watchChanges(page.locator("#todayPage"));
 
   for (const _tick of [1, 2, 3]) {
-    await page.evaluate("loadCityChecks({ live: true }).then(() => mergeServerShifts()).then(() => render())");
+    await page.evaluate(
+      "TarkelWorkdayScreen.loadCityChecks({ live: true }).then(() => mergeServerShifts()).then(() => render())",
+    );
   }
   expect(await changes()).toEqual([]);
 });

@@ -1,18 +1,5 @@
 import type { DeliveryIncident } from "../check-delivery";
-import type { ServerId, WorkdayRow, WorkdayScope } from "../workday";
-import type { StillCurrent } from "./shell";
-
-export interface ChecksReadOptions {
-  /** Brings in the shift of a check without a row, and repaints only what changed. */
-  live?: boolean;
-  signal?: AbortSignal;
-  canContinue?: StillCurrent;
-}
-
-export interface OptionalReadOptions {
-  force?: boolean;
-  canContinue?: StillCurrent;
-}
+import type { ServerId, WorkdayScope } from "../workday";
 
 /** "HH:MM" of each photographer's latest check; names are trimmed and in lower case. */
 export interface CheckTimeIndex {
@@ -46,11 +33,6 @@ declare global {
     refreshDayStatus(force?: boolean): Promise<boolean> | undefined;
     /** Reads the day and lays it under the local edits. A forced merge never answers with an older read. */
     mergeServerShifts(force?: boolean): Promise<boolean> | undefined;
-    loadCityChecks(options?: boolean | ChecksReadOptions): Promise<boolean> | undefined;
-    /** Marks the row as edited and saves it 800 ms later. Throws when the person may not write. */
-    scheduleRowSave(row: WorkdayRow): boolean | undefined;
-    /** Call it after setting `state.plan`. Throws when the person may not write. */
-    schedulePlanSave(): boolean | undefined;
     /** Draws the figures again, when something that they are counted from has changed. */
     repaintWorkday(): void;
   }

@@ -69,7 +69,6 @@ export function createInitialLoad(context: WorkdayContext) {
     if (!state._workdayReadStatus?.current())
       warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
     warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels());
-    warnOnFailure("[workday ratings]", () => owners.reads.loadWorkdayEmployeeRatings());
     const merged = owners.merge.mergeServerShifts(true);
     const checks = state._workdayChecksReadStatus;
     if (checks?.status !== "pending" || !checks.current()) {
@@ -92,7 +91,7 @@ export function createInitialLoad(context: WorkdayContext) {
     state.addonDay = parseAddonDay();
     state.deletedShifts = [];
     lockPlanField(context);
-    owners.reads.resetForDay(scope);
+    owners.reads.resetForDay();
     view.clearWorkdayChecks();
   }
 
@@ -129,8 +128,7 @@ export function createInitialLoad(context: WorkdayContext) {
   function readWhatCanWait(): void {
     warnOnFailure("[workday presence]", () => globals.presenceTouch());
     warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
-    warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels({ force: true }));
-    warnOnFailure("[workday ratings]", () => owners.reads.loadWorkdayEmployeeRatings(true));
+    warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels(true));
   }
 
   async function loadWorkDay(): Promise<boolean> {

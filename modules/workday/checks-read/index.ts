@@ -1,11 +1,11 @@
 // The one read that brings the day's checks to the screen. It decides what may be shown and paints nothing itself.
 import type { DayChecksReadStatus, DayChecksSnapshot } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { ChecksReadOptions } from "../../../contracts/globals/workday";
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import type { Timer, WorkdayContext } from "../context";
+import { isDenied } from "../controller/requests";
 import { beginDisplay } from "./display";
 import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime } from "./snapshot";
 
@@ -71,7 +71,7 @@ export function createChecksRead(context: WorkdayContext) {
     }
   }
 
-  function beginRead(live: boolean, callerContinues: StillCurrent): ChecksRead {
+  function beginRead(live: boolean): ChecksRead {
     const { state, host } = context;
     const workday = context.owners.merge.captureWorkdayReadContext();
     const routeRender = context.captureRouteRender(live);
@@ -85,7 +85,6 @@ export function createChecksRead(context: WorkdayContext) {
       context.currentWorkdayScope() === scope &&
       !state.bootHalted &&
       showsOneDay(state) &&
-      callerContinues() &&
       workday.current() &&
       routeRender.current();
     const read: ChecksRead = {
@@ -160,7 +159,7 @@ export function createChecksRead(context: WorkdayContext) {
       context.server.request(url, { cache: "no-store", signal: abort.signal }),
     );
     if (!read.ownsDisplay()) return false;
-    if (response.status === 401 || response.status === 403) {
+    if (isDenied(response)) {
       showDenial(read);
       return false;
     }
@@ -195,29 +194,24 @@ export function createChecksRead(context: WorkdayContext) {
     if (display.previewCurrent()) repaint();
   }
 
-  /** True only when the server's present checks are on screen. */
-  async function loadCityChecks(options: boolean | ChecksReadOptions = false): Promise<boolean> {
+  /**
+   * True only when the server's present checks are on screen. A live read brings in the shift of a check without a row, and
+   * repaints only what has changed.
+   */
+  async function loadCityChecks({ live = false } = {}): Promise<boolean> {
     const { state, host } = context;
-    const {
-      live = false,
-      signal,
-      canContinue,
-    }: ChecksReadOptions = typeof options === "object" ? options : { live: options };
-    const callerContinues = () => !signal?.aborted && (canContinue?.() ?? true);
-    if (state.bootHalted || !state.profile?.role || !callerContinues()) return false;
+    if (state.bootHalted || !state.profile?.role) return false;
     if (!showsOneDay(state) || !host.city.code() || !isIsoDate(state.date)) {
       invalidateChecksRequest();
       return false;
     }
 
     const previous = state._workdayChecksReadStatus;
-    const read = beginRead(live, callerContinues);
-    const stop = () => read.abort.abort();
+    const read = beginRead(live);
     const deadline = context.setTimer(() => {
       read.timedOut = true;
-      stop();
+      read.abort.abort();
     }, DEADLINE_MS);
-    signal?.addEventListener("abort", stop);
     try {
       if (!read.ownsDisplay()) return false;
       // A quiet refresh shows nothing new until its answer is there.
@@ -229,7 +223,6 @@ export function createChecksRead(context: WorkdayContext) {
       return false;
     } finally {
       context.clearTimer(deadline);
-      signal?.removeEventListener("abort", stop);
       settleUnanswered(read, previous);
     }
   }

@@ -1,11 +1,13 @@
 // The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
 import { activeChecks } from "../../../server/workday/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
 import { engine, state } from "../page";
 
 const VERA = "Вера Зимина";
@@ -275,8 +277,11 @@ test.each([
 
   if (field === "revenue") engine.setRowTakings(row().id, 3050);
   else {
-    row().camera = "R6";
-    engine.scheduleRowSave(row());
+    const card = `#betaList [data-row-id="${row().id}"]`;
+    // That the takings were not sent has been read.
+    find("#confirmOkBtn").click();
+    find(`${card} [data-beta-toggle]`).click();
+    await userEvent.fill(find(`${card} [data-field=camera]`), "R6");
     await expect.poll(() => row()._saveError).toContain("День закрыт");
     await outbox().pwaRetryFailed();
   }

@@ -49,7 +49,6 @@ export function operationsOf(context: WorkdayContext) {
     planNote: drafts.planNote,
     planToClose: drafts.planToClose,
 
-    scheduleRowSave: rowCommands.scheduleRowSave,
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
     addRow: editor.addRow,

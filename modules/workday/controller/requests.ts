@@ -2,6 +2,10 @@ import type { JsonAnswer, WorkdayContext } from "../context";
 
 const LEASED_READ = /^\/api\/work-day(?:\/city-duels)?\?/;
 
+export function isDenied({ status }: Response): boolean {
+  return status === 401 || status === 403;
+}
+
 /** The day and the arena are read through the offline layer: their commands stand on the lease that it keeps. */
 export async function requestJson(
   { server, readLiveReply }: WorkdayContext,

@@ -89,7 +89,7 @@ export function createMerge(context: WorkdayContext) {
     const isRepeated = wasAtRest && isHeldAlready(entry, reply);
     if (isRepeated) void context.nextPaint().then(() => owners.drafts.followOtherTabs(entry.scope));
     else admitDay(context, reply, entry.scope);
-    owners.reads.admitDayDuels(reply, entry.scope, duelGeneration);
+    owners.reads.admitDayDuels(reply, duelGeneration);
     if (!isRepeated) {
       entry.offlineSavedAt = asNumber(reply.offlineSavedAt) || undefined;
       if (state.dayFinance) display.bindFinance(entry, state.dayFinance);
@@ -113,7 +113,7 @@ export function createMerge(context: WorkdayContext) {
   }
 
   async function merge(isCurrent: StillCurrent, signal: AbortSignal): Promise<boolean> {
-    const duelGeneration = owners.reads.cityGeneration();
+    const duelGeneration = owners.reads.duelsGeneration();
     const held = state._workdayReadStatus;
     const showsSomething = state.rows.length > 0 || state.plan.trim() !== "" || state.dayId !== null;
     const entry = held?.current() ? held : display.beginWorkdayReadDisplay(showsSomething);

@@ -2,15 +2,14 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
 import { parseDeliveryItem, parseGuardEvent } from "../../../lib/domain/check-delivery";
 import { showsOneDay } from "../../../lib/domain/workday-row";
-import { withQuery } from "../../../lib/net/api";
+import { accepted, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
-import { requestJson } from "../controller/requests";
-import { acceptedReply, FRESH_READ, isDenial } from "./read-tools";
-import { FRESH_MS, isYounger } from "./shared-read";
+import { isDenied, requestJson } from "../controller/requests";
 
 /** Room for two reads one after the other, each of which the transport may give 15 s and one retry. */
 const DEADLINE_MS = 70_000;
+const FRESH_MS = 15_000;
 
 interface InboxRead {
   city: string;
@@ -30,7 +29,7 @@ export function createInboxRead(context: WorkdayContext) {
   const mayAdmit = (read: InboxRead) => isCurrent(read) && !read.abort.signal.aborted;
 
   function request({ abort }: InboxRead, path: string, query: Record<string, string>) {
-    return requestJson(context, withQuery(path, query), { ...FRESH_READ, signal: abort.signal });
+    return requestJson(context, withQuery(path, query), { cache: "no-store", signal: abort.signal });
   }
 
   function emptyLists(): void {
@@ -42,7 +41,7 @@ export function createInboxRead(context: WorkdayContext) {
   async function readGuard(read: InboxRead): Promise<Reply | undefined> {
     try {
       const answer = await request(read, "/api/check-guard/events", { attention: "1", city: read.city, limit: "100" });
-      if (isDenial(answer)) return {};
+      if (isDenied(answer.response)) return {};
       return answer.response.ok && answer.data.ok === true ? answer.data : undefined;
     } catch (error) {
       if (mayAdmit(read)) console.warn("[check guard inbox]", error);
@@ -54,8 +53,8 @@ export function createInboxRead(context: WorkdayContext) {
     const { state, view } = context;
     const answer = await request(read, "/api/check-delivery-inbox", { city: read.city });
     if (!mayAdmit(read)) return undefined;
-    if (isDenial(answer)) emptyLists();
-    const inbox = acceptedReply(answer, "Не удалось загрузить очередь чеков");
+    if (isDenied(answer.response)) emptyLists();
+    const inbox = accepted({ response: answer.response, reply: answer.data }, "Не удалось загрузить очередь чеков");
     const guard = await readGuard(read);
     if (!mayAdmit(read)) return undefined;
     state._checkDeliveryInbox = asRecords(inbox.items).map(parseDeliveryItem);
@@ -102,7 +101,7 @@ export function createInboxRead(context: WorkdayContext) {
     const continues = previous?.sameOwner();
     if (previous && continues && !force) {
       if (previous.pending) return previous.pending;
-      if (isYounger(previous.completedAt, FRESH_MS, context.now())) return undefined;
+      if (context.now() - (previous.completedAt ?? 0) < FRESH_MS) return undefined;
     }
     const read: InboxRead = { city, abort: new AbortController(), sameOwner };
     latest = read;

@@ -4,7 +4,6 @@ import { startEvening } from "../workday.fixture";
 import { createOptionalReads } from ".";
 
 const CITY_DUELS = "/api/work-day/city-duels";
-const RATINGS = "/api/ratings/employees";
 const INBOX = "/api/check-delivery-inbox";
 const GUARD = "/api/check-guard/events";
 
@@ -35,43 +34,39 @@ test("a read is joined while it runs, trusted for 15 s, and repeated at once aft
   expect(await load()).toEqual([true, 3]);
 });
 
-test.each(["a forced read", "an invalidation", "another city"])(
+test.each(["a forced read", "a fresh load of the day", "another city"])(
   "an answer overtaken by %s is dropped",
   async (what) => {
     const { reads, clock, state, answers } = await openReads();
-    answers.set(RATINGS, ok({ rows: [{ employeeId: 1, score: 90 }] }));
-    const first = reads.loadWorkdayEmployeeRatings();
-    answers.set(RATINGS, "silence");
-    if (what === "a forced read") reads.loadWorkdayEmployeeRatings(true);
-    else if (what === "an invalidation") reads.invalidateEmployeeRatings();
+    answers.set(CITY_DUELS, ok({ items: [duel("early")] }));
+    const first = reads.loadCityDuels();
+    answers.set(CITY_DUELS, "silence");
+    if (what === "a forced read") reads.loadCityDuels(true);
+    else if (what === "a fresh load of the day") reads.resetForDay();
     else state.summaryCity = "severogorsk";
-    expect([await clock.until(first), state.workdayEmployeeRatings]).toEqual([false, {}]);
+    expect([await clock.until(first), state.workdayCityDuels]).toEqual([false, []]);
   },
 );
 
-test("one denial empties all duels and ratings", async () => {
+test("a denial takes all duels off the screen", async () => {
   const { reads, clock, state, answers } = await openReads();
   answers.set(CITY_DUELS, ok({ items: [duel("own")] }));
   await clock.until(reads.loadCityDuels());
-  expect(state.workdayCityDuels).toEqual([duel("own")]);
-  answers.set(RATINGS, { status: 403, body: {} });
-  expect(await clock.until(reads.loadWorkdayEmployeeRatings())).toBe(false);
-  expect([state.workdayCityDuels, state.workdayCityDuelData?.error]).toEqual([
-    [],
-    "Нет доступа к данным. Обнови страницу и проверь выбранный город.",
-  ]);
+  state.workdayDuels = [duel("photographers'")];
+  answers.set(CITY_DUELS, { status: 403, body: {} });
+  expect(await clock.until(reads.loadCityDuels(true))).toBe(false);
+  expect([state.workdayDuels, state.workdayCityDuels]).toEqual([[], []]);
 });
 
 test("a day read moves the city duels on, unless it began before their own read", async () => {
   const { reads, clock, state, answers } = await openReads();
-  const scope = `primorsk|${state.date}`;
   const day = { cityDuels: { items: [duel("embedded")] } };
-  const before = reads.cityGeneration();
+  const before = reads.duelsGeneration();
   answers.set(CITY_DUELS, ok({ items: [duel("own")] }));
   await clock.until(reads.loadCityDuels());
-  reads.admitDayDuels(day, scope, before);
+  reads.admitDayDuels(day, before);
   expect(state.workdayCityDuels).toEqual([duel("own")]);
-  reads.admitDayDuels(day, scope, reads.cityGeneration());
+  reads.admitDayDuels(day, reads.duelsGeneration());
   expect(state.workdayCityDuels).toEqual([duel("embedded")]);
 });
 
