@@ -6,10 +6,9 @@ import { warnOnFailure } from "../../lib/async";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
-import { tellEnding } from "../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { giveWay, writeAgain } from "../../lib/screen/give-way";
-import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import { NO_BASELINE } from "../../lib/screen/photo-review/record";
 import { decidedPhotos, type WrittenFields } from "./review/values";
 
@@ -137,13 +136,8 @@ export function createGalleryWrites(host: Host, ears: Ears) {
         }
         return sent;
       });
-      if (isFailed(outcome)) host.toast(outcome.message, "error");
-      else if (outcome.kind === "queued") {
-        void tellEnding(host, outcome.key, { done, waits: "Сохранено на устройстве. Ожидает подтверждения сервера" });
-      } else if (outcome.kind === "accepted") {
-        if (done) host.toast(done, "success");
-        ears.settled();
-      }
+      report(host, outcome, done, "Сохранено на устройстве. Ожидает подтверждения сервера");
+      if (outcome.kind === "accepted") ears.settled();
       ears.changed();
       return outcome;
     },

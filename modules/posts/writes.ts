@@ -4,9 +4,8 @@ import type { OfflineCapabilityLease } from "../../contracts/offline-operations"
 import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
-import { tellEnding } from "../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
-import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import { type Outcome, report } from "../../lib/screen/outcome";
 
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
 export type UnsavedPost = FollowedWrite & { state: "refused" };
@@ -93,12 +92,8 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   ): Promise<void> {
     const path = `/api/posts/${encodeURIComponent(post.id)}/${action}`;
     const outcome = await send({ path, operation, body, ...entityOf(post) }, control);
-    if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done, waits });
-    else if (outcome.kind === "accepted") {
-      host.toast(done, "success");
-      ears.settled();
-    }
+    report(host, outcome, done, waits);
+    if (outcome.kind === "accepted") ears.settled();
   }
 
   return { send, act, release, unsaved: () => unsaved };

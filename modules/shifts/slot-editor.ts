@@ -11,12 +11,12 @@ import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
-import { isFailed } from "../../lib/screen/outcome";
+import { isFailed, refusal } from "../../lib/screen/outcome";
 import type { Board } from "./context";
 import { createDayMark } from "./day-mark";
 import { createFormReceipt } from "./form-receipt";
 import { dayDotMonth, slotsAt, type Week, weekEntityKey } from "./week";
-import { refusal } from "./writes";
+import { notLoaded } from "./writes";
 
 interface Editing {
   date: string;
@@ -161,7 +161,7 @@ export function createSlotEditor(board: Board) {
     if (receipt.holdsSave()) return undefined;
     await receipt.dropRefused();
     const week = board.week();
-    if (!week) return refusal();
+    if (!week) return notLoaded();
     const values = withUntouched(typed, saved?.id);
     if (!saved && isBooked(week, date, values)) return refusal("Этот человек уже записан на это время");
     const weekKey = weekEntityKey(week);

@@ -11,7 +11,7 @@ import type { Read } from "../../lib/screen/read";
 import type { Board } from "./context";
 import { createFormReceipt } from "./form-receipt";
 import type { Source } from "./week";
-import { refusal } from "./writes";
+import { notLoaded } from "./writes";
 
 export interface Templates extends Source {
   list: ShiftTemplate[];
@@ -113,7 +113,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     if (receipt.holdsSave()) return undefined;
     await receipt.dropRefused();
     const source = templates.data;
-    if (!source) return refusal();
+    if (!source) return notLoaded();
     const entityKey = `templates:${source.city}`;
     return writes.send(source, {
       path: "/api/shift-templates",

@@ -11,7 +11,7 @@ import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
-import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
+import { isFailed, type Outcome, refusal } from "../../lib/screen/outcome";
 import { refusedChoiceText } from "../../lib/screen/refused-choice";
 import type { Source } from "./week";
 
@@ -28,17 +28,9 @@ export interface ShiftCommand {
 
 export type ShiftWrites = ReturnType<typeof createShiftWrites>;
 
-const NOT_LOADED = "Сначала загрузите этот раздел при подключении.";
 const NOT_READY = "Офлайн-сохранение ещё не готово. Данные формы сохранены.";
 
-export const refusal = (message = NOT_LOADED): Failed => ({
-  kind: "refused",
-  key: "",
-  message,
-  status: 0,
-  code: "",
-  reply: {},
-});
+export const notLoaded = () => refusal("Сначала загрузите этот раздел при подключении.");
 
 const UPDATE = "shift.slot.update";
 const SENT_FIELDS = ["name", "phone", "status", "slot_time"] as const;
@@ -75,7 +67,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     const { city, readPath, isLeased } = source;
     const write = { path, method, body: { city, ...body }, about: offline.entityKey };
     const isNew = offline.operation.endsWith(".create");
-    if (!isLeased) return navigator.onLine ? (isNew ? creation : command).send(write) : refusal();
+    if (!isLeased) return navigator.onLine ? (isNew ? creation : command).send(write) : notLoaded();
     if (!globalThis.TarkelOfflineOperations) return refusal(NOT_READY);
     if (offline.operation === UPDATE) unheard.set(write.body, "");
     const outcome = await command.send({

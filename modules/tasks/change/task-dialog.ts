@@ -1,5 +1,4 @@
 import type { TaskRecord } from "../../../contracts/tasks";
-import { tellEnding } from "../../../lib/screen/ending";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import type { Fields } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
@@ -93,9 +92,7 @@ export function createTaskDialog<Values>(
     keptAs: ({ id }) => String(id),
     staysOpen: ({ kind }) => kind === "queued",
     done(outcome, { isLate, values }) {
-      if (outcome.kind === "queued" && options.queued)
-        void tellEnding(host, outcome.key, { done: options.success, waits: options.queued });
-      else writes.tell(outcome, options.success);
+      writes.tell(outcome, options.success, options.queued);
       const { subject } = dialog;
       if (outcome.kind !== "queued" || isLate || !subject) return;
       isRefused = false;

@@ -7,9 +7,9 @@ import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
-import { tellDone, tellEnding } from "../../../lib/screen/ending";
+import { tellDone } from "../../../lib/screen/ending";
 import { followWrite } from "../../../lib/screen/follow";
-import { type Accepted, isFailed, type Outcome, type Queued, refusal } from "../../../lib/screen/outcome";
+import { type Outcome, refusal, report } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { parseTask } from "./parse";
 import { taskIdOf } from "./waiting";
@@ -217,12 +217,7 @@ export function createWrites({ host, applied }: Parts) {
   }
 
   /** Says the outcome once, and answers whether it went through. A form passes only what did: it shows failures itself. */
-  function tell(outcome: Outcome, success?: string): outcome is Accepted | Queued {
-    if (isFailed(outcome)) host.toast(outcome.message, "error");
-    else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: success, waits: WAITS_FOR_SERVER });
-    else if (outcome.kind === "accepted" && success) host.toast(success, "success");
-    return outcome.kind === "accepted" || outcome.kind === "queued";
-  }
+  const tell = (outcome: Outcome, success?: string, waits = WAITS_FOR_SERVER) => report(host, outcome, success, waits);
 
   return { act, edit, propose, remind, remove, tell, mayQueue };
 }

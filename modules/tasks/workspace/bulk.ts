@@ -13,7 +13,7 @@ import { fieldOf } from "../../../lib/screen/form-fields";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { createSelection } from "../../../lib/screen/look/selection";
-import type { Outcome } from "../../../lib/screen/outcome";
+import { type Outcome, refusal } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
 import { isClosed, isSameId, todayIso } from "../core/rules";
 import type { Workspace } from "./context";
@@ -63,7 +63,7 @@ export function createBulk(workspace: Workspace) {
       if (outcome.kind === "accepted") done += 1;
       else failed += 1;
     }
-    if (!done) return { kind: "refused", key: "", message: failure, status: 0, code: "", reply: {} };
+    if (!done) return refusal(failure);
     selection.clear();
     await tasks.list.refresh();
     const said = `Срок изменён у ${done} задач`;
