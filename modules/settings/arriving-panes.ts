@@ -76,14 +76,7 @@ const PANES: Readonly<Record<string, Pane>> = {
   },
 };
 
-export interface ArrivingPanes {
-  /** Shows the tabs that the person has, and starts their forms anew. */
-  begin(visit: Visit): void;
-  /** Calls back when the pane has come, unless it was there. */
-  bring(tab: string, show: () => void): void;
-}
-
-export function createArrivingPanes(host: Host): ArrivingPanes {
+export function createArrivingPanes(host: Host) {
   const { settingsPaneState: place } = findElements({ settingsPaneState: "element" });
   const isHere = (tab: string) => document.querySelector(`[data-settings-pane="${tab}"]`) !== null;
   const begun = new Set<string>();
@@ -105,7 +98,8 @@ export function createArrivingPanes(host: Host): ArrivingPanes {
   }
 
   return {
-    begin(visit) {
+    /** Shows the tabs that the person has, and starts their forms anew. */
+    begin(visit: Visit): void {
       stay = visit;
       begun.clear();
       const { profile } = host.state;
@@ -113,7 +107,8 @@ export function createArrivingPanes(host: Host): ArrivingPanes {
         if (isFor) document.getElementById(button)?.toggleAttribute("hidden", !(profile && isFor(profile)));
       }
     },
-    bring(tab, show) {
+    /** Calls back when the pane has come, unless it was there. */
+    bring(tab: string, show: () => void): void {
       opened = tab;
       const pane = PANES[tab];
       const isMissing = pane !== undefined && !isHere(tab);

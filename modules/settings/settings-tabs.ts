@@ -80,14 +80,14 @@ export function createSettingsTabs(
     if (awaitedTab || !tabNamed(active())) restore(awaitedTab || active());
     arrangeTabs(page, openable());
   });
-  // The counts are in the tabs.
-  if (strip) rights.observe(strip, { subtree: true, childList: true, attributeFilter: ["hidden", "disabled"] });
   signal.addEventListener("abort", () => rights.disconnect());
 
   return {
     active,
     /** When the screen opens. */
     begin(): void {
+      // The counts are in the tabs.
+      if (strip) rights.observe(strip, { subtree: true, childList: true, attributeFilter: ["hidden", "disabled"] });
       const asked = askedTab;
       askedTab = "";
       restore(asked || awaitedTab || active() || readStored(REMEMBERED_TAB_KEY) || "profile");

@@ -37,7 +37,7 @@ function deviceAndHandle({ display_name, username, user_agent }: SignInFacts, { 
   return isAdmin ? [deviceLabel(user_agent), display_name.trim() && username && typed(`@${username}`)] : [];
 }
 
-export function securityAvatar({ has_avatar, user_id }: SignInFacts): Html {
+function securityAvatar({ has_avatar, user_id }: SignInFacts): Html {
   if (!has_avatar || !user_id) return html`<span class="avatar">${icon("user-round")}</span>`;
   return html`<img class="avatar" src="/api/security/avatar?uid=${encodeURIComponent(user_id)}" alt="" loading="lazy">`;
 }
