@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { BroadcastsReply } from "../../contracts/broadcasts";
 import { globals } from "../../lib/globals";
@@ -295,7 +295,8 @@ test("a refused broadcast can be sent from the form again, and holds up no other
   await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
-test("a message that the queue has delivered meanwhile is not sent from the form a second time", async () => {
+/** The server has refused «Один раз», and it stands in the form again. */
+async function takeBackRefused() {
   const server = startInProcess();
   const { toasts } = await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
@@ -310,13 +311,29 @@ test("a message that the queue has delivered meanwhile is not sent from the form
   await expect.poll(() => document.querySelector("[data-br-take]")).not.toBeNull();
   find("[data-br-take]").click();
   await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("Один раз");
-  await globalThis.TarkelPWA?.pwaRetryFailed();
   const sent = async () =>
     (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items.filter(
       ({ text }) => text === "Один раз",
     ).length;
+  return { toasts, send, sent };
+}
+
+test("a message that the queue has delivered meanwhile is not sent from the form a second time", async () => {
+  const { toasts, send, sent } = await takeBackRefused();
+  await globalThis.TarkelPWA?.pwaRetryFailed();
   await expect.poll(sent).toBe(1);
   await send();
   await expect.poll(() => toasts.join()).toContain("Сообщение могло уже уйти");
   expect(await sent()).toBe(1);
+});
+
+test("a message that is sent again is not offered once more, also before the outbox has been read anew", async () => {
+  const { send } = await takeBackRefused();
+  const outbox = globalThis.TarkelPWA ?? expect.unreachable();
+  const entries = await outbox.pwaQueueAll();
+  const pwaQueueAll = vi.fn(() => new Promise<typeof entries>(() => {})).mockResolvedValueOnce(entries);
+  vi.stubGlobal("TarkelPWA", { ...outbox, pwaQueueAll });
+  await send();
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
+  expect(document.querySelector("[data-br-take]")).toBeNull();
 });
