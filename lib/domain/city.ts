@@ -15,7 +15,7 @@ export function cityFacts(cities: readonly CityRecord[], code: string) {
   };
 }
 
-export function colorDot(color: string): Html {
+function colorDot(color: string): Html {
   return html`<span class="city-dot" style="--city:${color}" aria-hidden="true"></span>`;
 }
 

@@ -166,7 +166,7 @@ const CREATIONS: unknown[] = [
 const UPSERTS: unknown[] = ["inventory.upsert", "posts.upsert", "arena.template.save"];
 
 /** Creations that go out in one line, though none needs another: a refused one neither holds up nor takes along the next. */
-export function standsAlone({ offlineOperation, id }: { offlineOperation?: unknown; id?: unknown }): boolean {
+function standsAlone({ offlineOperation, id }: { offlineOperation?: unknown; id?: unknown }): boolean {
   return CREATIONS.includes(offlineOperation) || (UPSERTS.includes(offlineOperation) && !id);
 }
 

@@ -4,7 +4,7 @@ import { parseTimestamp } from "../../lib/domain/dates";
 import { isSavedPlan } from "./saved-copy";
 
 /** What stands between the record and the screen. A widget knows only `isStale`. */
-export interface ApprovalDoubts {
+interface ApprovalDoubts {
   /** The last read failed. */
   isStale?: boolean;
   /** Drafts, an open replacement or recalculation. */

@@ -67,7 +67,7 @@ export interface PlanDirectory {
   canManagePoints: boolean;
 }
 
-export interface PointPicker {
+interface PointPicker {
   id: string;
   query: string;
   /** -1 while nothing is highlighted. */
@@ -88,7 +88,7 @@ export interface PlanWeather {
   day?: PlanWeatherDay;
 }
 
-export interface CalculationPreview {
+interface CalculationPreview {
   team: number;
   pd: number;
   total: number;

@@ -4,7 +4,7 @@ import { editingField } from "./editing";
 import { isSavedPlan } from "./saved-copy";
 import { type DayPlanEditorState, editable, isSameActor } from "./state";
 
-export interface SaveLabel {
+interface SaveLabel {
   state: "error" | "waiting" | "saving" | "empty" | "saved";
   text: string;
 }

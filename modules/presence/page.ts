@@ -4,7 +4,7 @@ import type { AppState } from "../../contracts/state";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 
-export type PresenceHost = Pick<Host, "state" | "transport" | "toast"> & { city: Pick<HostCity, "code" | "select"> };
+type PresenceHost = Pick<Host, "state" | "transport" | "toast"> & { city: Pick<HostCity, "code" | "select"> };
 
 export let host: PresenceHost;
 export let state: AppState;

@@ -2,7 +2,7 @@ import type { WeatherDay, WeatherReport } from "../../../contracts/weather";
 import { isThunderstorm } from "./condition";
 import { STRONG_WIND_KPH, type WeatherTone, type WorkWindow } from "./work-window";
 
-export interface WeatherAdvice {
+interface WeatherAdvice {
   tone: WeatherTone;
   icon: string;
   title: string;

@@ -2,7 +2,7 @@
 import { twoDigits } from "../../text";
 import { cityWallClock } from "../dates";
 
-export interface CityMoment {
+interface CityMoment {
   date: string;
   minute: number | null;
 }

@@ -1,4 +1,4 @@
-export interface WeatherCondition {
+interface WeatherCondition {
   icon: string;
   label: string;
 }

@@ -5,7 +5,7 @@ import { durationText, spanLabel } from "./formats";
 
 export type WeatherTone = "good" | "watch" | "warn" | "danger";
 
-export interface DaylightSpan {
+interface DaylightSpan {
   start: number | null;
   end: number | null;
   label: string;

@@ -15,7 +15,7 @@ const FORM_ACTIONS = [
   ["restore", "Восстановить из архива"],
 ] as const;
 
-export type FormAction = (typeof FORM_ACTIONS)[number][0];
+type FormAction = (typeof FORM_ACTIONS)[number][0];
 
 export interface PointForm {
   /** Counts the openings: each starts with fields of its own. */

@@ -13,7 +13,7 @@ export interface Outing {
   end: string;
 }
 
-export interface PointGroup {
+interface PointGroup {
   name: string;
   ids: string[];
   label: string;

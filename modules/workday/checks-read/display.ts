@@ -12,22 +12,17 @@ function staysOnScreen(previous: DayChecksReadStatus, { _dayChecksData: shown }:
 
 /** The status record of a read that begins now. The view labels the checks by asking its tests. */
 export function beginDisplay(context: WorkdayContext, live: boolean, readIsCurrent: StillCurrent): DayChecksReadStatus {
-  const { state, host, owners } = context;
+  const { state, owners } = context;
   const previous = state._workdayChecksReadStatus;
   const preview = previous ? staysOnScreen(previous, state) : false;
 
-  const { profile } = state;
   // Without the route: who comes back to the day finds it as it was left, until the new reply is there.
   const workday = owners.merge.captureWorkdayReadContext(false);
   // Not tied to the live tick: what a tick has shown stays when the tick ends.
   const routeRender = context.captureRouteRender();
   const acknowledged = context.getWorkdayAckGeneration();
-  const scopeKey = () =>
-    JSON.stringify([host.city.code(), state.date, state.profile, state.cities, state.portalMode, state.portalAs]);
-  const scope = scopeKey();
 
-  const sameViewer = () =>
-    !state.bootHalted && state.profile === profile && showsOneDay(state) && workday.current() && scopeKey() === scope;
+  const sameViewer = () => showsOneDay(state) && workday.current();
   const nothingWrittenSince = () => context.getWorkdayAckGeneration() === acknowledged;
   const nothingToWrite = () =>
     !owners.settlement.hasPendingWorkdayWrites() &&

@@ -75,15 +75,12 @@ export function createChecksRead(context: WorkdayContext) {
     const { state, host } = context;
     const workday = context.owners.merge.captureWorkdayReadContext();
     const routeRender = context.captureRouteRender(live);
-    const scope = context.currentWorkdayScope();
     // A reply to a request made before a write was acknowledged may predate that write.
     const acknowledged = context.getWorkdayAckGeneration();
     const isCurrent = (): boolean =>
       latest === read &&
       (read.timedOut || !read.abort.signal.aborted) &&
       context.getWorkdayAckGeneration() === acknowledged &&
-      context.currentWorkdayScope() === scope &&
-      !state.bootHalted &&
       showsOneDay(state) &&
       workday.current() &&
       routeRender.current();

@@ -5,6 +5,7 @@ import type { ReadContext, WorkdayScope } from "../../../contracts/workday";
 import { mayWriteWorkday } from "../../../lib/domain/account-roles";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { forTheSame } from "../../../lib/once";
 
 export type DayGate = ReturnType<typeof createDayGate>;
 
@@ -16,6 +17,8 @@ export function mayWriteNow(profile: SignedInProfile | null): boolean {
 export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
   let activeScope: WorkdayScope = "";
   let ackGeneration = 0;
+  // Every key asks several times, and a network has forty cities.
+  const describe = forTheSame((...person: unknown[]) => JSON.stringify(person));
 
   /** The city and date that the operator has chosen. */
   function currentWorkdayScope(): WorkdayScope {
@@ -53,28 +56,33 @@ export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
     if (!canWriteWorkday()) throw new Error("Режим просмотра: изменения недоступны");
   }
 
+  /** Who is looking, with which rights and cities. */
+  function describePerson(): string {
+    const { profile, cities, portalMode, portalAs } = state;
+    return describe(profile, cities, portalMode, portalAs);
+  }
+
   /** True while the same person, with the same rights, has the same day open. */
   function captureWriteOwner(scope = activeScope): StillCurrent {
     const { profile } = state;
-    const describeWriter = () => JSON.stringify([state.profile, state.cities, state.portalMode, state.portalAs]);
-    const writer = describeWriter();
+    const writer = describePerson();
     return () =>
       isActiveWorkdayScope(scope) &&
       state.profile === profile &&
       !state.bootHalted &&
       canWriteWorkday() &&
-      describeWriter() === writer;
+      describePerson() === writer;
   }
 
   /** Tied to the route's render and, for a live read, to the running tick. */
   function captureRouteRender(live = false): ReadContext {
     const { profile } = state;
     const signal = live ? globals.liveTickAbortController?.signal : undefined;
-    const describe = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey("today")]);
-    const key = describe();
+    const keyNow = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey("today")]);
+    const key = keyNow();
     return {
       key,
-      current: () => !state.bootHalted && !signal?.aborted && state.profile === profile && describe() === key,
+      current: () => !state.bootHalted && !signal?.aborted && state.profile === profile && keyNow() === key,
     };
   }
 
@@ -88,6 +96,7 @@ export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
     advanceWorkdayAckGeneration,
     canWriteWorkday,
     demandWriteRight,
+    describePerson,
     captureWriteOwner,
   };
 }

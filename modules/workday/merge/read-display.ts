@@ -1,20 +1,15 @@
 import type { DayFinance, ReadContext, WorkdayReadStatus } from "../../../contracts/workday";
 import { showsOneDay } from "../../../lib/domain/workday-row";
-import { forTheSame } from "../../../lib/once";
 import type { WorkdayContext } from "../context";
 import { rowFingerprint } from "../row-codec/compare";
-
-const describePerson = forTheSame((...person: unknown[]) => JSON.stringify(person));
 
 /** Tells the screen whether it shows a preview or confirmed facts, and whether the day's finance still fits them. */
 export function createReadDisplay(context: WorkdayContext) {
   const { view, state, owners } = context;
 
   function describeReader(): string {
-    const { profile, cities, portalMode, portalAs, route } = state;
     const scopes = [context.currentWorkdayScope(), context.getActiveWorkdayScope()];
-    const mayWrite = context.canWriteWorkday();
-    return JSON.stringify([scopes, route, mayWrite, describePerson(profile, cities, portalMode, portalAs)]);
+    return JSON.stringify([scopes, state.route, context.canWriteWorkday(), context.describePerson()]);
   }
 
   /** Without the live tick's signal: a read for a write's sake must not end with the tick that happened to run. */

@@ -6,10 +6,8 @@ import { asText } from "../../../lib/parse";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { readStored, writeStored } from "../../../lib/storage";
 import { host, state } from "../page";
+import { whenIdle } from "./idle";
 import { dayIsKnown, workdayReadPresentation } from "./reads";
-
-/** The longest that a busy page puts off fetching the banner. */
-const IDLE_WAIT_MS = 1500;
 
 /** The city and date that were last on screen, and how many live duels they had. */
 const LAST_DAY_KEY = "tk:workday-duels";
@@ -54,6 +52,5 @@ export function paintDuelBanner(): void {
   patch(place, lines ? skeletonHtml(lines + 1) : html``);
   if (!live) return;
   taken.add(place);
-  if (typeof requestIdleCallback === "function") requestIdleCallback(() => handOver(place), { timeout: IDLE_WAIT_MS });
-  else setTimeout(() => handOver(place), IDLE_WAIT_MS);
+  whenIdle(() => void handOver(place));
 }
