@@ -1,6 +1,6 @@
 // The plans of the network's cities beside the facts of their running day. Money is in minor units of the row's currency.
 import type { DayPlan, DayPlanSummary } from "./day-plan";
-import type { StillCurrent } from "./globals/shell";
+import type { LiveReloadContext } from "./live";
 import type { ReadBoundary } from "./read-boundary";
 
 /** Whose assignments are shown: those of the regional managers or of the regional directors. */
@@ -121,7 +121,7 @@ declare global {
     /** For the live refresh of the view. True once one confirmed observation with every city's plan is on screen. */
     refreshNetworkPlans(
       surface: NetworkMount["surface"],
-      context?: { canContinue?: StillCurrent },
+      context?: Pick<Partial<LiveReloadContext>, "canContinue" | "currentSince">,
     ): Promise<boolean> | undefined;
   }
 

@@ -117,11 +117,13 @@ test("a screen and each period chosen on it are read once, and again if somethin
   const leaderboard = "/api/gamification/leaderboard";
   expect(await countReads(leaderboard, () => goTo(page, "leaderboard"))).toBe(1);
   expect(await countReads(leaderboard, choose('data-lbb-period="day"'))).toBe(1);
+  const marks = readsOf("/api/shipment-marks");
   expect(await countReads(/^\/api\/summary\?city=severogorsk/, () => goTo(page, "summary"))).toBe(1);
-  await goTo(page, "dir");
-  await choose('data-ddbt-view="cities"')();
-  await ticks();
-  expect(await countReads("/api/dir-summary", choose("data-dirb-prev"))).toBe(1);
+  expect(readsOf("/api/shipment-marks") - marks).toBe(1);
+  expect(await countReads("/api/analysis/insights", () => goTo(page, "analysis"))).toBe(1);
+  expect(await countReads("/api/regional/network/today", () => goTo(page, "dir"))).toBe(1);
+  for (const mark of ['data-ddbt-view="cities"', "data-dirb-prev", 'data-ddbt-view="finance"'])
+    expect(await countReads("/api/dir-summary", choose(mark)), mark).toBe(1);
 
   await goTo(page, "leaderboard");
   const held = app.switches.holdReply({ path: leaderboard, times: 1 });

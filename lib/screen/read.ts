@@ -75,6 +75,8 @@ export interface Read<Data> {
   readonly data: Data | undefined;
   readonly status: ReadStatus;
   readonly hasMore: boolean;
+  /** When the request left that brought what is shown, by `performance.now()`. */
+  readonly leftAt: number | undefined;
   /** Joins a load that is under way. Given a visit, this and all later reads end with it. */
   load(visit?: { signal: AbortSignal }): Promise<boolean>;
   /** Never joins: a request that left before a write cannot show it. */
@@ -83,8 +85,8 @@ export interface Read<Data> {
   belongTo(visit: { signal: AbortSignal }): void;
   /**
    * The live refresh, and what follows a write: no skeleton, no error over kept data, and no paint for an unchanged reply.
-   * It never joins: a load that is under way is let to finish, and the data are read again, unless the live refresh knows
-   * that nothing has changed since their request left.
+   * A load that is under way is let to finish, and the data are read again, unless the live refresh knows that nothing has
+   * changed since their request left.
    */
   refresh(context?: Pick<Partial<LiveReloadContext>, "canContinue" | "currentSince">): Promise<boolean>;
   more(): Promise<boolean>;
@@ -206,6 +208,10 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     if (unchanged?.text === text) {
       if (!unchanged.isSaved) Object.assign(unchanged, { at: Date.now(), leftAt });
       return !unchanged.isSaved;
+    }
+    if (mode === "load" && response.ok && held?.text === text && !held.isSaved && !held.hasLaterPages) {
+      hold({ ...held, at: Date.now(), leftAt });
+      return true;
     }
     if (held && (response.status === 401 || response.status === 403)) hold(undefined);
     const reply = decodeReply(sent, response.status);
@@ -329,12 +335,13 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   /** Without a text, what is shown is not what the server sent. */
   function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
     const kept = shown();
-    return Boolean(kept?.text) && !kept?.isSaved && !failed && !running && (kept?.leftAt ?? 0) > moment;
+    return Boolean(kept?.text) && !kept?.isSaved && !failed && !running && (kept?.leftAt ?? 0) >= moment;
   }
 
   /** What is under way may have left before the change that has to be shown, and would pass for an answer to it. */
   const refresh: Read<Data>["refresh"] = async (context) => {
-    const underWay = joined("load", "more");
+    const hasLeftSince = running && running.leftAt >= (context?.currentSince ?? Number.POSITIVE_INFINITY);
+    const underWay = joined("load", "more") ?? (hasLeftSince ? joined("quiet") : undefined);
     if (!underWay) {
       if (isKnownSince(context?.currentSince) && !visitSignal?.aborted) return context?.canContinue?.() !== false;
       return start("quiet", context?.canContinue);
@@ -355,6 +362,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     },
     get hasMore() {
       return Boolean(nextPage());
+    },
+    get leftAt() {
+      return shown()?.leftAt;
     },
     load(visit) {
       visitSignal = visit?.signal ?? visitSignal;

@@ -49,7 +49,7 @@ export default defineScreen({
           businessDate: city.businessDate(),
         }),
       // Its goal and its checks are of the same day as the sheet, so they follow its every change. The first left with it.
-      paint: (data) => data && insights.status.loading !== "load" && void insights.refresh(),
+      paint: (data) => data && void insights.refresh({ currentSince: sheet.leftAt }),
       onNews: painter.soon,
       notice: () => elements.analysisNotice,
       skeletonLines: 8,
@@ -150,8 +150,8 @@ export default defineScreen({
       if (own) return confirmed(own.refresh(context));
       if (previous.askAgain()) painter.now();
       const isFresh = await confirmed(sheet.refresh(context));
-      // A plan of a day and a check without an exit change what it tells, but not the sheet. What is on its way left before them.
-      if (isFresh) void insights.refresh();
+      // A plan of a day and a check without an exit change what it tells, but not the sheet.
+      if (isFresh) void insights.refresh(context);
       return isFresh;
     }
 

@@ -16,7 +16,7 @@ export default defineEntry({
     };
     return {
       mountNetworkPlans: (place, mount) => surfaces[mount.surface].mount(place, mount),
-      refreshNetworkPlans: (surface, context) => surfaces[surface].refresh(context?.canContinue),
+      refreshNetworkPlans: (surface, context) => surfaces[surface].refresh(context),
     };
   },
 });

@@ -1,6 +1,6 @@
 // The network's read, and the plans of a server that does not send them along with the facts.
-import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
+import type { LiveReloadContext } from "../../contracts/live";
 import type { Reply } from "../../contracts/reply";
 import { addDaysIso, isIsoDate } from "../../lib/domain/dates";
 import { acceptedRead, readJson, type Transport } from "../../lib/net/api";
@@ -103,10 +103,13 @@ interface NetworkReadOptions {
   changed(): void;
 }
 
+/** The live refresh knows since when nothing has changed. */
+export type RenewOptions = Pick<Partial<LiveReloadContext>, "canContinue" | "currentSince">;
+
 interface Turn {
   url: string | undefined;
   result: Promise<boolean>;
-  callers: StillCurrent[];
+  callers: RenewOptions[];
 }
 
 export function createNetworkRead(host: Host, options: NetworkReadOptions) {
@@ -138,9 +141,12 @@ export function createNetworkRead(host: Host, options: NetworkReadOptions) {
     },
   );
 
-  function begin(callers: StillCurrent[]): Promise<boolean> {
-    const canContinue = () => callers.some((isCurrent) => isCurrent());
-    const result = read.data ? read.refresh({ canContinue }) : read.load();
+  const isWanted = (callers: readonly RenewOptions[]) => callers.some(({ canContinue }) => canContinue?.() !== false);
+
+  function begin(callers: RenewOptions[]): Promise<boolean> {
+    const currentSince = Math.max(...callers.map((caller) => caller.currentSince ?? Number.POSITIVE_INFINITY));
+    const canContinue = () => isWanted(callers);
+    const result = read.data ? read.refresh({ canContinue, currentSince }) : read.load();
     const turn = { url: options.url(), result, callers };
     running = turn;
     void result.then(() => {
@@ -153,19 +159,19 @@ export function createNetworkRead(host: Host, options: NetworkReadOptions) {
    * Never joins a request that may have left before the change that is looked for: it waits for its end and asks once
    * more, for everybody who came meanwhile.
    */
-  async function renew(canContinue: StillCurrent = () => true): Promise<boolean> {
+  async function renew(caller: RenewOptions = {}): Promise<boolean> {
     const url = options.url();
-    if (!running || running.url !== url) return begin([canContinue]);
+    if (!running || running.url !== url) return begin([caller]);
     if (!waiting || waiting.url !== url) {
-      const callers: StillCurrent[] = [];
+      const callers: RenewOptions[] = [];
       const result = running.result.then(() => {
         if (waiting?.callers === callers) waiting = undefined;
-        return options.url() === url && callers.some((isCurrent) => isCurrent()) && begin(callers);
+        return options.url() === url && isWanted(callers) && begin(callers);
       });
       waiting = { url, callers, result };
     }
-    waiting.callers.push(canContinue);
-    return (await waiting.result) && canContinue();
+    waiting.callers.push(caller);
+    return (await waiting.result) && isWanted([caller]);
   }
 
   return {

@@ -13,7 +13,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { arrange, type Card, cardsOf, type Filter, isFuturePlan } from "./cities";
 import type { Directory } from "./managers";
 import type { PreviewDialog, PreviewOwner } from "./preview";
-import { createNetworkRead } from "./reads";
+import { createNetworkRead, type RenewOptions } from "./reads";
 import type { Network } from "./reply";
 import { hasRole, type PanelView, panelHtml } from "./view/panel";
 import type { Detail } from "./view/preview";
@@ -160,12 +160,12 @@ export function createSurface(
   }
 
   /** Without the list, it is the refusal that tells who may choose. */
-  async function readCities(canContinue?: StillCurrent): Promise<boolean> {
-    const isFresh = await read.renew(canContinue);
+  async function readCities(caller?: RenewOptions): Promise<boolean> {
+    const isFresh = await read.renew(caller);
     if (isFresh || view.manager || read.refusalCode() !== "REGIONAL_SELECTION_REQUIRED") return isFresh;
     lacksManagers = true;
     showEveryCity();
-    return read.renew(canContinue);
+    return read.renew(caller);
   }
 
   async function renew(): Promise<void> {
@@ -318,7 +318,7 @@ export function createSurface(
     isSameVisit = isHere;
     repaint();
     await settleManager();
-    if (isHere()) await readCities(isHere);
+    if (isHere()) await readCities({ canContinue: isHere });
   }
 
   /** The editor announces every saved command; a row of quick ones causes one read. */
@@ -330,6 +330,18 @@ export function createSurface(
     if (held) details.set(city, { ...held, isPending: false, isStale: true });
     clearTimeout(afterSave);
     afterSave = setTimeout(() => isSameVisit() && read.renew(), AFTER_SAVE_MS);
+  }
+
+  /** Every figure on screen is of one fresh observation. */
+  function isWhole(): boolean {
+    const network = read.data();
+    if (!network || !confirmedReadBoundary(network)) return false;
+    const detail = details.get(openCard()?.code ?? "");
+    const hasAll = network.cities.every(
+      ({ takings, checks, staff, plan, businessDate }) =>
+        isIsoDate(businessDate) && ![takings, checks, staff.worked].includes(null) && plan && !plan.isStale,
+    );
+    return hasAll && (!openKey || Boolean(detail?.plan && !detail.isStale && detail.observed === network));
   }
 
   addEventListener("tarkel:day-plan-updated", followPlan, { signal: host.signal });
@@ -353,17 +365,11 @@ export function createSurface(
     },
 
     /** True only when every figure on screen is of one fresh observation. */
-    async refresh(canContinue?: StillCurrent): Promise<boolean> {
+    async refresh(caller: RenewOptions = {}): Promise<boolean> {
       await settleManager();
-      if (!place?.isConnected || !(await readCities(canContinue))) return false;
-      const network = read.data();
-      if (!network || !confirmedReadBoundary(network)) return false;
-      const detail = details.get(openCard()?.code ?? "");
-      const isWhole = network.cities.every(
-        ({ takings, checks, staff, plan, businessDate }) =>
-          isIsoDate(businessDate) && ![takings, checks, staff.worked].includes(null) && plan && !plan.isStale,
-      );
-      return isWhole && (!openKey || Boolean(detail?.plan && !detail.isStale && detail.observed === network));
+      // What is not whole yet is read whatever the cursor says.
+      const currentSince = isWhole() ? caller.currentSince : undefined;
+      return Boolean(place?.isConnected) && (await readCities({ ...caller, currentSince })) && isWhole();
     },
   };
 }

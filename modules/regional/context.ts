@@ -1,5 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
+import type { LiveReloadContext } from "../../contracts/live";
 import type { RegionalRecord, RegionalSummary } from "../../contracts/regional";
 import type { Visit } from "../../contracts/screen";
 import type { Drafts } from "../../lib/screen/drafts";
@@ -60,7 +61,7 @@ export interface Part {
   read?(options: ReadOptions): Promise<boolean>;
 }
 
-export interface ReadOptions {
+export interface ReadOptions extends Pick<Partial<LiveReloadContext>, "currentSince"> {
   /** The live refresh, or a read that follows a click: what is on screen stays until the answer. */
   quiet?: boolean;
   canContinue?: StillCurrent;

@@ -30,8 +30,8 @@ export function createPlans(region: Region): Part {
       place = host;
       mounted = mount(month);
     },
-    async read({ quiet, canContinue, visit }) {
-      if (quiet) return (await globals.refreshNetworkPlans("regional", { canContinue })) === true;
+    async read({ quiet, canContinue, currentSince, visit }) {
+      if (quiet) return (await globals.refreshNetworkPlans("regional", { canContinue, currentSince })) === true;
       await mounted;
       // Not an opening, so somebody has pressed «Повторить».
       if (!visit && !isDrawn()) await mount(region.month());

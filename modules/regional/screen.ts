@@ -199,7 +199,7 @@ export default defineScreen({
         repaint();
         return read({ visit });
       },
-      reload: ({ canContinue }) => read({ quiet: true, isForced: true, canContinue }),
+      reload: ({ canContinue, currentSince }) => read({ quiet: true, isForced: true, canContinue, currentSince }),
       // Drafts are drawn as the fields' values, so a reload disturbs nobody who types.
       mergesEveryMs: 3500,
     };

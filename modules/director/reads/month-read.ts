@@ -32,8 +32,11 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
   const { data, host } = scope;
   let running: (Turn & { stop: AbortController; result: Result }) | undefined;
   /** What the last read has brought whole, and when it left. */
-  let confirmed: { revision: number; selection: string; leftAt: number } | undefined;
-  const selection = () => `${scope.month()} ${scope.view()}`;
+  let confirmed: { revision: number; month: string; view: string; leftAt: number } | undefined;
+
+  function confirm(leftAt: number): void {
+    confirmed = { revision: data._directorDataRevision, month: scope.month(), view: scope.view(), leftAt };
+  }
 
   function forgetOtherMonth(): void {
     if (!data.dirSummary || scope.summary()) return;
@@ -81,7 +84,7 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
       finish(quiet);
       followUp({ quiet, isCoherent });
       if (!isCoherent || isSavedRead(summary)) return false;
-      confirmed = { revision: data._directorDataRevision, selection: selection(), leftAt };
+      confirm(leftAt);
       return true;
     } catch (error) {
       const wasCurrent = isCurrent();
@@ -154,7 +157,9 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
   }
 
   function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
-    const isShown = confirmed?.revision === data._directorDataRevision && confirmed.selection === selection();
+    const isMonth = confirmed?.revision === data._directorDataRevision && confirmed.month === scope.month();
+    // «Города» has nothing beside the summary, which every view brings.
+    const isShown = isMonth && ["cities", confirmed?.view].includes(scope.view());
     return isShown && !running && !data._dirRefreshError && (confirmed?.leftAt ?? 0) > moment;
   }
 
@@ -164,7 +169,7 @@ export function createMonthRead(scope: ReadScope, transfers: Transfers, followUp
     return isKnownSince(currentSince) || loadDir(true, { canContinue, quiet: true });
   }
 
-  return { loadDir, renew, cancelDirMonthlyRead, isRunning: () => running !== undefined };
+  return { loadDir, renew, confirm, cancelDirMonthlyRead, isRunning: () => running !== undefined };
 }
 
 export type MonthRead = ReturnType<typeof createMonthRead>;

@@ -12,12 +12,14 @@ export function createViewRead(scope: ReadScope, monthRead: MonthRead, followUp:
   /** Reads summary and details anew, and admits them. Nothing once the read is no longer wanted. */
   async function observeAgain(isCurrent = scope.captureDirectorRead()): Promise<boolean | undefined> {
     const wipesIfDenied = scope.watchForDenial();
+    const leftAt = performance.now();
     const observation = await observe(scope, { canContinue: isCurrent }).catch((error) => void wipesIfDenied(error));
     if (!observation || !isCurrent()) return undefined;
     const isCoherent = admitObservation(scope, observation);
     // «Зарплаты» tells its own failure, which must not follow the person to the other views; a copy says it is one.
     const isTold = scope.view() === "payroll" || isSavedRead(data.dirSummary);
     if (!isCoherent && !isTold) data._dirRefreshError = "Детали не обновлены";
+    if (isCoherent && !isSavedRead(data.dirSummary)) monthRead.confirm(leftAt);
     return isCoherent;
   }
 

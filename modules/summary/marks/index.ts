@@ -59,8 +59,8 @@ export function createMarks(summary: Summary): Marks {
     if (paymentsText() !== painted) repaintSoon();
   }
 
-  async function readShipments(): Promise<void> {
-    hasReadFailed = (await shipments.loadShipmentMarks()) === "failed";
+  async function readShipments(currentSince?: number): Promise<void> {
+    hasReadFailed = (await shipments.loadShipmentMarks(currentSince)) === "failed";
   }
 
   async function readPayoutsAgain(city: string): Promise<void> {
@@ -115,8 +115,8 @@ export function createMarks(summary: Summary): Marks {
       forgetPayments(state);
       changedSums.reset(visit);
     },
-    loadBeside: readShipments,
-    refresh: readShipments,
+    loadBeside: () => readShipments(),
+    refresh: (context) => readShipments(context?.currentSince),
     hasReadFailed: () => hasReadFailed,
     pair,
     isSent,

@@ -1,4 +1,5 @@
 // Which of the month's transfers were sent: the read and the switch.
+import type { StillCurrent } from "../../../contracts/globals/shell";
 import { parseReview } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { isSavedCopy, readJson } from "../../../lib/net/api";
@@ -10,12 +11,22 @@ import type { Summary } from "../context";
 export function createShipments(summary: Summary, onRead: () => void) {
   const { host } = summary;
   const { state } = host;
+  /** What the last read has brought, until a press or another read of the city. */
+  let confirmed: { isCurrent: StillCurrent; month: string; leftAt: number } | undefined;
 
-  /** Of the chosen city and month. */
-  async function loadShipmentMarks(): Promise<"fresh" | "failed" | "overtaken"> {
+  function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
+    const month = summary.month();
+    const isHeld = confirmed?.month === month && confirmed.isCurrent() && shipmentsOf(state, host.city.code(), month);
+    return Boolean(isHeld) && (confirmed?.leftAt ?? 0) >= moment;
+  }
+
+  /** Of the chosen city and month. The live refresh knows since when nothing has changed. */
+  async function loadShipmentMarks(currentSince?: number): Promise<"fresh" | "failed" | "overtaken"> {
     if (!summary.isOpen()) return "overtaken";
+    if (isKnownSince(currentSince)) return "fresh";
     const city = host.city.code();
     const month = summary.month();
+    const leftAt = performance.now();
     const isCurrent = globals.beginShipmentRead(city);
     const answer = await readJson(host.transport, SHIPMENT_MARKS, { city, month }).catch(() => undefined);
     // It may have come before the month, and says nothing without it.
@@ -29,6 +40,7 @@ export function createShipments(summary: Summary, onRead: () => void) {
     if (isSaved && (shipmentsOf(state, city, month) || !summary.isSaved())) return "failed";
     storeShipments(state, city, month, reply);
     state.summaryShipmentReviewsByCity[city] = mapValues(reply.reviews, parseReview);
+    confirmed = isSaved ? undefined : { isCurrent, month, leftAt };
     onRead();
     return isSaved ? "failed" : "fresh";
   }
