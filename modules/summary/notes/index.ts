@@ -1,11 +1,13 @@
 import type { Html } from "../../../contracts/html";
 import type { Visit } from "../../../contracts/screen";
-import { warnOnFailure } from "../../../lib/async";
+import { waitAtMost, warnOnFailure } from "../../../lib/async";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { ACCOUNT_CHANGING } from "../../../lib/net/account-change";
+import { SIDE_LIMIT_MS } from "../../../lib/net/api";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
@@ -39,6 +41,9 @@ export function createNotes(summary: Summary): Notes {
   const edits = createEdits(summary, saved, load);
   let stay: Visit | undefined;
   let listed = "";
+  let newestOpening = 0;
+  /** Until then the fields hold the last visit's notes: whoever typed over those would meet a conflict a moment later. */
+  let isOpening = false;
   /** The notes that the fields show. One that was just read may not be painted yet. */
   const painted = new Map<string, string | null>();
   /** What the focused field showed. A note that is read meanwhile does not enter it, and must not be overwritten unseen. */
@@ -50,6 +55,19 @@ export function createNotes(summary: Summary): Notes {
     if (!stay || stay.signal.aborted) return;
     await saved.load(stay);
     await edits.restore((date) => document.activeElement?.getAttribute("data-note") !== date);
+  }
+
+  async function open(): Promise<void> {
+    const own = ++newestOpening;
+    isOpening = true;
+    await waitAtMost(load(), SIDE_LIMIT_MS);
+    if (own !== newestOpening) return;
+    isOpening = false;
+    summary.repaint();
+    const field = document.activeElement;
+    if (!(field instanceof HTMLInputElement && field.dataset.note) || edits.of(field.dataset.note)) return;
+    showDrawnValue(field);
+    seen = painted.get(field.dataset.note) ?? null;
   }
 
   function fieldHtml({ date, comment }: Day, label: string, className?: string): Html {
@@ -65,7 +83,7 @@ export function createNotes(summary: Summary): Notes {
       "aria-invalid": (edit ? edit.hasFailed : row && isRefused(row)) && "true",
       // A cell shows the beginning of a long note.
       title: edit?.hint || (row ? hintOf(row) : text || undefined),
-      readonly: edit?.saving !== undefined || !edits.mayWrite(),
+      readonly: isOpening || edit?.saving !== undefined || !edits.mayWrite(),
       "data-requires-write": "shown",
     };
     painted.set(date, saved.expectedOf(date));
@@ -130,7 +148,7 @@ export function createNotes(summary: Summary): Notes {
     paint,
     reset(visit) {
       stay = visit;
-      void visit.track(load());
+      void visit.track(open());
     },
     load: () => saved.isRead() || load(),
     refresh: () => saved.isRead() || load(),

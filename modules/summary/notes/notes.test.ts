@@ -111,15 +111,34 @@ it("what is written after a conflict takes the place of the refused notes", asyn
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
-it("a note that arrives behind a focused field is not overwritten unseen", async () => {
+it("whoever is in a field when the screen opens sees a colleague's note there before they can type", async () => {
   const { server, open } = await mountScreen("summary", "manager");
   await colleagueWrites(server, DATE, "Версия коллеги");
   const late = server.switches.hold(NOTES_READ);
   const opened = open("summary");
   await late.hit;
   await userEvent.click(field());
+  await userEvent.keyboard("Моя");
+  expect(field().value).toBe("");
   late.off();
   await opened;
+  await expect.poll(() => field().value).toBe("Версия коллеги");
+  await write("Моя версия");
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Моя версия");
+  await expect.poll(title).toBe("");
+});
+
+it("a note that arrives behind a focused field is not overwritten unseen", async () => {
+  const { server } = await mountScreen("summary", "manager");
+  await userEvent.click(field());
+  await colleagueWrites(server, DATE, "Версия коллеги");
+  // The note of another day is confirmed.
+  const read = server.switches.holdReply(NOTES_READ);
+  const confirmed = { kind: "summary-note", city: "severogorsk", records: [] };
+  dispatchEvent(new CustomEvent("tarkel:offline-actions-confirmed", { detail: confirmed }));
+  await read.hit;
+  read.off();
+  await expect.poll(() => field().defaultValue).toBe("Версия коллеги");
   await write("Моя версия");
   await expect.poll(title).toBe(CONFLICT);
 });
