@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
 
@@ -198,8 +198,17 @@ test("without a network a form saves everything but a price, and says so at the 
   click("[data-presentation=board]");
 });
 
+/** A busy device tells its screens of the queue seconds late. To be called before the screen is there. */
+function keepQueueUnheard(): void {
+  const unheard = new AbortController();
+  const hush = (event: Event) => event.stopImmediatePropagation();
+  addEventListener("tarkel:offline-actions-outbox-changed", hush, { signal: unheard.signal });
+  onTestFinished(() => unheard.abort());
+}
+
 test("a form's save that was refused after it had waited comes back into the form, beside the colleague's values", async () => {
-  const { stock, item, id, setOnline } = await openCard();
+  keepQueueUnheard();
+  const { stock, item, id, setOnline, reload } = await openCard();
   click("[data-presentation=classic]");
   const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
   setOnline(false);
@@ -209,9 +218,10 @@ test("a form's save that was refused after it had waited comes back into the for
   await stock.change(item, { qty: 40 });
   setOnline(true);
   await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.[0]?.status).toBe("failed");
+  await reload();
   await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("40");
   edit();
-  expect(textOf("#inventoryForm .field-theirs")).toContain("40");
+  await expect.poll(() => textOf("#inventoryForm .field-theirs")).toContain("40");
   type("#inventoryForm", {});
   await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: item.qty + 50, comment: "Пересчитал" });
   click("[data-presentation=board]");

@@ -1,5 +1,6 @@
 // A row as a form: a new one, or one that is there.
 import type { StockBody } from "../../../contracts/inventory";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
@@ -139,21 +140,24 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
     },
   });
 
-  /** What the server refused after it had waited on the device comes back beside the colleague's values. */
-  const refusedOf = (row: StockRow) =>
-    row.refusal
-      ? inventory.writes().findLast(({ state, body }) => state === "refused" && body.entityKey === row.id)
-      : undefined;
+  /**
+   * What the server refused after it had waited on the device comes back beside the colleague's values. The outbox itself is
+   * asked: the next save takes the refused one away, and the list may hear of it seconds later.
+   */
+  async function resumeRefused(subject: Subject, row: StockRow): Promise<void> {
+    const isIt = ({ status, body }: OutboxEntry) =>
+      status === "failed" && body.offlineOperation === "inventory.upsert" && body.entityKey === row.id;
+    const { body } = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => []))?.findLast(isIt) ?? {};
+    if (!body || dialog.subject !== subject || dialog.isDirty()) return;
+    const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
+    dialog.resume({ before, type: () => show(body), now: subject });
+  }
 
   return (row) => {
     const known = inventory.rows().map(({ id }) => id);
     const subject = { city: host.city.code(), key: row ? undefined : newClientKey(), row, known };
     if (!dialog.open(subject)) return;
-    const { body } = (row && refusedOf(row)) ?? {};
-    if (row && body?.offlineOperation === "inventory.upsert") {
-      const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
-      dialog.resume({ before, type: () => show(body), now: subject });
-    }
     fieldOf(elements.inventoryForm, "name").focus();
+    if (row) void resumeRefused(subject, row);
   };
 }
