@@ -81,8 +81,6 @@ export const WORKDAY_ELEMENTS = {
   shiftReportDate: "element",
   shiftReportCash: "input",
   shiftReportCashView: "element",
-  shiftReportShots: "input",
-  shiftReportPhotos: "input",
   shiftReportIssues: "textarea",
   shiftReportSubmit: "button",
   reportsSummaryButton: "button",
