@@ -3,7 +3,7 @@
  * them. What somebody has made here and not handed in yet is no copy: it stays, and leaves under their account alone.
  */
 import { resultOf } from "./device-database";
-import { OUTBOX_DATABASE, OUTBOX_STORE, SNAPSHOT_STORE } from "./domain/outbox-place";
+import { OUTBOX_DATABASE, OUTBOX_STORE, OUTBOX_WRITES, SNAPSHOT_STORE } from "./domain/outbox-place";
 import { asRecord } from "./parse";
 import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER, UNSENT_PREFS } from "./prefs";
 import { renewRevokeStamp, SAVED_READS } from "./saved-reads-revoke";
@@ -39,6 +39,7 @@ async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
     const author = PROOF.exec(id)?.[1];
     if (!isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author))) snapshots.delete(id);
   }
+  transaction.addEventListener("complete", () => new BroadcastChannel(OUTBOX_WRITES).postMessage(null));
   // Once all this is done.
   database.close();
 }

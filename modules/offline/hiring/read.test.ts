@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { forgetCopiesOfOthers } from "../../../lib/device-copies";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { PWA } from "../outbox/state";
 import { pwaHiringSaved } from "./read";
 
 const PATH = "/api/leads?city=severogorsk";
@@ -27,10 +27,8 @@ test("a list that repeats itself is not written again, unless the device no long
   expect(listsWritten()).toBe(1);
   expect([await reload(), listsWritten()]).toEqual([true, 0]);
 
-  const db = PWA._db as IDBDatabase;
-  const transaction = db.transaction(PWA.SNAPSHOTS, "readwrite");
-  transaction.objectStore(PWA.SNAPSHOTS).clear();
-  await new Promise((resolve) => transaction.addEventListener("complete", resolve));
+  // As another tab does when somebody else signs in there.
+  await forgetCopiesOfOthers([]);
   expect(await pwaHiringSaved(PATH)).toBeUndefined();
-  expect([await reload(), listsWritten()]).toEqual([true, 1]);
+  await expect.poll(async () => [await reload(), listsWritten()]).toEqual([true, 1]);
 });

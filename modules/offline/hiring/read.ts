@@ -8,7 +8,7 @@ import { hiringListOf } from "../outbox/domain-rules";
 import { pwaNotifyQueueChanged } from "../outbox/events";
 import { type Fence, pwaFence, pwaHiringProfile } from "../outbox/fence";
 import { forgetIdentitySoon, isWithinLease, leasedIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
-import { parsedForCopy, putCopy, takeTurn } from "../outbox/live-copies";
+import { isKeptAlready, knownTurn, parsedForCopy, putCopy, takeTurn } from "../outbox/live-copies";
 import { resourceEngine } from "../outbox/owners";
 import { pwaHiringCanWrite } from "../outbox/rights";
 import { PWA } from "../outbox/state";
@@ -40,7 +40,8 @@ async function changeCopies<Result>(
     if (!mayKeep()) throw new Error(NOT_KEPT);
     return result;
   }
-  return mayKeep() ? orNothing(pwaTransact(PWA.SNAPSHOTS, "readwrite", changeWhileAllowed, NOT_KEPT)) : undefined;
+  const work = () => pwaTransact(PWA.SNAPSHOTS, "readwrite", changeWhileAllowed, NOT_KEPT, { writesCopies: true });
+  return mayKeep() ? orNothing(work()) : undefined;
 }
 
 async function savedCopy(id: string, fence: Fence): Promise<Response | undefined> {
@@ -80,7 +81,7 @@ export async function pwaHiringRead(request: Request, path: string, init?: Reque
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const mayKeep = () => fence.holds() && isAccessOn();
   const [turn, confirmations] = await Promise.all([
-    changeCopies(mayKeep, (store, read) => takeTurn(store, read, id)),
+    knownTurn(id) ?? changeCopies(mayKeep, (store, read) => takeTurn(store, read, id)),
     url && [...url.searchParams].length === 1 ? orNothing(confirmationsOf(member, city)) : undefined,
   ]);
   let response: Response;
@@ -99,7 +100,9 @@ export async function pwaHiringRead(request: Request, path: string, init?: Reque
   if (!isFresh || payload.city !== city || !Array.isArray(payload[member])) return response;
   const personalScope = resourceEngine()?.scope();
   const snapshot: Snapshot = { id, schema: 1, actorRef: fence.actor, personalScope, payload, savedAt: Date.now() };
-  if (turn) await changeCopies(mayKeep, (store, read) => putCopy(store, read, snapshot, payload, turn));
+  if (turn && !isKeptAlready(snapshot, payload)) {
+    await changeCopies(mayKeep, (store, read) => putCopy(store, read, snapshot, payload, turn));
+  }
   await orNothing(dropShown(confirmations ?? []));
   return response;
 }

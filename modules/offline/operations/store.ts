@@ -5,8 +5,9 @@ import { globals } from "../../../lib/globals";
 import { ownUrl } from "../../../lib/net/request";
 import { onThisClock } from "../../../lib/net/server-clock";
 import { isRecord } from "../../../lib/parse";
-import type { OpenTransaction } from "../outbox/database";
-import { putCopy } from "../outbox/live-copies";
+import { idsStartingWith, type OpenTransaction } from "../outbox/database";
+import { isKeptAlready, putCopy } from "../outbox/live-copies";
+import { whileNobodyWrites } from "../outbox/stillness";
 import { canWrite, demand, type Guard, guard, outbox, personalScope, presentPerson } from "./host";
 import { OPERATION_IDENTITY_ID } from "./identity";
 import { alive, type Lifetime, lifetimeUntil } from "./leases";
@@ -23,6 +24,9 @@ const hidden = new Set<string>();
  */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
+/** The copies that this page has begun to store, and all that were on the device before: one look serves many ticks. */
+const ownCopies = new Set<string>();
+let lastLook: { ids: Promise<IDBValidKey[]>; stands: Guard } | undefined;
 
 /** One spelling for one read: the query sorted by name. Nothing for another origin. */
 export function pathOf(input: RequestInfo | URL): string | undefined {
@@ -42,6 +46,7 @@ function look<Result>(ask: (store: IDBObjectStore) => IDBRequest<Result>): Promi
 async function change<Result>(
   holds: Guard,
   write: (store: IDBObjectStore, read: OpenTransaction["read"]) => Result | Promise<Result>,
+  options?: { writesCopies: true },
 ): Promise<Result> {
   const { pwaTransact, PWA } = outbox();
   const result = await pwaTransact(
@@ -54,6 +59,7 @@ async function change<Result>(
       return written;
     },
     "Не удалось сохранить раздел",
+    options,
   );
   demand(holds);
   return result;
@@ -82,15 +88,17 @@ export function newRead(path: string, reply: Reply, leaseEnd: number): Operation
 }
 
 export async function keepRead(row: OperationRead, holds: Guard): Promise<void> {
+  ownCopies.add(row.id);
   const { personalScope, savedAt, expiresAt } = row;
-  const isWritten = await change(holds, async (store, read) => {
+  const write = async (store: IDBObjectStore, read: OpenTransaction["read"]) => {
     const isNew = await putCopy(store, read, row, row.value);
     // Another tab may have deleted the identity alone.
     if (isNew || (await read(store.getKey(OPERATION_IDENTITY_ID))) === undefined) {
       store.put({ id: OPERATION_IDENTITY_ID, ...presentPerson(), personalScope, savedAt, expiresAt });
     }
     return isNew;
-  });
+  };
+  const isWritten = !isKeptAlready(row, row.value) && (await change(holds, write, { writesCopies: true }));
   hidden.delete(row.id);
   held.delete(row.id);
   isRevoked = false;
@@ -109,6 +117,7 @@ export async function invalidatePath(path: string, holds: Guard): Promise<void> 
   const id = readId(path);
   hidden.add(id);
   held.delete(id);
+  ownCopies.delete(id);
   await change(holds, (store) => {
     store.delete(id);
     store.delete(OPERATION_IDENTITY_ID);
@@ -117,11 +126,24 @@ export async function invalidatePath(path: string, holds: Guard): Promise<void> 
   announce(path, null);
 }
 
+async function isKept(id: string): Promise<boolean> {
+  if (ownCopies.has(id)) return true;
+  if (!lastLook?.stands()) {
+    const stands = whileNobodyWrites();
+    const ids = look((store) => store.getAllKeys(idsStartingWith("operation-read|")));
+    lastLook = { ids, stands };
+    ids.catch(() => {
+      lastLook = undefined;
+    });
+  }
+  return (await lastLook.ids).includes(id);
+}
+
 /** Most reads never carry a lease, and say nothing about the ones that do. */
 export async function invalidateIfKept(path: string, holds: Guard): Promise<void> {
   const id = readId(path);
   held.delete(id);
-  if ((await look((store) => store.getKey(id))) !== undefined) await invalidatePath(path, holds);
+  if (await isKept(id)) await invalidatePath(path, holds);
 }
 
 /** The live copies at the paths that are wanted. Keys come first: the store also holds whole days and files. */

@@ -1,3 +1,4 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ActionsSnapshot, ScopedConfirmation } from "../../../contracts/outbox";
 import { idsStartingWith, type OpenTransaction, pwaTransact } from "./database";
 import { pwaFence } from "./fence";
@@ -5,6 +6,7 @@ import { type KindedRow, pwaReminderWrite, pwaScopedWrite, pwaShiftWrite } from 
 import { oldestFirst, readEntries } from "./queue";
 import { scopeTest } from "./rights";
 import { PWA } from "./state";
+import { whileNobodyWrites } from "./stillness";
 
 /** What the server has proven, for as long as a screen or a later command may need it. */
 
@@ -18,13 +20,18 @@ export async function readConfirmations(
   return rows.filter((row) => row.type === "scoped-confirmation" && row.schema === 1 && row.actorRef === actor);
 }
 
+/** Nearly always there is nothing, and screens ask at every tick. */
+let hasNone: StillCurrent = () => false;
+
 async function snapshotOf(isWanted: (row: KindedRow) => boolean): Promise<ActionsSnapshot> {
   const fence = pwaFence();
-  if (!fence.holds()) return { pending: [], confirmed: [] };
+  if (!fence.holds() || hasNone()) return { pending: [], confirmed: [] };
+  const stands = whileNobodyWrites();
   const [entries, confirmations] = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readonly", (open) =>
     Promise.all([readEntries(open), readConfirmations(open, fence.actor)]),
   );
   if (!fence.holds()) return { pending: [], confirmed: [] };
+  if (!entries.length && !confirmations.length) hasNone = () => stands() && fence.holds();
   const isCurrent = scopeTest();
   const own = entries.filter(({ actorRef }) => actorRef === fence.actor);
   return {

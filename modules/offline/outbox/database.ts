@@ -1,9 +1,15 @@
 import { waitAtMost } from "../../../lib/async";
 import { isCompleted, OPEN_LIMIT_MS } from "../../../lib/device-database";
 import { PWA } from "./state";
+import { noteChange, noteWrite } from "./stillness";
 import { PWA_STORAGE, pwaStorageError } from "./storage-status";
 
 type Mode = "readonly" | "readwrite";
+
+interface TransactionOptions extends IDBTransactionOptions {
+  /** It writes nothing but live copies, which `live-copies.ts` itself keeps count of. */
+  writesCopies?: true;
+}
 
 const operationOf = (mode: IDBTransactionMode | undefined) => (mode === "readwrite" ? "write" : "read");
 
@@ -19,6 +25,8 @@ function createMissingStores(db: IDBDatabase): void {
 function dropConnection(db: IDBDatabase): void {
   db.close();
   if (PWA._db === db) PWA._db = null;
+  // Perhaps the browser has emptied it.
+  noteChange();
 }
 
 function connect(): Promise<IDBDatabase> {
@@ -63,11 +71,12 @@ export function pwaStorageTransaction(
   db: IDBDatabase,
   stores: string | string[],
   mode: Mode,
-  options?: IDBTransactionOptions,
+  options?: TransactionOptions,
 ): IDBTransaction {
   const operation = operationOf(mode);
   try {
     const transaction = db.transaction(stores, mode, options);
+    if (mode === "readwrite") noteWrite(transaction, options?.writesCopies);
     const known = PWA_STORAGE[`${operation}Error`];
     transaction.addEventListener("complete", () => {
       // One that began before a failure says nothing about it.
@@ -125,7 +134,7 @@ export async function pwaTransact<Result>(
   mode: Mode,
   work: (open: OpenTransaction) => Result | Promise<Result>,
   abortText = "Данные не сохранены на устройстве",
-  options?: IDBTransactionOptions,
+  options?: TransactionOptions,
 ): Promise<Result> {
   const transaction = pwaStorageTransaction(await pwaOpenDB(), stores, mode, options);
   const completed = isCompleted(transaction);

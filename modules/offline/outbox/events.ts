@@ -4,6 +4,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { pwaActorRef } from "./fence";
 import { isScopedKind } from "./kinds";
 import { PWA, pwaRefreshChip } from "./state";
+import { noteChange } from "./stillness";
 
 /** All tabs share the outbox and any of them may send a write, so the tab that made it must hear what became of it. */
 let otherTabs: BroadcastChannel | undefined;
@@ -12,6 +13,8 @@ export function hearOtherTabs(): void {
   if (otherTabs || !globalThis.BroadcastChannel) return;
   otherTabs = new BroadcastChannel("tarkel-outbox-v1");
   otherTabs.onmessage = ({ data }) => {
+    // Whoever hears of it below looks at once, perhaps before the other channel has said anything.
+    noteChange();
     const { actorRef, type, detail } = asRecord(data);
     if (PWA.paused || !actorRef || actorRef !== pwaActorRef()) return;
     dispatchEvent(new CustomEvent(asText(type), { detail }));

@@ -28,6 +28,9 @@ function storesOf(transaction: IDBTransaction) {
     return lines;
   }
 
+  /** The row whose line in the ledger is just this. */
+  const idOfLine = (line: SavedRead["ledger"]) => resultOf(rows.index("ledger").getKey(line));
+
   async function standing() {
     const [lease, revision, catalogue] = await Promise.all([
       record("lease"),
@@ -41,6 +44,7 @@ function storesOf(transaction: IDBTransaction) {
     record,
     standing,
     ledger,
+    idOfLine,
     row: (id: string) => resultOf<SavedRead | undefined>(rows.get(id)),
     rowsUnder: (prefix: string) => resultOf<SavedRead[]>(rows.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`))),
     putRow: (row: SavedRead) => void rows.put(row),

@@ -70,6 +70,8 @@ export function rowsToEvict(others: readonly LedgerLine[], newRowBytes: number):
 export function createSaver(fence: Fence, tabs: Tabs) {
   /** A live screen asks for the same few replies all evening, and most of them say nothing new. */
   const lastBuilt = new Map<string, Built>();
+  /** Of each row that this page has stored, its line in the ledger. */
+  const lastLines = new Map<string, SavedRead["ledger"]>();
 
   function buildRow(order: Order, text: string, payload: unknown, data: unknown): SavedRead | null {
     const { key, owner, policy, startedAt } = order;
@@ -113,9 +115,15 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return !removed;
   }
 
+  /** It takes the place of what this page has stored there last, and no more room: the other rows need no judging. */
+  async function onlyReplaces({ id, ledger }: SavedRead, stores: Stores): Promise<boolean> {
+    const last = lastLines.get(id);
+    return last !== undefined && ledger[1] <= last[1] && (await stores.idOfLine(last)) === id;
+  }
+
   async function store(stores: Stores, order: Order, row: SavedRead): Promise<boolean> {
     const { key, owner, policy, startedAt } = order;
-    const lines = await stores.ledger();
+    const lines = (await onlyReplaces(row, stores)) ? [] : await stores.ledger();
     const admitted = await admit(stores, order);
     if (!admitted || lines.some((line) => line.id === key && cameSince(line.startedAt, startedAt))) return false;
 
@@ -132,6 +140,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     const others = lines.filter(({ id }) => id !== key);
     for (const id of rowsToEvict(others, row.ledger[1])) stores.deleteRow(id);
     stores.putRow({ ...row, ...chatFields });
+    lastLines.set(key, row.ledger);
     const { savedAt } = row;
     stores.putRecord({ id: "lease", schema: 1, ...owner, savedAt, revision, revokeStamp: revokeStamp(), lastId: key });
     return true;

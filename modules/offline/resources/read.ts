@@ -13,7 +13,7 @@ import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./act
 import { noticeGone, noticeVersion } from "./document-changes";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 import { resourcePath } from "./paths";
-import { cached, mutate, readId, reserveList } from "./rows";
+import { cached, readId, reserveList } from "./rows";
 import { isOfflineTask, listTasks } from "./task-view";
 
 const WARM_RETRY_MS = 2000;
@@ -99,9 +99,9 @@ async function keep(
   const end = await endOf(kind, path, value);
   if (!save || !end || !holds()) return;
   const lifetime = lifetimeUntil(end);
-  await save({ kind, path, value, ...lifetime });
   const owner = { resourceScope: personalScope(), ...presentPerson() };
-  await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);
+  const identity = { id: RESOURCE_IDENTITY_ID, type: "resource-identity", ...owner, ...lifetime };
+  await save({ kind, path, value, ...lifetime }, identity);
 }
 
 async function readThrough(

@@ -3,7 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { demand, type Guard, guard, outbox, personalScope } from "../operations/host";
 import { alive, type Lifetime } from "../operations/leases";
 import { idsStartingWith, type OpenTransaction } from "../outbox/database";
-import { putCopy, takeTurn } from "../outbox/live-copies";
+import { isKeptAlready, knownTurn, putCopy, takeTurn } from "../outbox/live-copies";
 
 /** The resources' rows in the snapshot store. Each id starts with the row's sort and the scope that it belongs to. */
 
@@ -22,9 +22,10 @@ export function transact<Result>(
   mode: "readonly" | "readwrite",
   work: (store: IDBObjectStore, read: OpenTransaction["read"]) => Result | Promise<Result>,
   failure?: string,
+  options?: { writesCopies: true },
 ): Promise<Result> {
   const { pwaTransact, PWA } = outbox();
-  return pwaTransact(PWA.SNAPSHOTS, mode, ({ store, read }) => work(store(PWA.SNAPSHOTS), read), failure);
+  return pwaTransact(PWA.SNAPSHOTS, mode, ({ store, read }) => work(store(PWA.SNAPSHOTS), read), failure, options);
 }
 
 export function isLive<Row extends ScopedRow>(row: Row | undefined): row is Row {
@@ -55,12 +56,14 @@ export const savedReads = (kind: ResourceListKind) => liveRows<ResourceSnapshot>
 async function change<Result>(
   holds: Guard,
   work: (store: IDBObjectStore, read: OpenTransaction["read"]) => Promise<Result>,
+  options?: { writesCopies: true },
 ): Promise<Result> {
-  const result = await transact("readwrite", async (store, read) => {
+  const whileAllowed = async (store: IDBObjectStore, read: OpenTransaction["read"]) => {
     const changed = await work(store, read);
     demand(holds, NOT_SAVED);
     return changed;
-  });
+  };
+  const result = await transact("readwrite", whileAllowed, undefined, options);
   demand(holds);
   return result;
 }
@@ -90,12 +93,18 @@ export async function reserve(id: string, holds: Guard): Promise<(content: objec
   return (content) => mutate(id, (old) => (old?.revision === revision ? { ...content, ...own } : undefined), holds);
 }
 
-/** The same for a live list. */
+/** The same for a live list. With it goes the row that says whose the lists are. */
 export async function reserveList(id: string, holds: Guard) {
   const resourceScope = personalScope();
-  const turn = await change(holds, (store, read) => takeTurn(store, read, id));
-  return <Content extends Lifetime & { value: Reply }>(content: Content) =>
-    change(holds, (store, read) =>
-      putCopy(store, read, { ...content, schema: 1, resourceScope, id }, content.value, turn),
-    );
+  const options = { writesCopies: true } as const;
+  const turn = knownTurn(id) ?? (await change(holds, (store, read) => takeTurn(store, read, id), options));
+  return async <Content extends Lifetime & { value: Reply }>(content: Content, identity: { id: string }) => {
+    const copy = { ...content, schema: 1, resourceScope, id };
+    if (isKeptAlready(copy, content.value)) return;
+    const save = async (store: IDBObjectStore, read: OpenTransaction["read"]) => {
+      await putCopy(store, read, copy, content.value, turn);
+      store.put(identity);
+    };
+    await change(holds, save, options);
+  };
 }
