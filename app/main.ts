@@ -4,6 +4,7 @@ import "./door/route-modules";
 import "../shell/business-date";
 import "../shell/events/start";
 import "../shell/helpers";
+import "../shell/on-screen";
 import "../shell/onboarding-tour/start";
 import "../shell/render";
 import "../shell/salary-previews";

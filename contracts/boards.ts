@@ -9,13 +9,10 @@ export interface CityScopedCaches {
   shiftSlots: Record<string, unknown>;
 }
 
-/** The choices that decide which data a board shows. */
+/** What is chosen on a board, as far as others ask for it. */
 export interface BoardSelection {
-  /** The analysis screen's section, such as "cash-pace" or "hiring". */
-  _ajSeg?: string;
+  /** The Monday of the shift board's week. */
   shiftWeekStart?: string;
-  /** The leaderboard. An empty city stands for all. */
-  lb?: { city?: string; period?: string };
   /** The first five of the leaderboard as it was last read, for the team's rail. The takings are written out. */
   leaderboardTop?: { name: string; takings: string }[];
   dirView?: string;

@@ -97,6 +97,8 @@ declare global {
   var TarkelPortalShell:
     | {
         captureReadScope(options?: { quiet?: boolean }): StillCurrent;
+        /** As a screen's: what is on display. */
+        selection(): unknown;
         portalHomeContext(): PortalHomeContext;
         portalTodayIso(): string;
         portalTabAvailable(tab: string): boolean;

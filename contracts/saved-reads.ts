@@ -38,7 +38,10 @@ export interface SavedReadsView {
 
 /** Copies of listed reads, kept for 24 hours for one person. No lookup ever fails: it finds nothing. */
 export interface OfflineReads {
-  /** Only once the profile, the cities and the mode are final: a change of any of them erases the device's copies. */
+  /**
+   * Only once the profile, the cities and the mode are final: a change of any of them erases the device's copies.
+   * `getEpoch` answers something else as soon as something else is on screen.
+   */
   bind(bridge: { state: AppState; getEpoch(): unknown }): OfflineReads;
   /** Raised whenever the copies are forgotten, in this tab or another. */
   accessGeneration(): number;

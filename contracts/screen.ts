@@ -42,9 +42,20 @@ export interface Screen {
   resume?(): void;
   /** The page is about to end because the person's rights have changed: what is unsent goes to the device. */
   keepDraft?(): void;
-  /** The city whose changes matter to the reload; empty for the whole network's. Without one `liveRouteCity` goes by the route. */
-  liveCity?(): string | undefined;
-  /** The month, tab or filter on display. A reload that began under another selection is dropped. */
+  /** How long it may go without a reload while nothing seems to change, if not the usual 3.5 s. */
+  readonly reloadsEveryMs?: number;
+  /**
+   * The city whose changes matter to the reload; empty for the whole network's. Without it no change is looked for, and the
+   * screen is reloaded by the clock alone.
+   */
+  liveCity?(): string;
+  /** Its full read is heavy, and its cursor moves with every check of every city: a move only asks for a probe. */
+  readonly isProbed?: true;
+  /**
+   * The month, tab or filter on display: a reload that began under another one is dropped, and the device neither keeps nor
+   * answers a read for it. Only what the person has chosen: what a reply sets, such as the day's id, would disown every
+   * read that left beside that one.
+   */
   selection?(): unknown;
   /** A selector: a focused field inside it holds the reload. Without it a focused field anywhere does. */
   readonly edits?: string;

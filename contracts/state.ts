@@ -40,14 +40,12 @@ export interface AppState {
   cities: CityRecord[];
   /** The current city's code. */
   summaryCity: string;
-  shiftCity: string;
   route: string;
   /** The workday shows a period instead of one day. */
   rangeMode: boolean;
   /** The business date, "YYYY-MM-DD". */
   date: string;
 
-  summaryMonth: string;
   dirMonth: string;
   payrollMonth: string;
   /** Null for the current month. */

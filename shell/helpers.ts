@@ -6,7 +6,8 @@ import { expose, globals } from "../lib/globals";
 import { readJsonSafe } from "../lib/net/api";
 import { asText } from "../lib/parse";
 import { fetchScoped, fetchWithTimeout } from "./network/requests";
-import { accessFacts, state } from "./state";
+import { stayKey } from "./on-screen";
+import { state } from "./state";
 import { showToast, withdrawToast } from "./toast/toast";
 
 function formatMoney(
@@ -17,23 +18,18 @@ function formatMoney(
   return formatAmount(value, currency, locale);
 }
 
-function readContextKey(): string {
-  const { route, summaryCity, summaryMonth, dirMonth, date } = state;
-  return JSON.stringify([accessFacts(), globals.routeRenderEpoch, route, summaryCity, summaryMonth, dirMonth, date]);
-}
-
-/** Taken before a read; the answer is shown only if the same person still looks at the same thing. */
+/** Taken before a read or a write: true while the same person stays on the same screen, city and business date. */
 function captureShipmentContext(): StillCurrent {
   const { profile } = state;
-  const key = readContextKey();
+  const key = stayKey();
   if (!profile?.role) {
     // The app has started without the server: the person whom it last confirmed on this device is reading.
     const fence = globalThis.TarkelPWA?.pwaFence();
-    return () => state.profile === profile && fence?.holds() === true && readContextKey() === key;
+    return () => state.profile === profile && fence?.holds() === true && stayKey() === key;
   }
   const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();
   const isKnown = actor !== "" && !state.bootHalted;
-  return () => isKnown && state.profile === profile && readContextKey() === key;
+  return () => isKnown && state.profile === profile && stayKey() === key;
 }
 
 function withPortalAs(url: string): string {

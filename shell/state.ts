@@ -15,13 +15,10 @@ export const state: AppState = {
 
   cities: [],
   summaryCity: "",
-  shiftCity: "",
   route: "",
   rangeMode: false,
   date: "",
 
-  summaryMonth: "",
-  lb: { period: "month", city: "" },
   dirMonth: "",
   payrollMonth: "",
   analysisMonth: null,

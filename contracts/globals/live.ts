@@ -11,9 +11,7 @@ declare global {
     /** The same text for the same person with the same rights; null for a profile that names nobody. */
     liveResumeProfileKey(profile: SignedInProfile | null | undefined): string | null;
 
-    /** The city whose change cursor matters to the route; empty for the whole network's. */
-    liveRouteCity(route: string): string;
-    /** Names the exact data that the route shows. */
-    liveRouteScopeKey(route: string): string;
+    /** The same text while the same person sees the same screen, city, date and choice (`selection` of the screen). */
+    liveRouteScopeKey(): string;
   }
 }

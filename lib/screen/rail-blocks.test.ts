@@ -8,7 +8,7 @@ import { noteBlock } from "./rail-blocks";
 
 beforeEach(() => {
   const page = {
-    state: { summaryCity: "a", shiftCity: "a", shiftWeekStart: "2026-07-13" },
+    state: { summaryCity: "a", shiftWeekStart: "2026-07-13" },
     formatMoney: (amount: number) => `${amount}₽`,
     formatDayShort: (date: string) => date.slice(8),
     cityDateIso: () => "2026-07-16",

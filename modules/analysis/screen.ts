@@ -32,6 +32,7 @@ export default defineScreen({
     const currentMonth = () => city.businessDate().slice(0, 7);
     // Shared with the team's rating. The current month is held as none, so that the screens follow when it turns.
     const month = () => state.analysisMonth || currentMonth();
+    let chosenTab: string | undefined;
     let stay: Visit | undefined;
     let confirmedAt = 0;
     /** Once only: whoever then looks through the other tabs is not pulled back. */
@@ -78,7 +79,7 @@ export default defineScreen({
     elements.analysisTabs.append(...places.values());
 
     const offered = () => tabs.filter((tab) => tab.isAllowed?.() !== false);
-    const openTab = () => offered().find(({ id }) => id === state._ajSeg) ?? offered()[0];
+    const openTab = () => offered().find(({ id }) => id === chosenTab) ?? offered()[0];
 
     function paintBar(): void {
       const open = openTab();
@@ -139,7 +140,7 @@ export default defineScreen({
     }
 
     function chooseTab(id: TabId): unknown {
-      state._ajSeg = id;
+      chosenTab = id;
       rememberTab(id);
       painter.now();
       return stay && load(stay);
@@ -176,12 +177,14 @@ export default defineScreen({
 
     return {
       open(visit) {
-        state._ajSeg = visit.params.get("tab") ?? state._ajSeg ?? rememberedTab();
+        chosenTab = visit.params.get("tab") ?? chosenTab ?? rememberedTab();
         return show(visit);
       },
       cityChanged: show,
       reload,
-      liveCity: () => openTab()?.liveCity?.(),
+      reloadsEveryMs: 60_000,
+      liveCity: () => openTab()?.liveCity?.() ?? city.code(),
+      selection: () => [month(), openTab()?.id],
       close() {
         stay = undefined;
         revealed = undefined;

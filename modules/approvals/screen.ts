@@ -70,7 +70,7 @@ export default defineScreen({
       close();
       const view = viewOf(visit);
       openView = view;
-      // In the app's state too, where the live refresh and the saved reads look for the view that a reply belongs to.
+      // In the app's state too, for the count in the menu.
       host.state.approvalsView = view;
       showFrame(view);
       if (view !== "expenses") void refreshApprovalsBadge(host);
@@ -88,6 +88,7 @@ export default defineScreen({
         return openView && views[openView].refresh(context);
       },
       liveCity: () => "",
+      selection: () => openView,
       // Nothing here belongs to the open city.
       cityChanged: repaint,
       edits: "#approvalsPage input",

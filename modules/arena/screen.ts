@@ -173,6 +173,7 @@ export default defineScreen({
       reload,
       cityChanged: show,
       dateChanged: () => stay && show(stay),
+      liveCity: host.city.code,
       // A search is repainted around its caret, so it need not hold the score back.
       edits: "#duelsPage :is(.duel-composer, .duel-season-create)",
       openDuelCreation,

@@ -119,6 +119,10 @@ export default defineScreen({
       },
       reload: (context) =>
         reads.view() === "today" ? globals.refreshNetworkPlans("director", context) : reads.refreshDirLive(context),
+      reloadsEveryMs: 60_000,
+      isProbed: true,
+      liveCity: () => "",
+      selection: () => [reads.month(), reads.view()],
       edits: EDITS,
       isEditing,
       close() {

@@ -308,7 +308,6 @@ export default defineScreen({
         for (const part of parts) if ((await part.mayLeave?.()) === false) return false;
         return true;
       },
-      liveCity: () => "",
       reveal,
       docsUploadFiles(files) {
         followCity();

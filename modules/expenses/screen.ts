@@ -170,6 +170,7 @@ export default defineScreen({
     return {
       open,
       reload: refresh,
+      liveCity: host.city.code,
       edits: "#financePage .expense-card",
       isEditing: list.isSaving,
       reveal,

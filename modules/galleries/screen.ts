@@ -180,7 +180,6 @@ export default defineScreen({
       },
       close: review.close,
       mergesEveryMs: REFRESH_MS,
-      liveCity: () => "",
     };
   },
 });

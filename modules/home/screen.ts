@@ -162,6 +162,7 @@ export default defineScreen({
         return present();
       },
       reload: (context) => (settleDate() ? load().then(() => false) : shown(reads.refresh(context))),
+      liveCity: () => "",
       selection: () => [date, choice.isBoard()],
       edits: ":is(#homeBetaBoard, #homeClassic) :is(input, select)",
       close() {

@@ -254,6 +254,8 @@ export default defineScreen({
     return {
       open,
       reload,
+      reloadsEveryMs: 60_000,
+      isProbed: true,
       selection: () => asked && centreAddress(asked),
       liveCity: () => "",
       // Nothing here belongs to the open city.

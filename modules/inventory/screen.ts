@@ -118,6 +118,13 @@ export default defineScreen({
       return !(await Promise.all([...shownReads().map((read) => read.refresh(context)), ...own])).includes(false);
     }
 
+    async function reloadQuietly(context: LiveReloadContext): Promise<boolean> {
+      const isFresh = await refresh(context);
+      if (isFresh && (context.moved || context.cursorPrimed) && context.canContinue())
+        void globals.loadAuditContext("inventory", true, { quiet: true });
+      return isFresh;
+    }
+
     async function reload(): Promise<boolean> {
       if (!stay) return false;
       const own = shownParts().map((part) => part.refresh?.());
@@ -173,7 +180,8 @@ export default defineScreen({
         if (!view.isBoard) view.mode = "catalog";
         return enter(visit);
       },
-      reload: refresh,
+      reload: reloadQuietly,
+      liveCity: () => "",
       edits: "#inbList, #invTable, #inbAudit, dialog",
       reveal,
       close() {

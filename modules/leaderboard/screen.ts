@@ -43,9 +43,8 @@ export default defineScreen({
       lbClassic: "element",
     });
     const presentation = createPresentation({ screen: "leaderboard" });
-    // In the app's state, where the live refresh and the saved reads look for the view that a reply belongs to.
-    const filter = (): Filter => ({ ...NO_FILTER, ...host.state.lb });
-    const period = () => filter().period;
+    let filter: Filter = NO_FILTER;
+    const period = () => filter.period;
     let metric: Metric = "revenue";
     let openKey = "";
     let stay: Visit | undefined;
@@ -53,11 +52,11 @@ export default defineScreen({
     const list = createLongList(page, repaint, host.signal);
     const [renderBoard, renderClassic] = [createBoard(list), createClassic(list)];
     const managers = createManagers(host, period);
-    const tower = createTower(host, () => filter().city || host.city.code());
+    const tower = createTower(host, () => filter.city || host.city.code());
     const drawer = createDrawer(host, period);
     const ranking = createRead(host, {
       url() {
-        const { city } = filter();
+        const { city } = filter;
         return withQuery("/api/gamification/leaderboard", {
           period: period(),
           limit: MOST_ROWS,
@@ -84,7 +83,7 @@ export default defineScreen({
     function currentView(): RailView | undefined {
       const reply = ranking.data;
       const cityTitle = (code: string) => lbCityTitle(host, code);
-      return reply && { reply, money: moneyIn(reply.currencyCode), cityTitle, city: filter().city };
+      return reply && { reply, money: moneyIn(reply.currencyCode), cityTitle, city: filter.city };
     }
 
     function paintBar(): void {
@@ -93,7 +92,7 @@ export default defineScreen({
         ranking.status.loading === "load"
           ? "Загружаю рейтинг…"
           : !isBoard && "Рейтинг по сбору · бейджи, уровни и стрики";
-      patch(elements.lbFilters, filtersHtml(filter(), host.state.cities, isBoard ? metric : undefined));
+      patch(elements.lbFilters, filtersHtml(filter, host.state.cities, isBoard ? metric : undefined));
       patch(elements.lbStatus, html`${status}`);
       patch(elements.lbSwitch, presentation.html());
       elements.lbEditor.toggleAttribute("hidden", isBoard);
@@ -103,7 +102,7 @@ export default defineScreen({
       const [view, isBoard] = [currentView(), presentation.isBoard()];
       const hasRows = Boolean(view?.reply.rows.length);
       paintBar();
-      const apart = view ? apartHtml(host.state.cities, filter(), view.reply.currencyCode) : false;
+      const apart = view ? apartHtml(host.state.cities, filter, view.reply.currencyCode) : false;
       elements.lbApart.toggleAttribute("hidden", !apart);
       patch(elements.lbApart, html`${apart}`);
       elements.lbEmpty.toggleAttribute("hidden", !view || hasRows);
@@ -130,7 +129,7 @@ export default defineScreen({
     }
 
     function narrow(change: Partial<Filter>): Promise<boolean> {
-      host.state.lb = { ...filter(), ...change };
+      filter = { ...filter, ...change };
       list.restart();
       return loadLeaderboard();
     }
@@ -174,7 +173,7 @@ export default defineScreen({
         stay = visit;
         presentation.enter();
         // A city that was taken from this person since would be refused.
-        if (!lbCityTitle(host, filter().city)) host.state.lb = { ...filter(), city: "" };
+        if (!lbCityTitle(host, filter.city)) filter = { ...filter, city: "" };
         repaint();
         return loadLeaderboard();
       },
@@ -182,8 +181,9 @@ export default defineScreen({
         if (presentation.isBoard()) for (const read of [managers, tower]) void read.refresh(context);
         return ranking.refresh(context);
       },
-      liveCity: () => filter().city,
-      selection: filter,
+      liveCity: () => filter.city,
+      reloadsEveryMs: 60_000,
+      selection: () => filter,
       edits: "#leaderboardPage textarea",
       close: drawer.closeGamifDrawer,
     };

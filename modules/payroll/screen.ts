@@ -137,6 +137,6 @@ export default defineScreen({
       },
     });
 
-    return { open: loadPayroll, reload: read.refresh, selection: period, openPayoutsHistory };
+    return { open: loadPayroll, reload: read.refresh, liveCity: () => "", selection: period, openPayoutsHistory };
   },
 });

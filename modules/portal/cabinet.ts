@@ -124,19 +124,16 @@ export function portalViewEditing(): boolean {
   return isBusy || hasFocusedField(view) || [...view.querySelectorAll(".gallery-progress")].some(isRendered);
 }
 
+/** The tab and the periods that the photographer has chosen. */
+export function cabinetSelection(): unknown[] {
+  const { portalTab, portalWeek, portalMonth, portalDecade, portalGamifPeriod, ptopPeriod, ptopScope } = globals.state;
+  return [portalTab, portalWeek, portalMonth, portalDecade, portalGamifPeriod, ptopPeriod, ptopScope];
+}
+
 function scopeKey(): string {
-  const { state } = globals;
-  return JSON.stringify([
-    [portalChatRequest, portalHomeContext().key, state.profile, state.portalMode, state.bootHalted, state.portalTab],
-    [
-      state.portalWeek,
-      state.portalMonth,
-      state.portalDecade,
-      state.portalGamifPeriod,
-      state.ptopPeriod,
-      state.ptopScope,
-    ],
-  ]);
+  const { profile, portalMode, bootHalted } = globals.state;
+  const person = [portalChatRequest, portalHomeContext().key, profile, portalMode, bootHalted];
+  return JSON.stringify([person, cabinetSelection()]);
 }
 
 /** Taken before a read, asked after every wait. A quiet scope is also false while something is being edited. */

@@ -1,13 +1,20 @@
 // The photographer's cabinet: its frame and the checks. Every other tab is an entry of its own.
 import { defineEntry } from "../../lib/define-entry";
 import { publish } from "../../lib/publish";
-import { cabinetHost, captureReadScope, fmtRub, portalHomeContext, portalTodayIso } from "./cabinet";
+import { cabinetHost, cabinetSelection, captureReadScope, fmtRub, portalHomeContext, portalTodayIso } from "./cabinet";
 import { createChecks } from "./checks";
 import { createFrame } from "./frame";
 import { portalTabAvailable } from "./frame/tab-table";
 import { isBoardEnabled, syncPreferenceUi } from "./home/preference";
 
-publish("TarkelPortalShell", { captureReadScope, portalHomeContext, portalTodayIso, portalTabAvailable, fmtRub });
+publish("TarkelPortalShell", {
+  captureReadScope,
+  selection: cabinetSelection,
+  portalHomeContext,
+  portalTodayIso,
+  portalTabAvailable,
+  fmtRub,
+});
 publish("TarkelPortalHomeBeta", { isEnabled: isBoardEnabled });
 
 export default defineEntry({

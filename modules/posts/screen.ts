@@ -187,6 +187,7 @@ export default defineScreen({
     return {
       open: posts.load,
       reload: posts.refresh,
+      liveCity: () => "",
       selection: () => status,
       mayLeave: () => editor.dismiss(),
       async reveal({ id }) {

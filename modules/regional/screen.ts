@@ -202,6 +202,7 @@ export default defineScreen({
       reload: ({ canContinue, currentSince }) => read({ quiet: true, isForced: true, canContinue, currentSince }),
       // Drafts are drawn as the fields' values, so a reload disturbs nobody who types.
       mergesEveryMs: 3500,
+      liveCity: () => "",
     };
   },
 });

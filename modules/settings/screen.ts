@@ -119,6 +119,7 @@ export default defineScreen({
         if (hiringTab.status.failure) void hiringTab.refresh(context);
         return reloadTab(tabs.active(), access, context);
       },
+      reloadsEveryMs: 10_000,
       selection: tabs.active,
       reveal,
       edits: "#settingsPage",

@@ -91,7 +91,7 @@ function everybody(slots: unknown) {
 }
 
 function note() {
-  return noteBlock(`tq:shiftnote:${globals.state.shiftCity}`, "Памятка по сменам…");
+  return noteBlock(`tq:shiftnote:${globals.currentCity()}`, "Памятка по сменам…");
 }
 
 function today(slots: unknown) {

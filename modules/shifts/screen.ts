@@ -91,7 +91,6 @@ export default defineScreen({
 
     function show(visit: Visit, week: string): Promise<boolean> {
       stay = visit;
-      state.shiftCity = host.city.code();
       state.shiftWeekStart = week;
       runningWeek = week === thisWeek() ? week : undefined;
       closeAll();
@@ -146,6 +145,8 @@ export default defineScreen({
         void readDirectory();
         return stay && hasWeekTurned() ? show(stay, thisWeek()) : read.refresh(context);
       },
+      reloadsEveryMs: 15_000,
+      liveCity: host.city.code,
       selection: monday,
       edits: ".shiftboard-page",
       close() {

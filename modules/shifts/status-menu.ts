@@ -60,7 +60,10 @@ export function createStatusMenu(choose: (slot: ShiftSlot, status: string) => un
     const wasOpenHere = shown?.anchor === anchor;
     close();
     if (wasOpenHere || !slot) return;
-    const menu = Object.assign(document.createElement("div"), { className: "menu shift-status-menu", role: "menu" });
+    const menu = Object.assign(document.createElement("div"), {
+      className: "menu colcfg-pop shift-status-menu",
+      role: "menu",
+    });
     menu.dataset.id = slot.id;
     document.body.append(menu);
     paint(menu, optionsHtml(slot.status));

@@ -31,8 +31,8 @@ export default defineScreen({
     const presentation = createPresentation({ screen: "summary", labels, byDefault: hasCards() ? "board" : "classic" });
     const cities = createCityMonths(host);
     const businessMonth = () => host.city.businessDate().slice(0, 7);
-    // In the app's state, because every read that `host.capture()` guards ends when it changes.
-    const month = () => host.state.summaryMonth || businessMonth();
+    const month = () => chosenMonth || businessMonth();
+    let chosenMonth = "";
     let stay: Visit | undefined;
     let newestLoad = 0;
     /** Every cell of a paint asks for it. */
@@ -150,9 +150,9 @@ export default defineScreen({
       warmOtherCities();
     }
 
-    function show(visit: Visit, chosenMonth: string): Promise<void> {
+    function show(visit: Visit, chosen: string): Promise<void> {
       stay = visit;
-      host.state.summaryMonth = chosenMonth;
+      chosenMonth = chosen;
       cities.stop();
       for (const part of parts) part.reset?.(visit);
       return load();
@@ -187,6 +187,9 @@ export default defineScreen({
       cityChanged: (visit) => show(visit, month()),
       // The move of the cursor may have been a colleague's mark: it is not shown until the marks are read too.
       reload: async (context) => (await refresh(context)) && !marks.hasReadFailed() && !read.data?.lacksPayouts,
+      reloadsEveryMs: 60_000,
+      liveCity: host.city.code,
+      selection: month,
       edits: "#summaryPage :is(input, textarea)",
       isEditing: () => parts.some((part) => part.isEditing?.()),
       mayLeave: notes.settle,

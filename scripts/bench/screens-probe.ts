@@ -71,6 +71,8 @@ export const screensProbe = {
     return Object.keys(globals.ROUTES).filter((route) => chooseRoute(bridge, `#${route}`).route === route);
   },
 
+  goesByClock: () => globalThis.TarkelAppRouter?.openScreen()?.liveCity === undefined && !globals.state.portalMode,
+
   /** Answers the time until the last change of the screen's text, once its reads have ended and it stands still. */
   async openScreen(name: string, stillMs = STILL_MS): Promise<number> {
     const start = performance.now();

@@ -1,7 +1,6 @@
 // Every screen that a person may open: how long it takes, what a tick costs that finds nothing new, and what stays
 // in memory when all of them are visited again and again.
 import { sleep } from "../../lib/async";
-import { CURSOR_ROUTES } from "../../shell/live/cadence";
 import { type Device, type Login, openDevice, type Tab } from "./device";
 import { median, memory, metric, open, setSpeed } from "./measures";
 
@@ -47,9 +46,9 @@ async function unchangedTick(device: Device, tab: Tab) {
 }
 
 /** The second tick of a visit: the first may still show what has come since the screen was opened. */
-async function settledTick(device: Device, tab: Tab, name: string) {
+async function settledTick(device: Device, tab: Tab) {
   await unchangedTick(device, tab);
-  if (!CURSOR_ROUTES.includes(name)) await sleep(CLOCK_GAP_MS);
+  if (await tab.ask("goesByClock")) await sleep(CLOCK_GAP_MS);
   return unchangedTick(device, tab);
 }
 
@@ -66,7 +65,7 @@ export async function measureScreens(dist: string, login: Login, chosen: readonl
     const times: ScreenTimes[] = [];
     for (const name of names) {
       const againMs = await tab.ask("openScreen", name);
-      const tick = isWhole ? await settledTick(device, tab, name) : undefined;
+      const tick = isWhole ? await settledTick(device, tab) : undefined;
       times.push({ name: `${login}: ${name}`, firstMs: firstMs.get(name) ?? Number.NaN, againMs, tick });
     }
     if (!isWhole || chosen.length) return { times, memory: [] };

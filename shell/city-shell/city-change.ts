@@ -33,7 +33,6 @@ export function createCityChange(bridge: CityShellBridge) {
   function enterCity(code: string): number {
     clearRoster();
     state.summaryCity = code;
-    state.shiftCity = code;
     dispatchEvent(new CustomEvent("tarkel:city-changed", { detail: { city: code } }));
     return ++newestEntry;
   }

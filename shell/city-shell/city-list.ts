@@ -98,7 +98,6 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     }
     if (hiringOnly || !state.summaryCity) {
       state.summaryCity = firstChoice();
-      state.shiftCity = state.summaryCity;
     }
     renderCitySwitcher(bridge);
     if (!hiringOnly) bridge.syncBusinessDateToCityTz();

@@ -58,7 +58,7 @@ test("a switch drops the old city's lists, remembers the choice and reloads the 
   const { state, shell } = inCityA({ route: "leads", shiftSlots: { 1: {} }, leadsSearch: "анна" });
   const cityChanged = openScreen();
   expect(await shell.setCurrentCity("b")).toBe(true);
-  expect(state).toMatchObject({ summaryCity: "b", shiftCity: "b", shiftSlots: {}, leadsSearch: "" });
+  expect(state).toMatchObject({ summaryCity: "b", shiftSlots: {}, leadsSearch: "" });
   expect(localStorage.getItem("tkr_city")).toBe("b");
   expect(document.title).toBe("Город b — Tarkel Operations");
   expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");

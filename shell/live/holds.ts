@@ -8,29 +8,18 @@ import type { LiveDeps } from "./live-deps";
 
 const EDIT_GRACE_MS = 2500;
 
-const IN_USE = [
-  "dialog[open]",
-  ":is(.colcfg-pop, .coledit-pop):not([hidden])",
-  ".shift-status-menu",
-  ".block-dragging",
-  ".is-drag",
-  ".colcfg-item.dragging",
-].join();
+/** The marks of the shared pieces: a dialog, a popover, and whatever is being dragged. */
+const IN_USE = "dialog[open], .colcfg-pop:not([hidden]), .block-dragging, .is-drag";
 
 /** Kept current by the browser, which goes through the page for them only when the page has changed. */
 const CANDIDATES = [
   document.getElementsByTagName("dialog"),
-  ...["colcfg-pop", "coledit-pop", "shift-status-menu", "block-dragging", "is-drag", "colcfg-item"].map((name) =>
-    document.getElementsByClassName(name),
-  ),
+  ...["colcfg-pop", "block-dragging", "is-drag"].map((name) => document.getElementsByClassName(name)),
 ];
 
-const OPEN_DUEL_FORM = ":is(.duel-create-shell, .city-duel-create-shell, .duel-season-create)[open]";
-
-function isAnythingInUse(route: string): boolean {
+function isAnythingInUse(): boolean {
   const used = CANDIDATES.flatMap((elements) => [...elements].filter((element) => element.matches(IN_USE)));
-  if (used.length && partsInSight().some((part) => used.some((element) => part.contains(element)))) return true;
-  return route === "duels" && Boolean(document.getElementById("duelsPage")?.querySelector(OPEN_DUEL_FORM));
+  return used.length > 0 && partsInSight().some((part) => used.some((element) => part.contains(element)));
 }
 
 export function liveEditingIn(editSel: string | undefined): boolean {
@@ -38,11 +27,11 @@ export function liveEditingIn(editSel: string | undefined): boolean {
   return Boolean(editSel && isEntryField(focused) && focused.closest(editSel));
 }
 
-/** On a route that names no edit containers, a field anywhere on the page holds it. */
-export function isHeld(deps: LiveDeps, route: string, editSel: string | undefined): boolean {
+/** For a screen that names no edit containers, a field anywhere on the page holds it. */
+export function isHeld(deps: LiveDeps, editSel: string | undefined): boolean {
   if (liveEditingIn(editSel || "body")) return true;
   if (!isPauseOver(deps.lastLiveEditAt + EDIT_GRACE_MS, EDIT_GRACE_MS)) return true;
-  return isAnythingInUse(route);
+  return isAnythingInUse();
 }
 
 /** Every reply asks for them several times, so they are searched for again only when the page has changed. */
@@ -77,7 +66,6 @@ function watchHosts(editSel: string | undefined) {
  */
 export function captureCanApply(
   deps: LiveDeps,
-  route: string,
   editSel: string | undefined,
   isCurrent: StillCurrent,
 ): { canContinue: StillCurrent; release(): void } {
@@ -88,8 +76,7 @@ export function captureCanApply(
 
   let allowed = true;
   const canContinue = () => {
-    allowed &&=
-      isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(deps, route, editSel) && hosts.areSame();
+    allowed &&= isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(deps, editSel) && hosts.areSame();
     return allowed;
   };
   return { canContinue, release: hosts.release };

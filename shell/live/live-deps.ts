@@ -1,15 +1,7 @@
 import type { Bridge } from "../../contracts/bridge";
 import type { LiveFields } from "../../contracts/live";
 
-export const LIVE_CALLS = [
-  "state",
-  "fetchWithTimeout",
-  "readJsonSafe",
-  "showToast",
-  "liveRouteCity",
-  "liveRouteScopeKey",
-  "loadAuditContext",
-] as const;
+export const LIVE_CALLS = ["state", "fetchWithTimeout", "readJsonSafe", "showToast", "liveRouteScopeKey"] as const;
 
 export const LIVE_FIELDS = [
   "liveSyncQuiet",

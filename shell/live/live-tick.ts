@@ -1,10 +1,11 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contracts/live";
+import type { Screen } from "../../contracts/screen";
 import { isPauseOver, retryPauseMs } from "../../lib/async";
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
-import { CURSOR_ROUTES, liveRouteFallbackMs, PROBE_GAP_MS, PROBED_ROUTES } from "./cadence";
+import { PROBE_GAP_MS, USUAL_RELOAD_MS } from "./cadence";
 import { captureCanApply, isHeld } from "./holds";
 import { keepScroll } from "./keep-scroll";
 import type { LiveDeps } from "./live-deps";
@@ -14,12 +15,7 @@ const CURSOR_LIMIT_MS = 8000;
 const RECENT_MS = 10_000;
 const LONGEST_RETRY_PAUSE_MS = retryPauseMs(Number.POSITIVE_INFINITY);
 
-interface Registration {
-  reload: LiveReload;
-  editSel?: string;
-  isEditing?(): boolean;
-  mergesEveryMs?: number;
-}
+type Reloaded = Screen & { reload: LiveReload };
 
 interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed" | "currentSince"> {
   route: string;
@@ -53,7 +49,7 @@ export function createLiveTick(deps: LiveDeps) {
   const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration() ?? 0;
   /** Either way: a device's clock that is set back must not hold up the next read until the old time has come. */
   const since = (times: Map<string, number>, route: string) => Math.abs(Date.now() - (times.get(route) ?? 0));
-  const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => since(reloadedAt, route) > everyMs;
+  const isDue = (route: string, everyMs = USUAL_RELOAD_MS) => since(reloadedAt, route) > everyMs;
 
   /** The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick. */
   function fetchLiveCursor(city: string, tickSignal?: AbortSignal): Promise<LiveCursorReply | null> {
@@ -74,26 +70,30 @@ export function createLiveTick(deps: LiveDeps) {
   }
 
   /** After an attempt that brought less than all, everything is read. */
-  function currentSince(route: string, city: string, cursor: LiveCursorReply | null): number | undefined {
+  function currentSince(
+    city: string | undefined,
+    cursor: LiveCursorReply | null,
+    everyMs = USUAL_RELOAD_MS,
+  ): number | undefined {
     if (!cursor) return undefined;
     const stands = [seenThereSince("", cursor.g), ...(city ? [seenThereSince(city, cursor.c)] : [])];
-    const recent = performance.now() - Math.min(RECENT_MS, liveRouteFallbackMs(route));
+    const recent = performance.now() - Math.min(RECENT_MS, everyMs);
     return retry.failures ? undefined : Math.max(recent, Math.min(...stands));
   }
 
   /** No holds and no quiet flag here: the merge itself keeps the focus and what is being typed. */
-  async function mergeUnderHands(tick: Tick, { reload, mergesEveryMs }: Registration): Promise<Outcome> {
+  async function mergeUnderHands(tick: Tick, screen: Reloaded): Promise<Outcome> {
     const { route, moved, cursorPrimed, isCurrent: canContinue } = tick;
-    const due = isDue(route, mergesEveryMs);
+    const due = isDue(route, screen.mergesEveryMs);
     if (!moved && !cursorPrimed && !due) return "skipped";
-    const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe: false, canContinue }));
+    const applied = await succeeds(() => screen.reload({ moved, due, cursorPrimed, probe: false, canContinue }));
     if (!applied || !canContinue()) return "unapplied";
     reloadedAt.set(route, Date.now());
     return "applied";
   }
 
-  function chooseRead({ route, moved, cursorPrimed }: Tick, due: boolean): "full" | "probe" | null {
-    if (!PROBED_ROUTES.includes(route)) return moved || cursorPrimed || due ? "full" : null;
+  function chooseRead({ route, moved, cursorPrimed }: Tick, due: boolean, isProbed = false): "full" | "probe" | null {
+    if (!isProbed) return moved || cursorPrimed || due ? "full" : null;
     if (due || cursorPrimed) {
       probePending.delete(route);
       return "full";
@@ -105,29 +105,28 @@ export function createLiveTick(deps: LiveDeps) {
     return "probe";
   }
 
-  async function reloadQuietly(tick: Tick, { reload, editSel, isEditing }: Registration): Promise<Outcome> {
+  async function reloadQuietly(tick: Tick, screen: Reloaded): Promise<Outcome> {
     const { route, moved, cursorPrimed, currentSince, isOnline, isCurrent } = tick;
-    const isWanted = () => isCurrent() && !isEditing?.();
-    if (document.hidden || isHeld(deps, route, editSel) || !isWanted()) return "skipped";
+    const isWanted = () => isCurrent() && !screen.isEditing?.();
+    if (document.hidden || isHeld(deps, screen.edits) || !isWanted()) return "skipped";
     const savedCopiesBefore = savedCopiesAnswered();
     // What the device has shown in the network's place does not wait for a change or for the clock.
-    const due = isDue(route) || (isOnline && savedCopiesBefore !== savedCopiesKnown);
-    const read = chooseRead(tick, due);
+    const due = isDue(route, screen.reloadsEveryMs) || (isOnline && savedCopiesBefore !== savedCopiesKnown);
+    const read = chooseRead(tick, due, screen.isProbed);
     if (!read) return "skipped";
 
-    const { canContinue, release } = captureCanApply(deps, route, editSel, isWanted);
+    const { canContinue, release } = captureCanApply(deps, screen.edits, isWanted);
     const releaseScroll = keepScroll();
     deps.liveSyncQuiet = true;
     try {
       const probe = read === "probe";
-      const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe, currentSince, canContinue }));
+      const applied = await succeeds(() =>
+        screen.reload({ moved, due, cursorPrimed, probe, currentSince, canContinue }),
+      );
       if (!applied || !canContinue() || savedCopiesAnswered() !== savedCopiesBefore) return "unapplied";
       if (read === "full") {
         reloadedAt.set(route, Date.now());
         savedCopiesKnown = savedCopiesBefore;
-      }
-      if ((moved || cursorPrimed) && (route === "inventory" || route === "equipment")) {
-        await succeeds(() => deps.loadAuditContext("inventory", true, { quiet: true }));
       }
       return "applied";
     } finally {
@@ -137,18 +136,9 @@ export function createLiveTick(deps: LiveDeps) {
     }
   }
 
-  function openRegistration(): Registration | undefined {
+  function reloadedScreen(): Reloaded | undefined {
     const screen = globalThis.TarkelAppRouter?.openScreen();
-    if (!screen) return undefined;
-    const reload: LiveReload = (context) => screen.reload?.(context);
-    return (
-      screen.reload && {
-        reload,
-        editSel: screen.edits,
-        mergesEveryMs: screen.mergesEveryMs,
-        isEditing: () => screen.isEditing?.() === true,
-      }
-    );
+    return screen?.reload && (screen as Reloaded);
   }
 
   function mayTick(): boolean {
@@ -161,18 +151,17 @@ export function createLiveTick(deps: LiveDeps) {
     if (!mayTick()) return;
     const { state, routeRenderEpoch: epoch } = deps;
     const { profile, route } = state;
-    const scope = deps.liveRouteScopeKey(route);
+    const scope = deps.liveRouteScopeKey();
     const isSameScreen = () =>
-      deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey(route) === scope;
+      deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey() === scope;
     const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
     if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
-    const registration = openRegistration();
-    if (!isPauseOver(retry.at, LONGEST_RETRY_PAUSE_MS) || !registration) return;
+    const screen = reloadedScreen();
+    if (!isPauseOver(retry.at, LONGEST_RETRY_PAUSE_MS) || !screen) return;
 
-    const usesCursor = CURSOR_ROUTES.includes(route);
-    if (!usesCursor && !isDue(route)) return;
-    const city = usesCursor ? deps.liveRouteCity(route) : "";
-    const cursor = usesCursor ? await fetchLiveCursor(city, signal) : null;
+    const city = screen.liveCity?.();
+    if (city === undefined && !isDue(route, screen.reloadsEveryMs)) return;
+    const cursor = city === undefined ? null : await fetchLiveCursor(city, signal);
     if (!isCurrent()) return;
 
     const sample = cursor
@@ -186,9 +175,9 @@ export function createLiveTick(deps: LiveDeps) {
       isCurrent,
       cursorPrimed,
       moved: !cursorPrimed && sample.value !== acknowledged.value,
-      currentSince: currentSince(route, city, cursor),
+      currentSince: currentSince(city, cursor, screen.reloadsEveryMs),
     };
-    const outcome = await (registration.mergesEveryMs ? mergeUnderHands : reloadQuietly)(tick, registration);
+    const outcome = await (screen.mergesEveryMs ? mergeUnderHands : reloadQuietly)(tick, screen);
     if (!isCurrent()) return;
 
     if (outcome === "unapplied") {

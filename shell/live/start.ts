@@ -4,7 +4,6 @@ import { globalView } from "../global-view";
 import { checkAccess } from "./access-check";
 import { listenToDayLinks } from "./day-links";
 import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "./live-deps";
-import "./live-scope";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;

@@ -62,6 +62,5 @@ export function seedRouteFromStorage(bridge: RouterBridge): void {
   const candidate = Object.hasOwn(bridge.ROUTES, preferred) ? preferred : last;
   const route = RENAMED.get(candidate) ?? candidate;
   if (!mayOpen(bridge, route)) return;
-  if (candidate === "cash-pace") state._ajSeg = candidate;
   replaceFragment(candidate === "cash-pace" ? "#analysis?tab=cash-pace" : `#${route}`);
 }

@@ -98,7 +98,6 @@ function create() {
       state.dayRevision = undefined;
     }
     state.summaryCity = record.city;
-    state.shiftCity = record.city;
     state.date = record.date;
     if (elements.businessDate) elements.businessDate.value = record.date;
     replaceFragment(`#${record.route}`);

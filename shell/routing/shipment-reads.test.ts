@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
 import "../helpers";
+import "../on-screen";
 import { state } from "../state";
 import "./shipment-reads";
 
@@ -8,11 +9,9 @@ test.each<[string, () => unknown, boolean]>([
   ["another city's read", () => globals.beginShipmentRead("b"), true],
   ["a newer read", () => globals.beginShipmentRead("a"), false],
   ["a mark that is being written", () => globals.invalidateShipmentReads("a"), false],
-  ["a navigation, also to the same screen", () => globals.routeRenderEpoch++, false],
-  ["another month", () => Object.assign(state, { summaryMonth: "2026-06" }), false],
   ["a new sign-in with an equal profile", () => Object.assign(state, { profile: { ...state.profile } }), false],
 ])("a read of the shipment marks meets %s", (_name, meanwhile, applies) => {
-  Object.assign(state, { profile: { role: "admin", accountId: "ab" }, summaryMonth: "2026-07" });
+  Object.assign(state, { profile: { role: "admin", accountId: "ab" } });
   const isCurrent = globals.beginShipmentRead("a");
   meanwhile();
   expect(isCurrent()).toBe(applies);

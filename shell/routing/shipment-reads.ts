@@ -5,10 +5,10 @@ import { state } from "../state";
 const newestReads = new Map<string, object>();
 
 function beginShipmentRead(city: string): StillCurrent {
-  const isSameContext = globals.captureShipmentContext();
+  const [isSameStay, shown] = [globals.captureShipmentContext(), globals.liveRouteScopeKey()];
   const read = {};
   newestReads.set(city, read);
-  return () => isSameContext() && newestReads.get(city) === read;
+  return () => isSameStay() && globals.liveRouteScopeKey() === shown && newestReads.get(city) === read;
 }
 
 /** Called before a mark is written and again once it is confirmed, so that no read from between undoes it. */

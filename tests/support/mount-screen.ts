@@ -23,6 +23,7 @@ import { runLatePage } from "../../lib/net/late-page";
 import { isDeviceOnly } from "../../lib/net/silent-line";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
+import { screenOfRead } from "../../shell/city-shell/saved-reads";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { createVisits } from "../../shell/routing/visits";
@@ -98,7 +99,7 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   Object.assign(globals.state, structuredClone(blankState), { profile, portalMode, cities, summaryCity });
   globals.state.authenticatedProfileAt = Date.now();
   await globalThis.TarkelObserverMode?.sync(profile);
-  globalThis.TarkelOfflineReads?.bind({ state: globals.state, getEpoch: () => globals.routeRenderEpoch });
+  globalThis.TarkelOfflineReads?.bind({ state: globals.state, getEpoch: screenOfRead });
   globals.setInitialDate();
   const offline = globalThis.TarkelPWA;
   // As in a new page: not paused, the identity remembered, and what waits on the device on its way.

@@ -5,16 +5,10 @@
  */
 import type { Host } from "../../../contracts/host";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
-import type { AppState } from "../../../contracts/state";
 import { receiptActor } from "../../domain/receipts";
 import { globals } from "../../globals";
 import { canAttachReceipt, canMarkShipment } from "./rights";
 import { monthOf, type Payment, payoutsOf, storeReceipts } from "./stores";
-
-function receiptSelection({ route, summaryCity, summaryMonth, date, dirMonth, dirView }: AppState): string {
-  if (route === "summary") return JSON.stringify([route, summaryCity, summaryMonth]);
-  return JSON.stringify([route, summaryCity, date, route !== "today" && [dirMonth, dirView]]);
-}
 
 export function openScopedReceipts(
   { state }: Pick<Host, "state">,
@@ -23,12 +17,12 @@ export function openScopedReceipts(
   extra: Partial<FinanceReceiptsRequest> = {},
 ): Promise<HTMLDialogElement | undefined> {
   const actor = receiptActor(state);
-  const selection = receiptSelection(state);
+  const shown = globals.liveRouteScopeKey();
   const isShipment = payment.kind === "shipment";
   const access = () => payoutsOf(state, payment.city, monthOf(payment.date))?.access ?? {};
   return globals.openFinanceReceipts({
     ...payment,
-    isCurrent: () => actor !== "" && receiptActor(state) === actor && receiptSelection(state) === selection,
+    isCurrent: () => actor !== "" && receiptActor(state) === actor && globals.liveRouteScopeKey() === shown,
     canAttach: () => (isShipment ? canAttachReceipt(state) : access().canAttach === true),
     canDelete: () => (isShipment ? canMarkShipment(state) : access().canDelete === true),
     onChange(collection) {

@@ -60,7 +60,9 @@ interface RankingScreen {
   month(): string;
   repaint(): void;
   /** Spread into the screen's own record. */
-  record: Required<Pick<Screen, "open" | "cityChanged" | "reload" | "edits" | "close">>;
+  record: Required<
+    Pick<Screen, "open" | "cityChanged" | "reload" | "reloadsEveryMs" | "liveCity" | "selection" | "edits" | "close">
+  >;
 }
 
 export function createRankingScreen(host: Host, options: RankingOptions): RankingScreen {
@@ -148,6 +150,9 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
       },
       cityChanged: (visit) => show(visit, "city"),
       reload: (context) => confirmed(read.refresh(context)),
+      reloadsEveryMs: 60_000,
+      liveCity: city.code,
+      selection: month,
       // Its other fields only search and sort: new figures may arrive while somebody is in them.
       edits: `#${route}Page textarea`,
       close() {

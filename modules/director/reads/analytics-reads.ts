@@ -54,7 +54,7 @@ export function createAnalyticsReads(scope: ReadScope) {
   /** True when the overview was admitted. */
   function loadDirectorAudits({ force, quiet, canContinue = () => true }: AuditsOptions = {}): Promise<boolean> {
     const [month, isSameContext] = [scope.month(), host.capture()];
-    const isWanted = () => isSameContext() && scope.view() === "analytics" && canContinue();
+    const isWanted = () => isSameContext() && scope.month() === month && scope.view() === "analytics" && canContinue();
     if (!isWanted() || !scope.summary()) return Promise.resolve(false);
     if (force) forcedAudits += 1;
     const staysShown = quiet && data._dirAuditsRead?.current() && data._dirAuditsRead.status === "ready";

@@ -7,7 +7,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { describeRequest } from "../../../lib/net/request";
 import { renewRevokeStamp, revokeStamp } from "../../../lib/saved-reads-revoke";
 import { createDatabase, type Stores } from "./database";
-import { type Owner, ownerOf, profileScope, readContext } from "./owner";
+import { type Owner, ownerOf, profileScope } from "./owner";
 import type { Stamped } from "./records";
 import { readTime, validTime } from "./time";
 
@@ -132,7 +132,7 @@ export function createFence(hooks: FenceHooks) {
     capture,
     captureAccess,
     captureDenial,
-    captureScreen: () => whileUnchanged(() => [readContext(state, getEpoch())]),
+    captureScreen: () => whileUnchanged(() => [getEpoch(), state?.bootHalted]),
     state: () => state,
     generation: () => generation,
     /** Between the profile load and the binding, only the page's own record of the profile knows. */

@@ -25,12 +25,6 @@ export interface Owner {
 const GRANT_KEYS = words(`role access_role hiring_only admin regional cities emp_city city city_code employee_city
   permissions grants role_permissions temporary_cities`);
 
-/** `dayId` is not among them: the day's own reply sets it, which would disown every read that left beside that one. */
-const SCREEN_FIELDS = [
-  ...words(`route summaryCity summaryMonth dirMonth date portalMode portalAs portalTab portalWeek portalMonth _ajSeg
-    lb.city lb.period shiftCity shiftWeekStart payrollMonth dirView analysisMonth approvalsView bootHalted`),
-].map((field) => field.split("."));
-
 function signInOf(profile: SignedInProfile, employeeId: string): string {
   const accountId = asText(profile.accountId || profile.aid).trim();
   const userId = asText(profile.uid ?? profile.id).trim();
@@ -87,10 +81,4 @@ const ownerFor = forTheSame(
 
 export function ownerOf({ profile, cities, portalMode }: Signed): Owner | null {
   return ownerFor(profile, cities, portalMode);
-}
-
-/** Tells that the screen which a read belongs to is still the one shown. */
-export function readContext(state: AppState | undefined, epoch: unknown): string {
-  const valueAt = (path: string[]) => path.reduce<unknown>((holder, key) => asRecord(holder)[key], state);
-  return JSON.stringify([epoch, ...SCREEN_FIELDS.map(valueAt)]);
 }

@@ -31,7 +31,7 @@ export function coldTab() {
 export function signedInTab(changes: Partial<AppState> = {}) {
   const signedIn = { profile: { ...MANAGER }, cities: [{ code: "c1" }], authenticatedProfileAt: Date.now() };
   const state: AppState = { ...initialState, ...signedIn, summaryCity: "c1", ...changes };
-  const reads = coldTab().bind({ state, getEpoch: () => 0 });
+  const reads = coldTab().bind({ state, getEpoch: () => `${state.route} ${state.date}` });
   return {
     state,
     reads,

@@ -78,7 +78,7 @@ export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
   function captureRouteRender(live = false): ReadContext {
     const { profile } = state;
     const signal = live ? globals.liveTickAbortController?.signal : undefined;
-    const keyNow = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey("today")]);
+    const keyNow = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey()]);
     const key = keyNow();
     return {
       key,

@@ -1,5 +1,5 @@
 import { publish } from "../../../lib/publish";
-import { liveRouteFallbackMs, liveSyncIntervalMs } from "../cadence";
+import { liveSyncIntervalMs } from "../cadence";
 import { liveEditingIn } from "../holds";
 import type { LiveDeps } from "../live-deps";
 import { createLiveTick } from "../live-tick";
@@ -54,7 +54,6 @@ function create(deps: LiveDeps) {
     restartLiveSyncTimer,
     liveEditingIn,
     liveResumeProfileKey,
-    liveRouteFallbackMs,
     liveSyncIntervalMs,
   });
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { LiveReloadContext } from "../../../contracts/live";
+import type { Screen } from "../../../contracts/screen";
 import { state as startingState } from "../../state";
 import { LIVE_CALLS, type LiveDeps } from "../live-deps";
 import { liveRefreshRuntime } from ".";
@@ -11,8 +12,11 @@ function reply(body: object, init?: ResponseInit): Response {
   return Object.assign(new Response(null, init), { json: async () => body });
 }
 
-function setUp(route: string, editSel?: string) {
-  const state = { ...structuredClone(startingState), profile: PROFILE, route };
+const OF_CITY: Partial<Screen> = { liveCity: () => "a" };
+const BY_THE_MINUTE: Partial<Screen> = { ...OF_CITY, reloadsEveryMs: 60_000 };
+
+function setUp(screen: Partial<Screen>) {
+  const state = { ...structuredClone(startingState), profile: PROFILE, route: "opened" };
   const cursor: Record<string, unknown> = { ok: true, g: 1, c: 1 };
   const deps = vi.mocked({
     ...Object.fromEntries(LIVE_CALLS.map((name) => [name, vi.fn(async () => true)])),
@@ -20,8 +24,7 @@ function setUp(route: string, editSel?: string) {
     fetch: vi.fn(async () => reply(cursor)),
     fetchWithTimeout: vi.fn(async () => reply({ ok: true, user: { ...PROFILE, cities: ["b", "a"] } })),
     readJsonSafe: (response: Response) => response.json(),
-    liveRouteCity: () => "a",
-    liveRouteScopeKey: () => `${state.route} ${state.summaryMonth}`,
+    liveRouteScopeKey: () => state.date,
     tickCallback: () => owner.liveSyncTick(),
     leaveForLogin: vi.fn(),
     reloadPage: vi.fn(),
@@ -33,7 +36,7 @@ function setUp(route: string, editSel?: string) {
   } as unknown as LiveDeps);
   const owner: ReturnType<typeof liveRefreshRuntime.create> = liveRefreshRuntime.create(deps);
   const reload = vi.fn(async (_context: LiveReloadContext) => true);
-  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, edits: editSel }) });
+  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, ...screen }) });
   vi.stubGlobal("stopTeamChat", () => {});
 
   /** Ticks once a second and tells the seconds at which the route was reloaded. */
@@ -58,35 +61,35 @@ afterEach(() => vi.useRealTimers());
 
 describe("a tick", () => {
   test("reloads on entering a scope, on a move of its own cursor and when the period is over", async () => {
-    const { state, cursor, reload, reloadsWithin } = setUp("summary");
+    const { state, cursor, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
     expect(await reloadsWithin(63)).toEqual([0, 61]);
     cursor.g = 2;
     expect(await reloadsWithin(2)).toEqual([]);
     cursor.c = 2;
     expect(await reloadsWithin(2)).toEqual([0]);
     expect(reload).toHaveBeenLastCalledWith(expect.objectContaining({ moved: true, due: false, cursorPrimed: false }));
-    state.summaryMonth = "2026-06";
+    state.date = "2026-06-01";
     expect(await reloadsWithin(2)).toEqual([0]);
   });
 
   test.each([{ state: "unknown" }, { g: -1 }, { c: 1.5 }, { ok: false }])(
     "goes by the clock alone after the cursor %j",
     async (fault) => {
-      const { cursor, reloadsWithin } = setUp("finance");
+      const { cursor, reloadsWithin } = setUp(OF_CITY);
       await reloadsWithin(1);
       Object.assign(cursor, { c: 9 }, fault);
       expect(await reloadsWithin(8)).toEqual([3, 7]);
     },
   );
 
-  test("asks for no cursor on a route without one", async () => {
-    const { deps, reloadsWithin } = setUp("team");
+  test("asks for no cursor for a screen without a city", async () => {
+    const { deps, reloadsWithin } = setUp({});
     expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
     expect(deps.fetch).not.toHaveBeenCalled();
   });
 
   test("tries an unapplied move again after 2, 4 and 8 seconds, until it is shown", async () => {
-    const { cursor, reload, reloadsWithin } = setUp("summary");
+    const { cursor, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
     await reloadsWithin(1);
     cursor.c = 2;
     reload
@@ -98,7 +101,7 @@ describe("a tick", () => {
   });
 
   test("renews what the device has answered as soon as the cursor is read again, and only once", async () => {
-    const { cursor, reloadsWithin } = setUp("analysis");
+    const { cursor, reloadsWithin } = setUp(BY_THE_MINUTE);
     await reloadsWithin(1);
     vi.stubGlobal("TarkelOfflineReads", { cachedReadGeneration: () => 3 });
     cursor.ok = false;
@@ -107,8 +110,8 @@ describe("a tick", () => {
     expect(await reloadsWithin(5)).toEqual([0]);
   });
 
-  test("probes the director's board at most every five seconds and still reloads it on the minute", async () => {
-    const { cursor, reload, reloadsWithin } = setUp("dir");
+  test("probes a screen whose read is heavy at most every five seconds and still reloads it on the minute", async () => {
+    const { cursor, reload, reloadsWithin } = setUp({ ...BY_THE_MINUTE, isProbed: true });
     await reloadsWithin(1);
     reload.mockImplementation(async () => Boolean(Object.assign(cursor, { c: Number(cursor.c) + 1 })));
     cursor.c = 2;
@@ -125,14 +128,14 @@ describe("a tick", () => {
     { name: "a closed column editor", markup: `<div class="colcfg-pop" hidden></div>`, held: false },
     { name: "a drag", markup: `<div class="block-dragging"></div>`, held: true },
   ])("is held by $name: $held", async ({ editSel, focus = "", markup = "", held }) => {
-    const { reloadsWithin } = setUp("finance", editSel);
+    const { reloadsWithin } = setUp({ ...OF_CITY, edits: editSel });
     document.body.insertAdjacentHTML("beforeend", markup);
     document.getElementById(focus)?.focus();
     expect(await reloadsWithin(1)).toEqual(held ? [] : [0]);
   });
 
   test("leaves the move unacknowledged when somebody types during the reload", async () => {
-    const { cursor, deps, reload, reloadsWithin } = setUp("summary");
+    const { cursor, deps, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
     await reloadsWithin(1);
     cursor.c = 2;
     const seen: unknown[] = [];
@@ -146,7 +149,7 @@ describe("a tick", () => {
   });
 
   test("searches for the fields of the screen once, and again when the page has changed", async () => {
-    const { owner, reload } = setUp("finance", "#table input");
+    const { owner, reload } = setUp({ ...OF_CITY, edits: "#table input" });
     const search = vi.spyOn(Element.prototype, "querySelectorAll");
     onTestFinished(() => search.mockRestore());
     const searches = () => search.mock.calls.filter(([selector]) => selector === "#table input").length;
@@ -168,7 +171,7 @@ describe("a tick", () => {
   });
 
   test("is joined by a second caller, and a navigation drops its result", async () => {
-    const { deps, owner, reload } = setUp("summary");
+    const { deps, owner, reload } = setUp(BY_THE_MINUTE);
     const ticks = [owner.liveSyncTick(), owner.liveSyncTick()];
     deps.routeRenderEpoch++;
     await Promise.all(ticks);
@@ -176,8 +179,7 @@ describe("a tick", () => {
   });
 
   test("reloads a screen that merges by itself also while somebody types", async () => {
-    const { reload, reloadsWithin } = setUp("today");
-    vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, mergesEveryMs: 3000 }) });
+    const { reloadsWithin } = setUp({ ...OF_CITY, mergesEveryMs: 3000 });
     document.getElementById("inside")?.focus();
     expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
   });
@@ -186,7 +188,7 @@ describe("a tick", () => {
     const table = `<div class="table-scroll" style="overflow:auto;width:100px"><p style="width:900px">1</p></div>`;
     const scroller = () => document.querySelector(".table-scroll") ?? document.body;
     document.body.innerHTML = table;
-    const { owner, reload } = setUp("summary");
+    const { owner, reload } = setUp(BY_THE_MINUTE);
     reload.mockImplementation(async () => {
       scroller().scrollLeft = 300;
       await new Promise((resolve) => scroller().addEventListener("scroll", resolve));
@@ -200,9 +202,9 @@ describe("a tick", () => {
 
 describe("a wake", () => {
   function backAfter(seconds: number) {
-    const live = setUp("today");
+    const live = setUp(OF_CITY);
     live.deps.liveResumeHiddenAt = Date.now() - seconds * 1000;
-    const screen = { reload: live.reload, resume: vi.fn(), keepDraft: vi.fn() };
+    const screen = { ...OF_CITY, reload: live.reload, resume: vi.fn(), keepDraft: vi.fn() };
     vi.stubGlobal("TarkelAppRouter", { openScreen: () => screen });
     return { ...live, screen };
   }
@@ -261,7 +263,7 @@ describe("a wake", () => {
   });
 
   test("that comes too soon after the last one still starts the timer again", async () => {
-    const { deps, owner } = setUp("summary");
+    const { deps, owner } = setUp(BY_THE_MINUTE);
     await owner.resumeLiveSync();
     const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
     owner.restartLiveSyncTimer();
