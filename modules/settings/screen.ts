@@ -111,9 +111,10 @@ export default defineScreen({
       open(visit) {
         syncTeamAccessHiring();
         panes.begin(visit);
+        // First the tab: what leaves under another one is neither kept on the device nor answered by it.
+        tabs.begin();
         visit.track(hiringTab.load(visit));
         visit.track(globals.setupRegAdmin());
-        tabs.begin();
       },
       reload(context) {
         if (hiringTab.status.failure) void hiringTab.refresh(context);

@@ -142,6 +142,8 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   const entries = page.entries.map(({ id, area, lists }) => ({ id, area, scripts: [], sheets: [], ...lists }));
   const door = createDoor({ entries, fetchEntry, host, elements });
   Object.assign(globalThis, { ...door.names, screenOf: door.screenOf, showToast: toast });
+  const router = globalThis.TarkelAppRouter;
+  Object.assign(globalThis, { TarkelAppRouter: { ...router, openScreen: visits.openScreen } });
 
   async function open(fragment: string, settled = true): Promise<boolean> {
     const route = routeNamedBy(fragment);
