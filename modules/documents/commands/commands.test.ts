@@ -95,6 +95,77 @@ test("a note that a colleague has changed meanwhile is replaced only when the pe
   expect((await owner.get<NoteReply>(path)).body.text).toBe("Мой список");
 });
 
+const closeNote = () => at("[data-dialog-dismiss]", at("#noteEditorDialog")).click();
+
+/** Saves the note's text without closing the editor. */
+async function editNote(shown: string, next: string): Promise<void> {
+  act("Телефоны охраны", "note");
+  await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe(shown);
+  await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").disabled).toBe(false);
+  await fill("#noteEditorBody", next);
+  submit("#noteEditorDialog");
+  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.at(-1)?.body.body).toBe(next);
+  await expect.poll(() => at("#noteEditorSave").ariaBusy).toBeNull();
+}
+
+/** Two edits without a network, the second in an editor that was opened anew. Then the network is back, and a colleague was faster. */
+async function editTwiceOffline(whenSaved: () => unknown) {
+  const device = await mountScreen("documents", "manager");
+  const owner = device.server.api("owner");
+  const [phones] = await stored(device, "Телефоны охраны");
+  const path = `/api/documents/${phones?.id}/note`;
+  const read = async () => (await owner.get<NoteReply>(path)).body;
+  const { text } = await read();
+  act("Телефоны охраны", "note");
+  await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe(text);
+  closeNote();
+  device.setOnline(false);
+  await editNote(text, "Первая правка");
+  closeNote();
+  await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
+  await editNote("Первая правка", "Вторая правка");
+  whenSaved();
+  await owner.post(path, { title: "Телефоны охраны", body: "Список коллеги", clientKey: "colleague" });
+  device.setOnline(true);
+  return { device, read };
+}
+
+test("a text that is refused under the open editor is saved with what was written after it", async () => {
+  const { read } = await editTwiceOffline(() => undefined);
+  await expect.poll(() => textOf("#confirmVersions")).toMatch(/Список коллеги.*Вторая правка/s);
+  at("#confirmOkBtn").click();
+  await expect.poll(async () => (await read()).text).toBe("Вторая правка");
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});
+
+test("a note's refused text comes back when it is opened, and no other change of the note throws it away", async () => {
+  const { device, read } = await editTwiceOffline(closeNote);
+  await expect
+    .poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.some(({ status }) => status === "failed"))
+    .toBe(true);
+  await rename("Телефоны охраны", "Охрана");
+  await expect.poll(() => textOf("#docsMetadataDialog [role=alert]")).toMatch(/^Сервер не принял правку текста/);
+  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
+  await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
+  at("#confirmOkBtn").click();
+  await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
+  act("Телефоны охраны", "note");
+  await expect.poll(() => textOf("#confirmVersions")).toMatch(/Список коллеги.*Вторая правка/s);
+  at("#confirmCancelBtn").click();
+  expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
+
+  // Whoever closes it over that gives it up, and the note is free again.
+  await expect.poll(() => isOpen("#confirmDialog")).toBe(false);
+  closeNote();
+  await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
+  at("#confirmOkBtn").click();
+  await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
+  await device.reload();
+  await rename("Телефоны охраны", "Охрана");
+  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
+  expect(await read()).toMatchObject({ title: "Охрана", text: "Список коллеги" });
+});
+
 test("a file renamed and moved without a network arrives after a reload", async () => {
   const device = await mountScreen("documents", "manager");
   device.setOnline(false);

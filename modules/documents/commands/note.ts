@@ -1,5 +1,5 @@
 // Short texts that are written in the app and lie on the drive like any other file.
-import type { OutboxEntry } from "../../../contracts/outbox";
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
@@ -18,8 +18,6 @@ interface Note {
   _offlineCurrent: unknown;
   /** Where a new one is put. */
   folder: string;
-  /** The server has refused this save; the text stands in the editor. */
-  refused?: OutboxEntry;
 }
 
 interface NoteText {
@@ -33,6 +31,7 @@ interface Values {
   body: string;
 }
 
+const EDIT = "document.note.edit";
 const NOTHING: Note = { id: "", city: "", folder: "", _offlineCurrent: null };
 const SHOWN_LINES = 12;
 const SAVED = "Заметка сохранена";
@@ -49,15 +48,17 @@ export function createNotes(drive: Drive, road: Road): Part {
     noteEditorSave: "button",
   });
   const { noteEditorHint: hint, noteEditorName: name, noteEditorBody: body } = elements;
+  /** A save that the server has refused. Its text stands in the editor. */
+  let refused: OutboxEntry | undefined;
   const receipt = createReceipt(host, road, {
     line: hint,
     refused: ({ message, entry }) => settleRefusal(message, entry),
   });
 
-  function changeOf({ id, city, folder, refused, _offlineCurrent }: Note, { title, body }: Values): Change {
-    const shared = { title, failure: "Не удалось сохранить заметку" };
+  function changeOf({ id, city, folder, _offlineCurrent }: Note, { title, body }: Values): Change {
+    const shared = { title, failure: "Не удалось сохранить заметку", replaces: refused };
     if (id) {
-      const offline = drive.commandOn("document.note.edit", { id, city, _offlineCurrent });
+      const offline = drive.commandOn(EDIT, { id, city, _offlineCurrent });
       return { ...shared, path: `/api/documents/${id}/note`, body: { title, body, city }, offline };
     }
     const offline = drive.creationOf("document.note.create", `documents:${city}:${folder}`);
@@ -66,13 +67,13 @@ export function createNotes(drive: Drive, road: Road): Part {
       path: "/api/documents/note",
       body: { title, body, folder, ...(city && { city }) },
       offline: { ...offline, city: city || "common" },
-      ...(refused && { replaces: refused }),
     };
   }
 
   const dialog: FormDialog<Note> = createFormDialog<Note, Values>(host, elements.noteEditorDialog, {
     fill({ id }) {
       receipt.begin();
+      refused = undefined;
       paintText(elements.noteEditorTitle, id ? "Заметка" : "Новая заметка");
       lock(id !== "");
       if (id) paintText(hint, "Загрузка…");
@@ -90,10 +91,10 @@ export function createNotes(drive: Drive, road: Road): Part {
     keptAs: ({ id, city, folder }) => id || `new:${city}:${folder}`,
     staysOpen: (outcome) => outcome.kind === "queued" || dialog.isDirty(),
     done(outcome, { isLate }) {
-      const { refused, ...note } = dialog.subject ?? NOTHING;
+      const note = dialog.subject ?? NOTHING;
+      if (!isLate) refused = undefined;
       if (outcome.kind === "queued") {
         if (isLate) return undefined;
-        dialog.adopt(note);
         return receipt.wait([outcome.key], WAITS, ({ id, baseline }) => adopt(note, id, baseline));
       }
       const { id, document } = outcome.reply;
@@ -101,13 +102,14 @@ export function createNotes(drive: Drive, road: Road): Part {
       else host.toast(SAVED, "success");
       return drive.reload();
     },
-    guard: isRefused,
-    closed: receipt.begin,
+    guard: () => refused !== undefined,
+    closed() {
+      receipt.begin();
+      // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
+      if (refused?.body.offlineOperation === EDIT) void globalThis.TarkelPWA?.pwaDiscardRejected(refused);
+      refused = undefined;
+    },
   });
-
-  function isRefused(): boolean {
-    return dialog.subject?.refused !== undefined;
-  }
 
   /** The next save is of the note that the server holds now. Answers what to say of it. */
   function adopt(note: Note, id: string, baseline: unknown): string {
@@ -126,18 +128,44 @@ export function createNotes(drive: Drive, road: Road): Part {
     return { title: asText(title), body: asText(text), baseline: _offlineCurrent };
   }
 
+  /** The note's own edits that the server has not taken, oldest first. */
+  async function queuedEdits(id: string): Promise<OutboxEntry[]> {
+    const queue = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
+    const isIt = ({ offlineOperation, entityKey }: WriteBody) =>
+      offlineOperation === EDIT && entityKey === `document:${id}`;
+    return queue.filter((entry) => isIt(entry.body));
+  }
+
+  /** What becomes of an edit that was waiting when the editor was opened again. */
+  function followQueued({ id }: Note, edits: readonly OutboxEntry[]): void {
+    for (const { body: sent } of edits)
+      road.follow(asText(sent.clientKey), (write) => {
+        const note = dialog.subject?.id === id ? dialog.subject : undefined;
+        const isNewest = sent === edits.at(-1)?.body && !receipt.isWaiting();
+        if (write.state === "confirmed" && isNewest && note) paintText(hint, adopt(note, id, write.baseline));
+        if (write.state !== "refused") return undefined;
+        return note ? settleRefusal(write.message, write.entry) : host.toast(write.message, "error");
+      });
+  }
+
   async function load(note: Note): Promise<void> {
     const isShown = () => dialog.isOpen() && dialog.subject === note;
     try {
-      const { title, body: text, baseline } = await readNote(note.id);
+      const [{ title, body: text, baseline }, edits] = await Promise.all([readNote(note.id), queuedEdits(note.id)]);
       if (!isShown()) return;
-      dialog.adopt({ ...note, _offlineCurrent: baseline, city: cityOfBaseline(baseline) });
-      name.value = title;
-      body.value = text;
-      paintText(hint, "");
+      // The next edit goes on from the own newest text, or it would undo that.
+      const newest = edits.at(-1)?.body;
+      const overtaken = edits.find(({ status }) => status === "failed");
+      const current = overtaken?.body.expectedCurrent ?? baseline;
+      dialog.adopt({ ...note, _offlineCurrent: current, city: cityOfBaseline(baseline) });
+      name.value = newest ? asText(newest.title) : title;
+      body.value = newest ? asText(newest.body) : text;
+      paintText(hint, newest && !overtaken ? WAITS : "");
       lock(!drive.rights().write);
       dialog.markClean();
       body.focus();
+      if (overtaken) await settleRefusal(overtaken.conflict?.message || overtaken.lastError, overtaken);
+      else followQueued(note, edits);
     } catch (error) {
       if (isShown()) paintText(hint, errorMessage(error, "Нет связи"));
     }
@@ -145,10 +173,11 @@ export function createNotes(drive: Drive, road: Road): Part {
 
   /** A colleague may have changed the note meanwhile. Neither version is lost without a word. */
   async function settleRefusal(message: string, entry: OutboxEntry): Promise<void> {
-    const { subject } = dialog;
-    if (!subject) return;
-    const note = { ...subject, refused: entry };
-    dialog.adopt(note);
+    const { subject: note } = dialog;
+    if (!note) return;
+    refused = entry;
+    // What was saved after it stands behind it, and goes with it at the next save.
+    receipt.begin();
     dialog.showProblem(message);
     const theirs = note.id ? await readNote(note.id).catch(() => undefined) : undefined;
     if (!theirs || dialog.subject !== note || isCanonicallyEqual(theirs.baseline, note._offlineCurrent)) return;

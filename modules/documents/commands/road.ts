@@ -1,9 +1,10 @@
 // How a change of the drive leaves: through the outbox, also online. The listing shows it once the server has confirmed it.
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { asText } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
-import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import type { Drive } from "../context";
 
 export interface Change extends Pick<Write, "path" | "method" | "control"> {
@@ -29,8 +30,10 @@ export interface Road {
   waiting(entityKey: string, operation?: string): readonly FollowedWrite[];
 }
 
-/** A text that was refused stays in the queue for its author; everything else has been told and is made anew. */
-const KEEPS_REFUSED = "document.note.create";
+/** A text that was refused may have no other copy. Everything else has been told and is made anew. */
+const NOTE_EDIT = "document.note.edit";
+const TEXTS = [NOTE_EDIT, "document.note.create"];
+const TEXT_IS_OPEN = "Сервер не принял правку текста этой заметки. Открой заметку и реши, какой текст оставить";
 const NO_WORDS = "Не удалось сохранить";
 
 export function createRoad(drive: Drive): Road {
@@ -42,12 +45,18 @@ export function createRoad(drive: Drive): Road {
   const endings = new Map<string, Ending>();
   let known: readonly FollowedWrite[] = [];
 
-  /** It would hold back whatever follows for its record. */
-  async function dropRefused({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
-    const isRefused = ({ id, status, body }: OutboxEntry) =>
-      status === "failed" && (operation === KEEPS_REFUSED ? id === replaced?.id : body.entityKey === entityKey);
-    const refused = (await globalThis.TarkelPWA?.pwaQueueAll())?.filter(isRefused) ?? [];
-    for (const entry of refused) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  /** They would hold back whatever follows for their record. Answers whether one has to, for its text. */
+  async function dropRefused(
+    { entityKey, operation }: OfflineCommandOptions,
+    replaced?: OutboxEntry,
+  ): Promise<boolean> {
+    const refused = ((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []).filter(
+      ({ status, body }) => status === "failed" && body.entityKey === entityKey,
+    );
+    const mayGo = ({ id, body }: OutboxEntry) =>
+      id === replaced?.id || operation === "document.delete" || !TEXTS.includes(asText(body.offlineOperation));
+    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    return refused.some((entry) => !mayGo(entry) && entry.body.offlineOperation === NOTE_EDIT);
   }
 
   function settle(write: FollowedWrite): void {
@@ -68,15 +77,14 @@ export function createRoad(drive: Drive): Road {
     async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
-        await dropRefused(offline, replaces);
+        if (await dropRefused(offline, replaces)) return refusal(TEXT_IS_OPEN);
         return command.send({ ...write, about, offline: { ...offline, title } });
       }
       if (navigator.onLine) {
         const outcome = await command.send({ ...write, about });
         return isFailed(outcome) && outcome.message === NO_WORDS ? { ...outcome, message: failure } : outcome;
       }
-      const message = "Сначала загрузите эту область документов при подключении.";
-      return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
+      return refusal("Сначала загрузите эту область документов при подключении.");
     },
     follow(key, ending) {
       endings.set(key, ending);
