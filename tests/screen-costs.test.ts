@@ -20,7 +20,7 @@ function goTo(page: Page, route: string): Promise<void> {
 /** Notes what is dear on a page that has many screens, until it is asked for. */
 function watchCosts(page: Page): Promise<void> {
   return page.evaluate(() => {
-    const costs = { searches: [] as string[], signed: 0, measured: 0 };
+    const costs = { searches: [] as string[], signed: 0, measured: 0, lookedUp: 0 };
     Reflect.set(window, "costs", costs);
     const { querySelector, querySelectorAll } = Document.prototype;
     const note = (selector: string) => selector.startsWith("#") || costs.searches.push(selector);
@@ -39,6 +39,11 @@ function watchCosts(page: Page): Promise<void> {
       if (typeof args[1] === "function") costs.signed++;
       return stringify(...args);
     });
+    const { transaction } = IDBDatabase.prototype;
+    IDBDatabase.prototype.transaction = function (...args) {
+      if (this.name === "tarkel-operations-offline") costs.lookedUp++;
+      return transaction.apply(this, args);
+    };
     const { encode } = TextEncoder.prototype;
     TextEncoder.prototype.encode = function (text) {
       if (text && text.length > 5000) costs.measured++;
@@ -51,7 +56,7 @@ function takeCosts(page: Page) {
   return page.evaluate(() => {
     const costs = Reflect.get(window, "costs");
     const taken = { ...costs, searches: [...costs.searches] };
-    Object.assign(costs, { searches: [], signed: 0, measured: 0 });
+    Object.assign(costs, { searches: [], signed: 0, measured: 0, lookedUp: 0 });
     return taken;
   });
 }
@@ -68,10 +73,12 @@ test("going back to a screen searches nothing that is out of sight and compares 
   await expect.poll(goRound).toMatchObject({ searches: [], signed: 0 });
 });
 
-test("a live refresh that finds nothing new searches nothing out of sight and stores no copy anew", async ({ app }) => {
+test("a live refresh that finds nothing new searches nothing out of sight, and neither asks nor writes the device's copies", async ({
+  app,
+}) => {
   const page = await app.open("owner", { route: "team" });
   await watchCosts(page);
-  for (const route of ["summary", "home", "leads", "inventory"]) {
+  for (const route of ["summary", "home", "leads", "inventory", "finance", "tasks", "today"]) {
     await goTo(page, route);
     const tick = async () => {
       raiseCursor(app.world, app.world.cities[0] ?? null);
@@ -81,10 +88,10 @@ test("a live refresh that finds nothing new searches nothing out of sight and st
         // Copies are stored in an idle moment.
         await new Promise((resolve) => setTimeout(resolve, 1000));
       });
-      const { searches, measured } = await takeCosts(page);
-      return { searches, measured };
+      const { searches, measured, lookedUp } = await takeCosts(page);
+      return { searches, measured, lookedUp };
     };
-    await expect.poll(tick, { message: route, timeout: 20_000 }).toEqual({ searches: [], measured: 0 });
+    await expect.poll(tick, { message: route, timeout: 20_000 }).toEqual({ searches: [], measured: 0, lookedUp: 0 });
   }
 });
 

@@ -1,3 +1,4 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isSameWrite } from "./bodies";
 import { type OpenTransaction, pwaTransact } from "./database";
@@ -5,6 +6,7 @@ import { pwaNotifyQueueChanged } from "./events";
 import { pwaActorRef } from "./fence";
 import { formerScopeTest, scopeTest } from "./rights";
 import { PWA } from "./state";
+import { whileNobodyWrites } from "./stillness";
 
 export const NOT_QUEUED = "Очередь не сохранена на устройстве";
 const RIGHTS_CHANGED = "Права или города аккаунта изменились. Проверь данные и, если нужно, внеси запись заново";
@@ -26,9 +28,16 @@ export async function readStored(
   return stored && isSameWrite(stored, entry) ? stored : undefined;
 }
 
+/** Nearly always nothing waits, and screens ask at every tick. */
+let isEmpty: StillCurrent = () => false;
+
 /** Every row, whosever it is. */
 export async function pwaQueueRecords(): Promise<OutboxEntry[]> {
-  return oldestFirst(await pwaTransact(PWA.STORE, "readonly", readEntries));
+  if (isEmpty()) return [];
+  const stands = whileNobodyWrites();
+  const rows = oldestFirst(await pwaTransact(PWA.STORE, "readonly", readEntries));
+  if (!rows.length) isEmpty = stands;
+  return rows;
 }
 
 function pwaQueueWrite(operation: (outbox: IDBObjectStore) => unknown): Promise<void> {

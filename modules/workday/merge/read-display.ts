@@ -1,5 +1,6 @@
 import type { DayFinance, ReadContext, WorkdayReadStatus } from "../../../contracts/workday";
 import { showsOneDay } from "../../../lib/domain/workday-row";
+import { forTheSame } from "../../../lib/once";
 import type { WorkdayContext } from "../context";
 import { rowFingerprint } from "../row-codec/compare";
 
@@ -7,9 +8,12 @@ import { rowFingerprint } from "../row-codec/compare";
 export function createReadDisplay(context: WorkdayContext) {
   const { view, state, owners } = context;
 
+  // A tick asks twenty times, and the person's rights and cities make a long text.
+  const describe = forTheSame((...reader: unknown[]) => JSON.stringify(reader));
+
   function describeReader(): string {
     const scopes = [context.currentWorkdayScope(), context.getActiveWorkdayScope()];
-    return JSON.stringify([scopes, state.route, context.canWriteWorkday(), context.describePerson()]);
+    return describe(...scopes, state.route, context.canWriteWorkday(), context.describePerson());
   }
 
   /** Without the live tick's signal: a read for a write's sake must not end with the tick that happened to run. */
