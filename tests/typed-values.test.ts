@@ -44,13 +44,15 @@ function findOpener({ says, pressed }: { says: string; pressed: string[] }): Ope
   return undefined;
 }
 
+/** One that is still saving what was typed stays open until it has. */
 async function closeDialogs(page: Page): Promise<void> {
-  for (let tries = 0; tries < 8 && (await page.locator("dialog[open]").count()); tries++) {
-    const discard = page.locator("#confirmDialog[open] #confirmOkBtn");
+  const [dialogs, discard] = [page.locator("dialog[open]"), page.locator("#confirmDialog[open] #confirmOkBtn")];
+  async function leftAfterEscape(): Promise<number> {
     if (await discard.count()) await discard.click();
-    else await page.keyboard.press("Escape");
+    else if (await dialogs.count()) await page.keyboard.press("Escape");
+    return dialogs.count();
   }
-  await expect(page.locator("dialog[open]")).toHaveCount(0);
+  await expect.poll(leftAfterEscape).toBe(0);
 }
 
 /** Calls the visitor in every view of the route, and once more for whatever a button has brought there. */
