@@ -21,8 +21,6 @@ export interface BlockRailConfig<Data> {
   title?: string;
   /** What the editor renders with; without it, the data of the last render. */
   getData?(): Data;
-  /** A refresh changes only what differs, so running animations and typed text survive it. */
-  stableRender?: boolean;
 }
 
 export interface BlockRail<Data> {

@@ -17,11 +17,18 @@ export interface ReadStatus {
   hasData: boolean;
   /** The request that is under way. */
   loading: ReadMode | undefined;
+  /**
+   * Somebody waits for what is loading, and is told so. Who comes back to kept data is told only when it takes long: words
+   * that come and go within a moment say nothing.
+   */
+  isWaitedFor: boolean;
   /** The last read failed; data that is still shown is from before it. The status is 0 when no response came. */
   failure: { message: string; status: number; mode: ReadMode } | undefined;
   /** The network is away and the data is what the device held at that time: it is for display only. */
   savedAt: number | undefined;
 }
+
+type Notice = Omit<ReadStatus, "isWaitedFor">;
 
 interface NoticeOptions {
   title: string;
@@ -38,7 +45,7 @@ export function savedHtml(savedAt: number | undefined): Html | undefined {
   </p>`;
 }
 
-function noticeHtml({ hasData, loading, failure, savedAt }: ReadStatus, { title, lines }: NoticeOptions) {
+function noticeHtml({ hasData, loading, failure, savedAt }: Notice, { title, lines }: NoticeOptions) {
   const detail = failure?.message === title ? undefined : failure?.message;
   if (!hasData && failure) return errorStateHtml(title, { detail });
   if (!hasData) return loading && skeletonHtml(lines);
@@ -49,7 +56,7 @@ function noticeHtml({ hasData, loading, failure, savedAt }: ReadStatus, { title,
   </p>`;
 }
 
-export function showReadNotice(element: Element | null | undefined, status: ReadStatus, options: NoticeOptions): void {
+export function showReadNotice(element: Element | null | undefined, status: Notice, options: NoticeOptions): void {
   if (!(element instanceof HTMLElement)) return;
   const content = noticeHtml(status, options);
   paint(element, content ?? html``);
@@ -59,12 +66,12 @@ export function showReadNotice(element: Element | null | undefined, status: Read
 
 /** For a screen's status line, when `at` is its last confirmed read. In the city's time: the operator may sit in another zone. */
 export function freshnessText(
-  { loading, failure, savedAt, hasData }: ReadStatus,
+  { loading, isWaitedFor, failure, savedAt, hasData }: ReadStatus,
   at: number,
   timezone: string,
 ): string {
   // A quiet refresh stays quiet: on a busy evening the words would change with every check.
-  if (loading && !(loading === "quiet" && hasData)) return "Обновляем…";
+  if (isWaitedFor || (loading && !hasData)) return "Обновляем…";
   if (failure) return hasData ? "Не обновлено" : "";
   if (savedAt !== undefined || !at) return "";
   return `Обновлено ${cityWallClock(timezone, new Date(onServerClock(at))).time}`;

@@ -71,6 +71,26 @@ test("the live refresh reads again only what may have changed since its request 
   expect(read.data?.rows).toBe("June");
 });
 
+test("who comes back to kept data is told of their reading only when it takes long; who asks by hand, at once", async () => {
+  const { read, answered, parse } = setUp();
+  const loading = read.load();
+  expect(read.status.isWaitedFor).toBe(true);
+  await answered(loading, { rows: "a" });
+
+  const again = read.load();
+  expect([read.status.loading, read.status.isWaitedFor]).toEqual(["load", false]);
+  await expect.poll(() => read.status.isWaitedFor, { timeout: 3000 }).toBe(true);
+  await answered(again, { rows: "a" });
+  expect([read.status.isWaitedFor, parse.mock.calls.length]).toEqual([false, 1]);
+
+  const byHand = read.reload();
+  expect(read.status.isWaitedFor).toBe(true);
+  await answered(byHand, { error: "no" }, 500);
+  const afterFailure = read.load();
+  expect(read.status.isWaitedFor).toBe(true);
+  await answered(afterFailure, { rows: "b" });
+});
+
 test("a quiet reload is answered by no request that left before it, nor by a further page", async () => {
   const pages = { next: ({ next }: Page) => next && `/api/month?cursor=${next}`, join: (_: Page, page: Page) => page };
   const { read, answered, requests } = setUp({ pages });

@@ -111,6 +111,9 @@ interface Held<Data> {
   hasLaterPages?: boolean;
 }
 
+/** How long a read over kept data goes on untold. */
+const UNTOLD_MS = 1000;
+
 /** Days turn on the hour in every city, and with them what a screen calls today, late or overdue. */
 const HOUR_MS = 3_600_000;
 
@@ -135,8 +138,16 @@ interface Turn {
   result: Promise<boolean>;
   /** The line is silent, and the device's copy is shown while the request is still on its way. */
   hasCopy?: true;
+  /** The person has only come back, and sees what is kept. */
+  isUntold: boolean;
   /** The newer read of the same address that overtook this one, and answers for it. */
   successor?: Promise<boolean>;
+}
+
+interface StartOptions {
+  canContinue?: StillCurrent;
+  /** A person comes to what may be kept. */
+  isReturn?: boolean;
 }
 
 export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Read<Data> {
@@ -154,7 +165,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   function status(): ReadStatus {
     const kept = shown();
     const failure = failed?.url === options.url() ? failed : undefined;
-    return { hasData: Boolean(kept), loading: running?.mode, failure, savedAt: kept?.isSaved ? kept.at : undefined };
+    const isWaitedFor = (running?.mode === "load" && !(kept && running.isUntold)) || running?.mode === "more";
+    const savedAt = kept?.isSaved ? kept.at : undefined;
+    return { hasData: Boolean(kept), loading: running?.mode, isWaitedFor, failure, savedAt };
   }
 
   function announce(): void {
@@ -296,12 +309,13 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     return fresh;
   }
 
-  function start(mode: ReadMode, canContinue: StillCurrent = () => true): Promise<boolean> {
+  function start(mode: ReadMode, { canContinue = () => true, isReturn = false }: StartOptions = {}): Promise<boolean> {
     const url = options.url();
     const address = mode === "more" ? nextPage() : url;
     const sameView = host.capture();
     if (visitSignal?.aborted || !canContinue()) return Promise.resolve(false);
     const overtaken = running;
+    const isUntold = isReturn && !failed && shown() !== undefined;
     cancel();
     const ahead = url && mode === "load" && held?.url !== url ? options.readAhead?.() : undefined;
     if (url && ahead) hold({ url, data: ahead, at: 0, leftAt: 0, isSaved: false, text: "" });
@@ -313,13 +327,20 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     }
     const stop = new AbortController();
     const isCurrent = () => !stop.signal.aborted && sameView() && options.url() === url && canContinue();
-    const turn: Turn = { url, mode, leftAt: performance.now(), stop, isCurrent, result: Promise.resolve(false) };
+    const leftAt = performance.now();
+    const turn: Turn = { url, mode, leftAt, stop, isCurrent, isUntold, result: Promise.resolve(false) };
     running = turn;
     turn.result = run(turn, address);
     // A further page says nothing about the first, which a quiet reload was to renew.
     if (overtaken?.url === url && mode !== "more") overtaken.successor = turn.result;
     announce();
+    if (isUntold) setTimeout(tellOf, UNTOLD_MS, turn);
     return turn.result;
+  }
+
+  function tellOf(turn: Turn): void {
+    turn.isUntold = false;
+    if (running === turn) announce();
   }
 
   function joined(...modes: ReadMode[]): Promise<boolean> | undefined {
@@ -344,7 +365,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const underWay = joined("load", "more") ?? (hasLeftSince ? joined("quiet") : undefined);
     if (!underWay) {
       if (isKnownSince(context?.currentSince) && !visitSignal?.aborted) return context?.canContinue?.() !== false;
-      return start("quiet", context?.canContinue);
+      return start("quiet", { canContinue: context?.canContinue });
     }
     return (await underWay) && refresh(context);
   };
@@ -368,7 +389,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     },
     load(visit) {
       visitSignal = visit?.signal ?? visitSignal;
-      return joined("load") ?? reload();
+      return joined("load") ?? start("load", { isReturn: true });
     },
     reload,
     belongTo(visit) {

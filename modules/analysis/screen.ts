@@ -126,7 +126,7 @@ export default defineScreen({
     /** Another city or month: nothing that was chosen within the last one holds. */
     function show(visit: Visit): Promise<boolean> {
       stay = visit;
-      confirmedAt = 0;
+      if (!(openTab()?.read ?? sheet).status?.hasData) confirmedAt = 0;
       previous.askAgain();
       for (const tab of tabs) tab.reset?.();
       painter.now();

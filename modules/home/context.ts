@@ -43,6 +43,8 @@ export interface Part {
   paint?(): void;
   /** The live board's data or status has changed. */
   paintLive?(): void;
+  /** A manual read of the dashboard has left. What needs nothing of it travels beside it. */
+  loadBeside?(force: boolean): void;
   /** A manual read has brought the dashboard, also a saved one. What follows it starts here; Home does not wait. */
   dashboardLoaded?(force: boolean): void;
   /** The live refresh has brought other figures. */

@@ -18,6 +18,7 @@ interface ReadListeners {
   /** The data or the status of the dashboard or of My Day. */
   dayChanged(isQuiet: boolean): void;
   liveChanged(): void;
+  dashboardAsked(force: boolean): void;
   dashboardLoaded(force: boolean): void;
   figuresChanged(): void;
 }
@@ -102,7 +103,9 @@ export function createHomeReads(
     load(stay: Stay, { force = false, withDashboard = true } = {}): Promise<unknown> {
       if (!withDashboard) dashboard.belongTo(stay);
       const others = [myDay, liveBoard].map((read) => (force ? read.reload(stay) : read.load(stay)));
-      return Promise.all([withDashboard && loadDashboard(stay, force), ...others]);
+      const loaded = Promise.all([withDashboard && loadDashboard(stay, force), ...others]);
+      if (withDashboard) listeners.dashboardAsked(force);
+      return loaded;
     },
     /** True only when all of it is fresh from the server. */
     async refresh(context: LiveReloadContext): Promise<boolean> {

@@ -57,6 +57,9 @@ export default defineScreen({
           isNews.live = true;
           painter.soon();
         },
+        dashboardAsked(force) {
+          for (const part of shownParts()) part.loadBeside?.(force);
+        },
         dashboardLoaded(force) {
           for (const part of shownParts()) part.dashboardLoaded?.(force);
         },

@@ -24,7 +24,7 @@ function liveText({ stale, generated_at_text }: LiveBoardReply): string {
 
 /** `live` is the live board while it is on screen. A failed live refresh leaves the badge to the figures that stay. */
 export function syncBadge(status: ReadStatus, dashboard?: HomeDashboardReply, live?: LiveBoardReply): SyncBadge {
-  if (status.loading === "load") return { text: "Загрузка…", tone: "loading" };
+  if (status.isWaitedFor) return { text: "Загрузка…", tone: "loading" };
   if (status.failure && (status.failure.mode !== "quiet" || !(dashboard || live)))
     return { text: "Ошибка", tone: "error" };
   if (status.savedAt !== undefined) return { text: "Офлайн · сохранённые данные", tone: "warn" };

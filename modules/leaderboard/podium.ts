@@ -23,6 +23,8 @@ import {
 import { lbbRowKey, type Metric, PODIUM_PLACES, type Standing } from "./ranking";
 
 const SHOWN_BADGES = 4;
+/** A sum that still runs cannot be read. */
+const COUNT_UP_MS = 400;
 
 function stepOf(standing: Standing, metric: Metric, view: View): Step {
   const { row, place, value, share } = standing;
@@ -53,7 +55,7 @@ export function paintPodium(element: Element, standings: readonly Standing[], me
   patch(element, podiumHtml("Тройка лидеров", steps));
   const format = (value: number) => lbbFmtVal(value, metric, view);
   for (const figure of element.querySelectorAll<HTMLElement>("[data-lbb-countup]:empty")) {
-    animateCountUp(figure, asNumber(figure.dataset.lbbCountup), gamifReduceMotion(), { format });
+    animateCountUp(figure, asNumber(figure.dataset.lbbCountup), gamifReduceMotion(), { format, dur: COUNT_UP_MS });
   }
 }
 

@@ -88,10 +88,9 @@ export default defineScreen({
 
     function paintBar(): void {
       const isBoard = presentation.isBoard();
-      const status =
-        ranking.status.loading === "load"
-          ? "Загружаю рейтинг…"
-          : !isBoard && "Рейтинг по сбору · бейджи, уровни и стрики";
+      const status = ranking.status.isWaitedFor
+        ? "Загружаю рейтинг…"
+        : !isBoard && "Рейтинг по сбору · бейджи, уровни и стрики";
       patch(elements.lbFilters, filtersHtml(filter, host.state.cities, isBoard ? metric : undefined));
       patch(elements.lbStatus, html`${status}`);
       patch(elements.lbSwitch, presentation.html());
@@ -122,8 +121,8 @@ export default defineScreen({
       if (presentation.isBoard()) for (const read of [managers, tower]) void read.load(stay);
     }
 
-    function loadLeaderboard(): Promise<boolean> {
-      const loaded = ranking.reload(stay);
+    function loadLeaderboard({ isByHand = true } = {}): Promise<boolean> {
+      const loaded = isByHand ? ranking.reload(stay) : ranking.load(stay);
       loadBeside();
       return loaded;
     }
@@ -159,7 +158,7 @@ export default defineScreen({
       click: {
         "lbb-period": (chosen) => chosen !== period() && narrow({ period: chosen }),
         "lbb-metric": chooseMetric,
-        "lbb-refresh": loadLeaderboard,
+        "lbb-refresh": () => loadLeaderboard(),
         "lbb-reset": () => narrow(NO_FILTER),
         "lbb-apart": (city) => narrow({ city }),
         "lbb-toggle": lbbToggleRow,
@@ -175,7 +174,7 @@ export default defineScreen({
         // A city that was taken from this person since would be refused.
         if (!lbCityTitle(host, filter.city)) filter = { ...filter, city: "" };
         repaint();
-        return loadLeaderboard();
+        return loadLeaderboard({ isByHand: false });
       },
       reload(context: LiveReloadContext) {
         if (presentation.isBoard()) for (const read of [managers, tower]) void read.refresh(context);

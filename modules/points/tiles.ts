@@ -76,7 +76,6 @@ export function createTiles(): (league: League) => void {
     persistKey: "tq:rail:pbstrip",
     title: "Плитки точек",
     blocks: TILES,
-    stableRender: true,
   });
   return (league) => {
     tiles.render(league);

@@ -113,7 +113,6 @@ export function createTiles({ host, roster }: Board, { jumpToDay, openRequest }:
     persistKey: "tq:rail:sfbstrip",
     title: "Плитки смен",
     blocks: SFB_STRIP_BLOCKS,
-    stableRender: true,
   });
 
   /** The list is that of this moment: later reads leave an open one as it is. */

@@ -70,7 +70,6 @@ export function createTiles(): (rating: Rating) => void {
     persistKey: "tq:rail:sbstrip",
     title: "Плитки сотрудников",
     blocks: TILES,
-    stableRender: true,
   });
   return (rating) => {
     tiles.render(rating);

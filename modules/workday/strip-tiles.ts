@@ -222,7 +222,6 @@ export function startStripTiles(): void {
     blocks: BETA_STRIP_BLOCKS,
     persistKey: "tq:rail:betastrip:v2",
     title: "Плитки дня",
-    stableRender: true,
     getData: () => state._betaStripData,
   });
 }

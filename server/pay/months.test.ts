@@ -126,14 +126,16 @@ test("each day of the history is made once, and no month is added up again befor
   await recallHistory(world, async () => undefined);
 
   const [june, july] = ["2026-06", "2026-07"].map((month) => payrollRange(month, "month"));
-  const read = () => [EVER, june ?? EVER, july ?? EVER].map((period) => untouchedWork(city, period));
-  const [ever, ofJune, ofJuly] = read();
+  const oneDay = { from: "2026-07-10", to: "2026-07-10" };
+  const read = () => [EVER, june ?? EVER, july ?? EVER, oneDay].map((period) => untouchedWork(city, period));
+  const [ever, ofJune, ofJuly, ofDay] = read();
   const lists = () => sumsByPerson(city, EVER).map(({ days }) => days);
   expect(sumOf(lists(), ({ length }) => length)).toBeGreaterThan(1000);
   expect(lists().every((days, place) => days === lists()[place])).toBe(true);
-  expect(read().map((work, place) => work === [ever, ofJune, ofJuly][place])).toEqual([true, true, true]);
+  const areSame = () => read().map((work, place) => work === [ever, ofJune, ofJuly, ofDay][place]);
+  expect(areSame()).toEqual([true, true, true, true]);
   expect(made).toBe(knownDates(city, EVER).length);
 
   dayOf(city, "2026-07-10");
-  expect(read().map((work, place) => work === [ever, ofJune, ofJuly][place])).toEqual([false, true, false]);
+  expect(areSame()).toEqual([false, true, false, true]);
 });

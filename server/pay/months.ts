@@ -27,6 +27,8 @@ export interface UntouchedWork {
   people: ReadonlyMap<string, PersonWork>;
 }
 
+const NOTHING: UntouchedWork = { isClosedOn: new Map(), people: new Map() };
+
 function workedDay({ date, revenue, minutes, checkCount, checkSum }: PersonDay): WorkedDay {
   return { date, revenue, minutes, checkCount, checkSum };
 }
@@ -73,6 +75,7 @@ export function untouchedWork(city: City, { from, to }: Period): UntouchedWork {
     known.months.set(month, work);
     return work;
   });
-  const [only] = months;
-  return only && months.length === 1 ? only : known.join(...months);
+  // A shorter period must not make the whole history be joined anew.
+  const [only = NOTHING] = months;
+  return months.length > 1 ? known.join(...months) : only;
 }

@@ -12,17 +12,23 @@ const GIVEN_UP = ["rescheduled", "quit", "no_show"];
 
 const wallClockOf = ({ timezone, world }: City) => cityWallClock(timezone, new Date(world.now()));
 
-export function isAhead(city: City, date: string, time: string): boolean {
+/** Looks at the city's clock once, for as many cells as are asked about. */
+function tellsAhead(city: City): (date: string, time: string) => boolean {
   const now = wallClockOf(city);
-  return `${date} ${time}` > `${now.date} ${now.time}`;
+  return (date, time) => `${date} ${time}` > `${now.date} ${now.time}`;
+}
+
+export function isAhead(city: City, date: string, time: string): boolean {
+  return tellsAhead(city)(date, time);
 }
 
 export const holdsPlace = ({ status }: Pick<Slot, "status">) => !GIVEN_UP.includes(status);
 
 /** The cells of a day that are still ahead in the city, and whose norm exceeds the places held. */
 export function openCellsOn(city: City, date: string): (OpenSlot & { free: number })[] {
+  const isStillAhead = tellsAhead(city);
   return weekOf(city, mondayOf(date))
-    .norm.filter(({ weekday, slotTime }) => weekday === weekdayIndex(date) && isAhead(city, date, slotTime))
+    .norm.filter(({ weekday, slotTime }) => weekday === weekdayIndex(date) && isStillAhead(date, slotTime))
     .map(({ slotTime, capacity }) => {
       const held = slotsOn(city, date).filter((slot) => slot.time === slotTime && holdsPlace(slot));
       return { slotDate: date, slotTime, free: capacity - held.length };
@@ -48,7 +54,8 @@ export function freePlaceCount(city: City): number {
 export function uncalledCount(city: City): number {
   const slots = todayAndTomorrow(city).flatMap((date) => slotsOn(city, date));
   const isUncalled = (slot: Slot) => holdsPlace(slot) && !COMING_STATUSES.includes(slot.status);
-  return slots.filter((slot) => isUncalled(slot) && isAhead(city, slot.date, slot.time)).length;
+  const isStillAhead = tellsAhead(city);
+  return slots.filter((slot) => isUncalled(slot) && isStillAhead(slot.date, slot.time)).length;
 }
 
 /** For the day plan: everybody with a card who has confirmed, with their first arrival of the day. */

@@ -1,5 +1,6 @@
 // Two years of forty cities are made up at the first read over them, which takes longer than a page waits for it.
 import { payrollRange } from "../../lib/domain/calendar";
+import { wholeHistory } from "../gamification/days";
 import type { World } from "../ground/world";
 import { shareOutAndKeep } from "../pay/kept-days";
 import { untouchedWork } from "../pay/months";
@@ -17,6 +18,11 @@ export async function recallHistory({ cities }: World, pause: () => Promise<unkn
     await pause();
     if (!date.endsWith("-01")) continue;
     untouchedWork(city, payrollRange(date.slice(0, 7), "month"));
+    await pause();
+  }
+  // The leaderboards ask for everybody's whole career.
+  for (const city of cities) {
+    untouchedWork(city, wholeHistory(city));
     await pause();
   }
 }

@@ -88,7 +88,6 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
         const content = contentOf(block, data);
         return content || editing ? blockHtml(block, content, editing) : [];
       });
-    if (!config.stableRender && !rail.contains(document.activeElement)) rail.replaceChildren();
     // Blocks that are being sorted are neighbours.
     patch(rail, !editing && rail.matches(".tile-strip") ? evenRowsHtml(blocks) : html`${blocks}`);
   }

@@ -117,7 +117,7 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
 
   function show(visit: Visit, change: "visit" | "city" | "month"): Promise<boolean> {
     stay = visit;
-    confirmedAt = 0;
+    if (!read.data) confirmedAt = 0;
     options.reset?.(change);
     repaint();
     return confirmed(read.load(visit));

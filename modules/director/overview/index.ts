@@ -65,7 +65,6 @@ export function createOverview(director: Director): Part {
     blocks: DIRB_STRIP_BLOCKS,
     persistKey: "tq:rail:dirbstrip",
     title: "Плитки дирекции",
-    stableRender: true,
   });
   const rail = globals.makeBlockRail({
     railSel: "#dirRail",
@@ -74,7 +73,6 @@ export function createOverview(director: Director): Part {
     blocks: DIR_BLOCKS,
     persistKey: "tq:rail:dir",
     title: "Блоки дирекции",
-    stableRender: true,
   });
   globals.registerTab("dir", { getData: shownMonth, rail, split: _split("dir") });
 

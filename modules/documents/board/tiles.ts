@@ -62,7 +62,6 @@ export function createTiles(): (data: StripData) => void {
     persistKey: "tq:rail:docbstrip",
     title: "Плитки документов",
     blocks: TILES,
-    stableRender: true,
   });
   return (data) => {
     tiles.render(data);

@@ -37,7 +37,6 @@ export function createRail(book: Book, report: () => Report | undefined) {
     title: "Плитки расходов",
     blocks: onceRead(FINANCE_TILES),
     getData,
-    stableRender: true,
   });
   const rail = globals.makeBlockRail({
     railSel: "#financeRail",
@@ -47,7 +46,6 @@ export function createRail(book: Book, report: () => Report | undefined) {
     title: "Блоки расходов",
     blocks: onceRead(FINANCE_BLOCKS),
     getData,
-    stableRender: true,
   });
   globals.registerTab("finance", { getData, rail, split: _split("finance") });
 

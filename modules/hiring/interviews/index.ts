@@ -61,7 +61,6 @@ export function createInterviews(hiring: Hiring) {
     title: "Плитки собеседований",
     blocks: IVB_STRIP_BLOCKS,
     getData: stripData,
-    stableRender: true,
   });
   registerRail("interviews", "Блоки собеседований", INTERVIEW_BLOCKS, () => ({
     interviews: held(),

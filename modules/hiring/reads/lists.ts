@@ -46,7 +46,7 @@ function savedNoteHtml(savedAt: number, part: HiringPreparation | undefined) {
 
 /** The words of the interviews' badge. */
 export function interviewSyncState({ status, data }: Read<InterviewList>): string {
-  if (status.loading === "load") return "Обновление…";
+  if (status.isWaitedFor) return "Обновление…";
   if (status.failure) return "Нет связи";
   if (data?.preparation) return `Оффлайн · активные ${data.preparation.from}–${data.preparation.to} · частично`;
   return status.savedAt === undefined ? "Своя база" : "Оффлайн · сохранённая база";

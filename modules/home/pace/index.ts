@@ -1,4 +1,4 @@
-// The cash pace of the active board. It is read after the dashboard, and a failure shows only in its own box.
+// The cash pace of the active board. It is read beside the dashboard, and a failure shows only in its own box.
 import { findElements } from "../../../lib/dom/elements";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
@@ -51,7 +51,9 @@ export function createCashPace(home: Home): Part {
       controls.reset();
       renderHomeCashPace(read.status);
     },
-    dashboardLoaded: (force) => void (force ? read.reload() : read.load()),
+    loadBeside: (force) => void (force ? read.reload() : read.load()),
+    // After a dashboard that came late, what had failed beside it is tried again.
+    dashboardLoaded: () => void (read.data ?? read.status.loading ?? read.load()),
     figuresChanged: () => void read.refresh(),
     cityPaceHtml({ city: code }) {
       const record = read.data;

@@ -102,7 +102,6 @@ export function createStrip(inventory: Inventory): Part {
     title: "Плитки склада",
     blocks: TILES,
     getData,
-    stableRender: true,
   });
 
   return {

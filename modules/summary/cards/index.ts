@@ -40,7 +40,6 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     blocks: SUMB_STRIP_BLOCKS,
     persistKey: "tq:rail:sumbstrip",
     title: "Плитки месяца",
-    stableRender: true,
   });
   const drawers = createDrawers(summary, paint, (date) =>
     showDrawer(elements.sumbList.querySelector(`.sumb-trow[data-date="${date}"]`)),

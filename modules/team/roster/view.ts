@@ -67,7 +67,6 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     title: "Плитки команды",
     blocks: TEAM_TILES,
     getData: blockData,
-    stableRender: true,
   });
   registerRail("team", "Блоки команды", TEAM_BLOCKS, blockData);
 
