@@ -12,11 +12,15 @@ export function parseCatalogue(reply: Reply): AcademyCatalogue {
   return reply as unknown as AcademyCatalogue;
 }
 
-function rowsOf({ modules, lessons, tests, questions }: AcademyCatalogue, kind: ContentKind) {
-  return { module: modules, lesson: lessons, test: tests, question: questions }[kind];
-}
+const LISTS = { module: "modules", lesson: "lessons", test: "tests", question: "questions" } as const;
 
 export function rowOf(catalogue: AcademyCatalogue, kind: ContentKind, id: string): Values | undefined {
-  const row = id ? [...rowsOf(catalogue, kind)].find((each) => each.id === id) : undefined;
+  const row = id ? [...catalogue[LISTS[kind]]].find((each) => each.id === id) : undefined;
   return row && asRecord(row);
+}
+
+/** With an edit of one row that still waits on the device: the next one goes on from it, or it would undo that. */
+export function withEdit(catalogue: AcademyCatalogue, kind: ContentKind, edit: Values): AcademyCatalogue {
+  const rows = [...catalogue[LISTS[kind]]].map((row) => (row.id === edit.id ? { ...row, ...edit } : row));
+  return { ...catalogue, [LISTS[kind]]: rows };
 }

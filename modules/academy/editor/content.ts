@@ -22,7 +22,7 @@ import { createRead, type Read } from "../../../lib/screen/read";
 import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { AdminPane } from "../admin/pane";
 import { createEveryone } from "../team/everyone";
-import { CATALOGUE, parseCatalogue, rowOf } from "./catalogue";
+import { CATALOGUE, parseCatalogue, rowOf, withEdit } from "./catalogue";
 import { type ContentKind, isContentKind, parentOf } from "./forms";
 import { moduleHtml, modulesHtml, proposalsHtml, questionsHtml, toolbarHtml } from "./markup";
 import { createProposals, kindOf, titleOf } from "./proposals";
@@ -192,7 +192,11 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
       if (!(await slots.question.leave())) return;
       showQuestions(undefined);
     }
-    const source = catalogue.data;
+    const waiting = writes.findLast(
+      (write) => write.state === "waiting" && kindOf(write) === kind && id !== "" && write.body.id === id,
+    );
+    const known = catalogue.data;
+    const source = known && waiting ? withEdit(known, kind, waiting.body) : known;
     const row = source && rowOf(source, kind, id);
     await slotFor(kind).open({ kind, id, parentId: row ? parentOf(kind, row) : parentId, source, typed });
   }

@@ -125,6 +125,26 @@ test("what was typed without a network and refused later is still there after a 
   expect(titles).toEqual(expect.arrayContaining(["Название коллеги", "Первый", "Второй"]));
 });
 
+test("a second edit without a network goes on from the first", async () => {
+  const { server, setOnline } = await openEditor();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(CATALOGUE);
+  setOnline(false);
+  for (const [label, text] of [
+    ["Название", "Новое название"],
+    ["Порядок", "7"],
+  ] as const) {
+    await button("Изменить").first().click();
+    await userEvent.fill(field(label), text);
+    await save();
+    await expect.element(inForm().getByText("Предложение сохранено на устройстве.")).toBeVisible();
+    await inForm().getByRole("button", { name: "Закрыть" }).click();
+  }
+  setOnline(true);
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  const { modules } = await catalogueFor(server.api("owner"));
+  expect(modules.find(({ ord }) => ord === 7)?.title).toBe("Новое название");
+});
+
 test("the saved catalogue is edited offline in a workspace of its own, which nobody else gets", async () => {
   const { server, setOnline } = await openEditor();
   await globalThis.TarkelOfflineOperations?.whenReadSaved(CATALOGUE);
