@@ -4,11 +4,6 @@ import type { ShipmentObservation } from "./director";
 
 type Records = Record<string, unknown>[];
 
-/** Held for the current city only: a city switch empties all of it. */
-export interface CityScopedCaches {
-  shiftSlots: Record<string, unknown>;
-}
-
 /** What is chosen on a board, as far as others ask for it. */
 export interface BoardSelection {
   /** The Monday of the shift board's week. */
@@ -36,5 +31,5 @@ export interface RememberedViews {
 }
 
 declare module "./state" {
-  interface AppState extends CityScopedCaches, BoardSelection, BoardReads, RememberedViews {}
+  interface AppState extends BoardSelection, BoardReads, RememberedViews {}
 }

@@ -5,6 +5,20 @@ export interface RouteEntry {
   /** The `data-route-page` of the section that shows the route. */
   page: string;
   description?: string;
+  /** Who lacks it is led elsewhere. */
+  right?: "canSeeDir" | "canSeeRegional" | "canViewApprovals" | "canSeeHistory" | "canSeeIntegrity";
+  /** The route whose menu entry stands for this one where it has none of its own. */
+  menu?: string;
+  /** Further names in the address: a view of the screen that has one of its own. */
+  views?: readonly string[];
+  /** The top bar names the current city in place of the title. */
+  isCityTitled?: true;
+  /** It shows the business date that is chosen in the frame. */
+  isDated?: true;
+  /** The black-and-white look, where it is chosen, holds here. */
+  isMonochrome?: true;
+  /** One city's hiring. */
+  isHiring?: true;
 }
 
 export type RouteTable = Readonly<Record<string, RouteEntry>>;

@@ -28,7 +28,6 @@ export const state: AppState = {
   teamSearch: "",
   interviewsSearch: "",
 
-  shiftSlots: {},
   ...rememberedViews(),
 
   rows: [],

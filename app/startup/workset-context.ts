@@ -2,8 +2,7 @@ import type { WorksetInput } from "../../contracts/workset";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
-
-const HIRING_OF_ONE_CITY = ["leads", "interviews", "hiring"];
+import { ROUTES } from "../../shell/routing/routes";
 
 /** A photographer works in the city of their own profile, everybody else in the one that is open. */
 function worksetContext(): WorksetInput {
@@ -15,7 +14,7 @@ function worksetContext(): WorksetInput {
     return { profile, profileKind: "photographer", city, timeZone: profile.timezone || zoneOf(city), preview };
   }
   const city = globals.currentCity();
-  const profileKind = isHiringOnly(profile) || HIRING_OF_ONE_CITY.includes(route) ? "hr" : "manager";
+  const profileKind = isHiringOnly(profile) || ROUTES[route]?.isHiring ? "hr" : "manager";
   return { profile, profileKind, city, timeZone: zoneOf(city), preview };
 }
 

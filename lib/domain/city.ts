@@ -33,9 +33,6 @@ export function cityDot(code: string): Html {
   return colorDot(cityColor(code));
 }
 
-/** Their title in the top bar is the current city. */
-export const CITY_TITLED_ROUTES: readonly string[] = ["today", "interviews", "hiring"];
-
 type CityName = string | null | undefined;
 
 function folded(name: CityName): string {

@@ -91,7 +91,7 @@ function everybody(slots: unknown) {
 }
 
 function note() {
-  return noteBlock(`tq:shiftnote:${globals.currentCity()}`, "Памятка по сменам…");
+  return noteBlock(`tq:shiftnote:${globals.state.summaryCity}`, "Памятка по сменам…");
 }
 
 function today(slots: unknown) {
@@ -122,6 +122,6 @@ export const SHIFTS_BLOCKS: readonly RailBlock<unknown>[] = [
   { key: "peak", title: "Пик", render: peakTimes },
 ].map((block) => ({ ...block, off: true }));
 
-export function registerShiftsRail(): void {
-  registerRail("shifts", "Блоки смен", SHIFTS_BLOCKS, () => globals.state.shiftSlots);
+export function registerShiftsRail(slots: () => unknown): void {
+  registerRail("shifts", "Блоки смен", SHIFTS_BLOCKS, slots);
 }

@@ -68,7 +68,6 @@ export default defineScreen({
     function repaint(): void {
       if (!stay) return;
       shownPeople = board.roster();
-      state.shiftSlots = cellsOf(read.data?.slots ?? []);
       grid.paint(monday());
       editor.paint();
       templates.paint();
@@ -117,7 +116,7 @@ export default defineScreen({
       templates.close();
     }
 
-    registerShiftsRail();
+    registerShiftsRail(() => cellsOf(read.data?.slots ?? []));
     board.writes.onEnded(board.reload);
     bindLook(page, host.signal);
     presentation.bind(page, repaint, host.signal);

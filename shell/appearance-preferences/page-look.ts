@@ -1,8 +1,7 @@
 import { icon } from "../../lib/dom/icon";
 import { paint, paintAttribute } from "../../lib/dom/paint";
+import { ROUTES } from "../routing/routes";
 import { chosen, exitsAreGrouped, loadPrefs } from "./record";
-
-const MONOCHROME_ROUTES = ["today", "interviews", "leads"];
 
 const BROWSER_COLOURS = {
   theme: { dark: "#0b0d0f", light: "#f4f5f7" },
@@ -12,7 +11,7 @@ const BROWSER_COLOURS = {
 /** The field that decides between dark and light on the open screen, and what it says. */
 export function themeInForce(): { field: "theme" | "monoTheme"; shade: "dark" | "light" } {
   const monochrome = chosen("monoTheme") !== "classic";
-  const field = monochrome && MONOCHROME_ROUTES.includes(document.body.dataset.monoRoute ?? "") ? "monoTheme" : "theme";
+  const field = monochrome && ROUTES[document.body.dataset.monoRoute ?? ""]?.isMonochrome ? "monoTheme" : "theme";
   return { field, shade: chosen(field) === "light" ? "light" : "dark" };
 }
 

@@ -3,7 +3,7 @@ import { REMEMBERED_CITY_KEY } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { writeStored } from "../../lib/storage";
 import type { CityShellBridge } from "./bridge";
-import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
+import { reloadCityScopedScreen } from "./city-screens";
 import { hasCity, scopedCities } from "./current-city";
 import { renderCitySwitcher } from "./switcher";
 
@@ -38,7 +38,7 @@ export function createCityChange(bridge: CityShellBridge) {
   }
 
   function showCity(code: string): void {
-    resetCityScopedCaches(bridge);
+    bridge.resetListSearchInputs();
     writeStored(REMEMBERED_CITY_KEY, code);
     renderCitySwitcher(bridge);
     bridge.updateClock();

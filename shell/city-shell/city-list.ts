@@ -7,7 +7,7 @@ import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { asRecords, asText } from "../../lib/parse";
 import type { CityShellBridge } from "./bridge";
 import { clearRoster } from "./city-change";
-import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
+import { reloadCityScopedScreen } from "./city-screens";
 import { hasCity, scopedCities } from "./current-city";
 import { renderCitySwitcher } from "./switcher";
 
@@ -139,7 +139,7 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     if (!cities.length && isHiringOnly(state.profile)) {
       state.cities = [];
       state.summaryCity = "";
-      resetCityScopedCaches(bridge);
+      bridge.resetListSearchInputs();
       location.reload();
       return;
     }

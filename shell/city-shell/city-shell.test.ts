@@ -55,14 +55,15 @@ function openEditor() {
 }
 
 test("a switch drops the old city's lists, remembers the choice and reloads the open screen", async () => {
-  const { state, shell } = inCityA({ route: "leads", shiftSlots: { 1: {} }, leadsSearch: "анна" });
+  const { state, bridge, shell } = inCityA({ route: "leads" });
   const cityChanged = openScreen();
   expect(await shell.setCurrentCity("b")).toBe(true);
-  expect(state).toMatchObject({ summaryCity: "b", shiftSlots: {}, leadsSearch: "" });
+  expect(state).toMatchObject({ summaryCity: "b" });
   expect(localStorage.getItem("tkr_city")).toBe("b");
   expect(document.title).toBe("Город b — Tarkel Operations");
   expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");
   expect(cityChanged).toHaveBeenCalledOnce();
+  expect(bridge.resetListSearchInputs).toHaveBeenCalledOnce();
 });
 
 test("the city stays when the open screen does not let go", async () => {

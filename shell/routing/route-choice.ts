@@ -2,18 +2,11 @@ import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { asText } from "../../lib/parse";
 import { readStored } from "../../lib/storage";
 import type { RouterBridge } from "./router-bridge";
+import { ROUTES } from "./routes";
 
 /** Which route opens: for a fragment, and at a start without one. */
 
 export const LAST_ROUTE_KEY = "tkr_route";
-
-const GUARDS: Readonly<Record<string, (bridge: RouterBridge) => boolean>> = {
-  dir: (bridge) => bridge.canSeeDir(),
-  regional: (bridge) => bridge.canSeeRegional(),
-  approvals: (bridge) => bridge.canViewApprovals(),
-  history: (bridge) => bridge.canSeeHistory(),
-  integrity: (bridge) => bridge.canSeeIntegrity(),
-};
 
 /** Names under which older versions stored the last route. */
 const RENAMED = new Map([
@@ -24,13 +17,14 @@ const RENAMED = new Map([
 
 export function mayOpen(bridge: RouterBridge, route: string): boolean {
   if (!Object.hasOwn(bridge.ROUTES, route)) return false;
-  return isHiringOnly(bridge.state.profile) ? HIRING_ROUTES.includes(route) : (GUARDS[route]?.(bridge) ?? true);
+  if (isHiringOnly(bridge.state.profile)) return HIRING_ROUTES.includes(route);
+  const right = bridge.ROUTES[route]?.right;
+  return right === undefined || bridge[right]();
 }
 
 export function routeNamedBy(fragment: string): string {
   const name = fragment.replace(/^#|(-beta)?(\?.*)?$/g, "");
-  if (name === "points-map") return "points";
-  return /^approvals-(approved|penalties)$/.test(name) ? "approvals" : name;
+  return Object.keys(ROUTES).find((route) => ROUTES[route]?.views?.includes(name)) ?? name;
 }
 
 /** The route that opens for the fragment, and the fragment that the address should then show. */

@@ -1,30 +1,18 @@
 import type { RouteEntry } from "../../contracts/route";
 import { findAroundScreens, screenPages } from "../../lib/dom/in-sight";
-import { CITY_TITLED_ROUTES } from "../../lib/domain/city";
 import type { RouterBridge } from "./router-bridge";
 
 /** What a route changes around its screen: the visible page, the menus and the top bar. */
 
 const MENU_LINKS = ".nav-item[data-route], .tabbar-item[data-route]";
 
-/** The entry that stands for a route which has none of its own in a menu. */
-const STAND_INS: Readonly<Record<string, string>> = {
-  equipment: "inventory",
-  leads: "interviews",
-  "finance-ad": "finance",
-  points: "analysis",
-  staff: "analysis",
-};
-
-const DATED = ["today", "duels"];
-
-function markMenuLinks(route: string): void {
+function markMenuLinks(route: string, { menu: standIn = route }: RouteEntry): void {
   const links = findAroundScreens(MENU_LINKS);
   const routeOf = (link: HTMLElement) => link.dataset.route?.replace(/-beta$/, "");
   const inTabBar = (link: HTMLElement) => link.classList.contains("tabbar-item");
   for (const menu of [links.filter(inTabBar), links.filter((link) => !inTabBar(link))]) {
     const hasOwnEntry = menu.some((link) => routeOf(link) === route && !link.hidden);
-    const lit = hasOwnEntry ? route : (STAND_INS[route] ?? route);
+    const lit = hasOwnEntry ? route : standIn;
     for (const link of menu) {
       if (link.classList.toggle("active", routeOf(link) === lit)) link.setAttribute("aria-current", "page");
       else link.removeAttribute("aria-current");
@@ -33,10 +21,10 @@ function markMenuLinks(route: string): void {
 }
 
 /** The workday keeps the date in its own toolbar, the arena in the top bar. */
-function placeDateControl({ elements }: RouterBridge, route: string): void {
+function placeDateControl({ elements }: RouterBridge, route: string, { isDated }: RouteEntry): void {
   const control = elements.businessDate?.closest("label");
   if (!control) return;
-  control.hidden = !DATED.includes(route);
+  control.hidden = !isDated;
   const place = document.querySelector(route === "today" ? "#workdayDateSlot" : ".topbar-actions");
   if (!place || control.parentElement === place) return;
   if (elements.saveState?.parentElement === place) elements.saveState.before(control);
@@ -48,14 +36,14 @@ export function showRouteFrame(bridge: RouterBridge, route: string, entry: Route
     page.hidden = page.dataset.routePage !== entry.page;
   }
   document.body.dataset.monoRoute = route;
-  markMenuLinks(route);
+  markMenuLinks(route, entry);
 
   const { routeTitle, routeEyebrow, saveState } = bridge.elements;
-  routeTitle?.replaceChildren(CITY_TITLED_ROUTES.includes(route) ? bridge.currentCityTitle() : entry.title);
+  routeTitle?.replaceChildren(entry.isCityTitled ? bridge.currentCityTitle() : entry.title);
   routeEyebrow?.replaceChildren(route === "interviews" ? entry.title : entry.eyebrow);
   document.title = `${entry.title} — Tarkel Operations`;
 
-  placeDateControl(bridge, route);
+  placeDateControl(bridge, route, entry);
   const offWorkday = route !== "today";
   // The cloud reports the connection on every screen; the words beside it are about the day's draft.
   saveState?.removeAttribute("hidden");

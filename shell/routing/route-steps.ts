@@ -2,10 +2,10 @@ import { warnOnFailure } from "../../lib/async";
 import { findInSight } from "../../lib/dom/in-sight";
 import type { RouterBridge } from "./router-bridge";
 
-const SHARED_LAYOUTS: Readonly<Record<string, string>> = { equipment: "inventory", "finance-ad": "finance" };
-
+/** Two routes on one page share its blocks, under the name of the page's own route. */
 function sweepLayout(bridge: RouterBridge, route: string): void {
-  const own = SHARED_LAYOUTS[route] ?? route;
+  const page = bridge.ROUTES[route]?.page ?? route;
+  const own = page in bridge.ROUTES ? page : route;
   // A navigation that no click made would otherwise leave another screen's block editor open.
   for (const [key, layout] of Object.entries(bridge.TAB_LAYOUTS)) if (key !== own) layout.rail?.reset();
   bridge.layoutSweep(own);

@@ -5,25 +5,6 @@ import { paint } from "../../lib/dom/paint";
 import { HIRING_ROUTES } from "../../lib/domain/hiring-only";
 import type { Rights } from "./rights";
 
-/** What a person who works in hiring alone has no use for, wherever it stands. */
-const NOT_FOR_RECRUITERS = [
-  "#notif",
-  ".presence-wrap",
-  "#helpToggle",
-  "#cmdkTrigger",
-  "#openPhotographerMode",
-  "#broadcastButton",
-  "#dupMergeButton",
-  "#reportsSummaryButton",
-  "#tarkelLiveButton",
-  "[data-mobile-more]",
-  ".hire-sms-attempt-form",
-  '[data-lead-action="delete"]',
-  "[data-tour-route]",
-  "[data-bug-report]",
-  '#profileMenu > :not([href="/logout"], [data-recruiter-password])',
-].join();
-
 export function setShown(selector: string, shown: boolean): void {
   for (const element of document.querySelectorAll(selector)) element.toggleAttribute("hidden", !shown);
 }
@@ -44,6 +25,7 @@ function hideOtherRoutes(selector: string, attribute: string): void {
   }
 }
 
+/** What somebody who works in hiring alone has no use for is marked `data-not-for-recruiters`. */
 export function applyHiringLockdown(rights: Rights): void {
   for (const entry of findAroundScreens('.nav-item[data-route="recruiting"]'))
     entry.toggleAttribute("hidden", !rights.recruiting);
@@ -52,5 +34,5 @@ export function applyHiringLockdown(rights: Rights): void {
   for (const link of document.querySelectorAll('a[href="#home"]')) link.setAttribute("href", "#recruiting");
   hideOtherRoutes(":is(.nav-item, .tabbar-item)[data-route]", "data-route");
   hideOtherRoutes("[data-route-page]", "data-route-page");
-  setShown(NOT_FOR_RECRUITERS, false);
+  setShown("[data-not-for-recruiters]", false);
 }

@@ -1,3 +1,5 @@
+import { ROUTES } from "../routing/routes";
+
 /** The entries of the sidebar as the page brings them. One that a role adds later follows its neighbour. */
 const links = [...document.querySelectorAll<HTMLElement>(".sidebar-nav .nav-item")];
 
@@ -12,13 +14,11 @@ export function isLinkShown(link: HTMLElement | undefined): link is HTMLElement 
 
 export const groupOf = (link: HTMLElement) => link.closest<HTMLElement>(".nav-group");
 
-const FOLLOWS: Readonly<Record<string, string>> = { leads: "interviews" };
-
 /** A link, or the row that holds it with its button. */
 function placeIn(order: readonly string[], part: Element): number {
   const link = part.matches(".nav-item") ? part : part.querySelector(".nav-item");
   const route = link?.getAttribute("data-route") ?? "";
-  const place = order.indexOf(FOLLOWS[route] ?? route);
+  const place = order.indexOf(ROUTES[route]?.menu ?? route);
   return place < 0 ? order.length : place;
 }
 

@@ -2,7 +2,7 @@
 // right as it can, in which it covers no control and no save state; where there is none, the one that covers least.
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
-const SAVE_STATES = "#saveState, #saveState > span, .workday-save-note, [data-save-state]";
+const SAVE_STATES = "#saveState, #saveState > span, [data-save-state]";
 
 /** Covering what says that work is unsaved, or the field in use, is worse than covering many a button. */
 const PRECIOUS = 20;
