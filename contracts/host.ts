@@ -1,3 +1,4 @@
+import type { ConfirmOptions, DangerDecision, DangerOptions, PromptOptions } from "./dialogs";
 import type { StillCurrent, ToastKind } from "./globals/shell";
 import type { Reply } from "./reply";
 import type { RevealTarget } from "./screen";
@@ -31,9 +32,12 @@ export interface Host {
   readonly signal: AbortSignal;
 
   toast(message: string, kind?: ToastKind): void;
-  confirm: Globals["askConfirm"];
-  prompt: Globals["askPrompt"];
-  danger: Globals["askDangerAction"];
+  /** The text up to the first question mark is the title. */
+  confirm(message?: string, options?: ConfirmOptions): Promise<boolean>;
+  /** Null when cancelled; a submitted empty field is the empty text. */
+  prompt(options?: PromptOptions): Promise<string | null>;
+  /** Asks for the reason of a protected change. Null means: leave everything as it is. */
+  danger(options?: DangerOptions): Promise<DangerDecision | null>;
 
   /** Taken before a read: true while the same person with the same rights looks at the same visit, city and date. */
   capture(): StillCurrent;

@@ -1,5 +1,4 @@
 import type { StillCurrent } from "./globals/shell";
-import type { ShipGallery } from "./media";
 import type { ShipmentReview } from "./summary";
 
 /** A day's transfer to the company, or its payout to the regional manager. */
@@ -60,8 +59,6 @@ declare global {
   interface Globals {
     /** Nothing when the request is not current, or the dialog is busy with another record. */
     openFinanceReceipts(request: FinanceReceiptsRequest): Promise<HTMLDialogElement | undefined>;
-    showReceiptGallery(gallery: ShipGallery): Promise<void>;
-    _shipGalleryStep?(step: number): void;
   }
 }
 

@@ -50,9 +50,8 @@ const define = {
 };
 
 const pageScripts = Object.values(manifest.PAGE_SCRIPTS);
-const lateScripts = Object.values(manifest.LATE_PAGE_SCRIPTS);
 const [{ built, pageFiles, latePageScripts }] = await Promise.all([
-  addScripts(site, { pageScripts, lateScripts, entries, sources: clientSources, define }),
+  addScripts(site, { pageScripts, entries, sources: clientSources, define }),
   addSheet("/styles.css", manifest.PAGE_STYLES),
 ]);
 

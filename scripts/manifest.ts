@@ -43,13 +43,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   app: "app/main.ts",
 };
 
-/** The same for what the first frame does without: one more script, which follows that frame unasked. */
-export const LATE_PAGE_SCRIPTS: Readonly<Record<string, string>> = {
-  "shared-media-viewer": "shell/kit/shared-media-viewer/index.ts",
-  motion: "shell/kit/motion/index.ts",
-  "floating-buttons": "shell/kit/floating-buttons/index.ts",
-};
-
 /** The entries that the service worker keeps with the page, opened or not: a refused write must never be out of reach, nor the way to what works offline. */
 export const ALWAYS_KEPT: readonly string[] = ["offline.queue", "offline.cold-start", "offline.shortcuts"];
 

@@ -1,10 +1,7 @@
 import type { Page } from "@playwright/test";
-import type { globals } from "../lib/globals";
 import { ROUTES } from "../shell/routing/routes";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
-
-type App = typeof globals;
 
 /** Nobody is shown the goals. */
 const SCREENS = Object.entries(ROUTES).filter(([route]) => route !== "goals");
@@ -20,6 +17,13 @@ const DEVICES = [
     prefs: { fontScale: "large" },
   },
 ];
+
+/** One control for each kind: yes or no, a text, the reason of a protected change. */
+const QUESTIONS = [
+  ["approvals", "[data-apvb-approve-all]"],
+  ["documents", "[data-qlinks-toggle]", "[data-qlink-add]"],
+  ["finance", "[data-action=delete]"],
+] as const;
 
 /** Its data, not its loading state, are what has to fit. */
 async function loaded(page: Page): Promise<void> {
@@ -62,10 +66,13 @@ for (const { name, phone, size, prefs } of DEVICES) {
     await page.locator("#profileButton").click();
     await expectSound(page, "the profile menu");
 
-    for (const ask of ["askConfirm", "askPrompt", "askDangerAction"] as const) {
-      await page.evaluate((question) => void (globalThis as App)[question](), ask);
+    for (const [route, ...controls] of QUESTIONS) {
+      await page.goto(`/#${route}`);
+      // A phone's menu is still open.
+      await page.reload();
+      for (const control of controls) await page.locator(control).first().click();
       await expect(page.locator("dialog[open]")).toBeVisible();
-      await expectSound(page, ask);
+      await expectSound(page, `a question of ${route}`);
       await page.getByRole("button", { name: "Отмена" }).click();
     }
   });

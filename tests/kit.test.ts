@@ -93,9 +93,9 @@ test("a wheel over a number that was just typed scrolls and leaves the number", 
 });
 
 test("a screenshot pasted into a danger dialog becomes its proof", async ({ app }) => {
-  const page = await app.open("manager");
+  const page = await app.open("manager", { route: "finance" });
   await untilLatePage(page);
-  await page.evaluate("void askDangerAction()");
+  await page.locator("[data-action=delete]").first().click();
   const reason = page.locator("#dangerActionDialog textarea");
   const note = page.locator(".danger-proof-name");
   const screenshot = { name: "касса.png", type: "image/png", bytes: 2000 };

@@ -1,6 +1,8 @@
-import { forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
+import { askConfirm } from "../../shell/kit/safety-dialogs/confirm";
+import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
+import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
 import { fetchScoped } from "../../shell/network/requests";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { elements, state } from "../../shell/state";
@@ -19,8 +21,6 @@ async function navigate(fragment: string): Promise<boolean> {
   globals.applyRoute().catch(() => undefined);
   return (await globalThis.TarkelAppRouter?.waitForLatestRoute()) === true && state.route === routeNamedBy(fragment);
 }
-
-const { askConfirm, askPrompt, askDangerAction } = forward("askConfirm", "askPrompt", "askDangerAction");
 
 const host = createHost({
   state,

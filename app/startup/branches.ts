@@ -12,6 +12,10 @@ import { installWorker } from "../../lib/net/installation";
 import { latePage, runLatePage } from "../../lib/net/late-page";
 import { versioned } from "../../lib/net/module-files";
 import { bindSavedReads } from "../../shell/city-shell/saved-reads";
+import { ruDates } from "../../shell/kit/ru-date-input";
+import { bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
+import { startInterfaceKit } from "../../shell/kit/start";
+import { bindUiHints } from "../../shell/kit/ui-hints";
 import { confirmSavedStart } from "../../shell/live/start";
 import { door } from "../door";
 import { finishBoot } from "./finish";
@@ -24,12 +28,12 @@ const DAY_PATIENCE_MS = 500;
 
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
   { label: "command-palette", run: () => globals.setupCommandPalette() },
-  { label: "ru-dates", run: () => globals.frontendApiFunction("TarkelRuDates", "initRuDates")?.(), recruiterToo: true },
-  { label: "confirm-dialog", run: () => globals.bindConfirmDialog(), recruiterToo: true },
-  { label: "ui-hints", run: () => globals.bindUiHints(), recruiterToo: true },
+  { label: "ru-dates", run: () => ruDates.initRuDates(), recruiterToo: true },
+  { label: "confirm-dialog", run: () => bindConfirmDialog(), recruiterToo: true },
+  { label: "ui-hints", run: () => bindUiHints(), recruiterToo: true },
   { label: "help-mode", run: () => latePage.then(() => globals.bindHelpMode()) },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
-  { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },
+  { label: "interface-kit", run: () => startInterfaceKit(), recruiterToo: true },
 ];
 
 /** A step that the interface can live without. */

@@ -5,16 +5,11 @@ import type { MotionRuntime } from "../motion";
 
 declare global {
   interface Globals {
-    /** Wires the list searches, the preference controls and the viewer. For every role; safe to repeat. */
-    startInterfaceKit(): void;
-
     /** `safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(badge))`. Never throws. */
     safelyRunTarkelMotion(action: (motion: MotionRuntime) => void): void;
 
     openMediaLightbox(src: string, name?: string): void;
-    _shipGallery: ShipGallery | null;
-
-    initRuDates(): void;
+    showReceiptGallery(gallery: ShipGallery): Promise<void>;
 
     searchMatch(query: unknown, fields: readonly unknown[]): boolean;
     employeeMatchesSearch(

@@ -8,7 +8,6 @@ import { bindActions } from "../../lib/screen/actions";
 import { bindFileIntake, chooseFiles, PROOF_LIMITS } from "../../lib/screen/files/intake";
 import { createModal } from "../../lib/screen/modal";
 import { viewPictures } from "../../lib/screen/payments/gallery";
-import { showReceiptGallery, stepGallery } from "./gallery";
 import { dialogHtml, fileAddress } from "./markup";
 import { recordOf } from "./record";
 import { createSession, type Session } from "./session";
@@ -99,11 +98,6 @@ function createReceiptsDialog(host: Host): Globals["openFinanceReceipts"] {
 }
 
 export default defineEntry({
-  offers: ["openFinanceReceipts", "showReceiptGallery"],
-  ifLoaded: ["_shipGalleryStep"],
-  mount: (host) => ({
-    openFinanceReceipts: createReceiptsDialog(host),
-    showReceiptGallery,
-    _shipGalleryStep: stepGallery,
-  }),
+  offers: ["openFinanceReceipts"],
+  mount: (host) => ({ openFinanceReceipts: createReceiptsDialog(host) }),
 });

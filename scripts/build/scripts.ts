@@ -17,8 +17,6 @@ import { areaOf, type Source } from "./sources";
 export interface ScriptInputs {
   /** In the order in which they run. */
   pageScripts: readonly string[];
-  /** These run in their order once the first frame is drawn. */
-  lateScripts: readonly string[];
   entries: readonly FoundEntry[];
   sources: readonly Source[];
   define: Record<string, string>;
@@ -60,9 +58,9 @@ async function trace(site: Site, root: string, imports: Imports): Promise<Reach 
 }
 
 /** Builds the scripts and their sheets, and answers with what the page was told of the entries. */
-export async function addScripts(site: Site, { pageScripts, lateScripts, entries, sources, define }: ScriptInputs) {
+export async function addScripts(site: Site, { pageScripts, entries, sources, define }: ScriptInputs) {
   const imports: Imports = new Map();
-  const roots = [...pageScripts, ...lateScripts, ...entries.map(({ path }) => path)];
+  const roots = [...pageScripts, ...entries.map(({ path }) => path)];
   const reach = new Map(
     await Promise.all(roots.map(async (root) => [root, await trace(site, root, imports)] as const)),
   );
@@ -71,7 +69,7 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
   const sound = entries.filter(({ path }) => reach.get(path));
   const pageFiles = new Set(pageScripts.flatMap(filesOf));
   const users = new Map([
-    [LATE_PAGE_PACK, new Set([...pageScripts.flatMap(lateFilesOf), ...lateScripts.flatMap(filesOf)])],
+    [LATE_PAGE_PACK, new Set(pageScripts.flatMap(lateFilesOf))],
     ...sound.flatMap(({ id, path }): [string, Set<string>][] => [
       [id, new Set(filesOf(path))],
       [`${id}-late`, new Set(lateFilesOf(path))],
@@ -131,13 +129,9 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
     });
   }
 
-  const runLate = lateScripts
-    .filter((root) => reach.get(root))
-    .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`);
   const latePage = `TarkelModules["${LATE_PAGE_PACK}"] = () => {
     TarkelIcons?.add(${JSON.stringify(lateIcons)});
     TarkelIcons?.hydrate();
-    ${runLate.join("\n")}
   }`;
   const shared = [...new Set(packs.values())].filter((pack) => !sound.some(({ id }) => id === pack));
   await Promise.all([

@@ -9,10 +9,7 @@ export function testPage() {
   const entries = findEntries(readSources(["modules", "shell"]), () => {});
   return {
     body: /<body[^>]*>([\s\S]*)<\/body>/.exec(assembleMarkup("page/index.html"))?.[1] ?? "",
-    sources: [
-      ...manifest.PAGE_STYLES.map((name) => `assets/${name}`),
-      ...Object.values({ ...manifest.PAGE_SCRIPTS, ...manifest.LATE_PAGE_SCRIPTS }),
-    ],
+    sources: [...manifest.PAGE_STYLES.map((name) => `assets/${name}`), ...Object.values(manifest.PAGE_SCRIPTS)],
     entries,
   };
 }

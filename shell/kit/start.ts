@@ -7,29 +7,13 @@ import { later } from "../../lib/net/later";
 import { bindDuelEntry } from "./duel-entry";
 import { listSearch } from "./list-search";
 import { startMotion } from "./motion/start";
-import { safetyDialogs } from "./safety-dialogs";
-import { uiHints } from "./ui-hints";
 
 const images = () => import("./image-utils");
-
-function bindViewer() {
-  return globalThis.TarkelSharedMediaViewer?.bind({
-    ...forward("getElements", "getDocument", "getWindow"),
-    getShipGallery: () => globals._shipGallery,
-    setShipGallery: (gallery) => {
-      globals._shipGallery = gallery;
-    },
-    galleryStep: (delta) => callGlobal("_shipGalleryStep", delta),
-  });
-}
-
-let viewer: ReturnType<typeof bindViewer>;
+const viewer = () => import("./shared-media-viewer");
+const startFloatingButtons = later(() => import("./floating-buttons"), "startFloatingButtons");
 
 /** What needs the page's elements and that no screen starts for itself. */
-function startInterfaceKit(): void {
-  void latePage.then(() => {
-    viewer = bindViewer();
-  });
+export function startInterfaceKit(): void {
   globals.wireListSearch();
   globals.bindPreferenceControls();
 }
@@ -53,17 +37,15 @@ function startListSearch(): void {
 
 /** What runs from the controller's first moment, before anybody is known to be signed in. */
 export function startKit(): void {
-  expose({ ...safetyDialogs.bind(forward("showToast")), ...uiHints });
   startListSearch();
   void startMotion();
-  void latePage.then(() => globalThis.TarkelFloatingButtonsRuntime?.start());
+  void latePage.then(() => startFloatingButtons());
   bindDuelEntry();
 }
 
 expose({
-  startInterfaceKit,
-  _shipGallery: null,
-  openMediaLightbox: (src, name) => void latePage.then(() => viewer?.openMediaLightbox(src, name)),
+  openMediaLightbox: later(viewer, "openMediaLightbox"),
+  showReceiptGallery: later(viewer, "showReceiptGallery"),
   resizeImage: later(images, "resizeImage"),
   renderQrToCanvas: later(images, "renderQrToCanvas"),
 });

@@ -1,8 +1,9 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { html } from "../../lib/dom/html";
+import { hintIcon } from "../../lib/screen/hint-icon";
 import { addStyles, find } from "../../page/page.fixture.ts";
-import { uiHints } from "./ui-hints";
+import { bindUiHints } from "./ui-hints";
 
 const TEXT = '"><img src=x> Сбор & план';
 const popovers = () => [...document.querySelectorAll(".ui-hint-pop")].map(({ textContent }) => textContent);
@@ -10,10 +11,10 @@ const popovers = () => [...document.querySelectorAll(".ui-hint-pop")].map(({ tex
 beforeAll(() => addStyles("base", "dialogs"));
 
 beforeEach(() => {
-  uiHints.bindUiHints();
-  document.body.innerHTML = html`<h2 id="title">Итоги ${uiHints.hintIcon(TEXT)}</h2>
-    <p id="corner" style="position:fixed;right:0;bottom:0">${uiHints.hintIcon("В углу")}</p>
-    <dialog>${uiHints.hintIcon("В окне")}</dialog>`.markup;
+  bindUiHints();
+  document.body.innerHTML = html`<h2 id="title">Итоги ${hintIcon(TEXT)}</h2>
+    <p id="corner" style="position:fixed;right:0;bottom:0">${hintIcon("В углу")}</p>
+    <dialog>${hintIcon("В окне")}</dialog>`.markup;
 });
 
 test("one hint at a time opens, moves and closes, and its title never sees the click", () => {

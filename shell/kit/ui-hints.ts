@@ -1,7 +1,4 @@
-import type { Html } from "../../contracts/html";
 import { closest } from "../../lib/dom/dom";
-import { html } from "../../lib/dom/html";
-import { icon } from "../../lib/dom/icon";
 
 const WIDEST = 280;
 const EDGE = 12;
@@ -12,11 +9,6 @@ const SAYS_AT_ONCE = ".says-hint";
 
 /** One that nobody pressed goes with the pointer or the focus. */
 let shown: { button: HTMLElement; popover: HTMLElement; isPressed: boolean } | undefined;
-
-function hintIcon(text: string): Html {
-  if (!text) return html``;
-  return html`<button class="ui-hint" type="button" data-hint="${text}" aria-label="Что это значит?">${icon("info")}</button>`;
-}
 
 function close(): void {
   shown?.popover.remove();
@@ -72,12 +64,10 @@ function onKey(event: KeyboardEvent): void {
 }
 
 /** Safe to repeat: the page keeps one listener of each function. */
-function bindUiHints(): void {
+export function bindUiHints(): void {
   document.addEventListener("click", onClick, true);
   document.addEventListener("pointerover", onApproach);
   document.addEventListener("focusin", onApproach);
   document.addEventListener("keydown", onKey);
   document.addEventListener("scroll", close, true);
 }
-
-export const uiHints = { hintIcon, bindUiHints };

@@ -1,22 +1,19 @@
 import type { TabLayout } from "../../contracts/layout";
-import { publish, requireBridge } from "../../lib/publish";
+import { expose } from "../../lib/globals";
 import { makeBlockRail } from "./block-rail";
 import { ensureRailToggles } from "./rail-toggles";
 import { makeSplitResizer } from "./split-pane";
 
-interface LayoutBridge {
-  getTabLayouts(): Record<string, TabLayout>;
-}
-
-let bridge: LayoutBridge;
+/** By route. */
+export const tabLayouts: Record<string, TabLayout> = {};
 
 function registerTab(route: string, layout: TabLayout): void {
-  bridge.getTabLayouts()[route] = layout;
+  tabLayouts[route] = layout;
 }
 
 /** A personal layout never breaks the screen that it stands on. */
 function layoutSweep(route: string): void {
-  const layout = bridge.getTabLayouts()[route];
+  const layout = tabLayouts[route];
   if (!layout) return;
   try {
     layout.rail?.render(layout.getData?.());
@@ -29,15 +26,4 @@ function layoutSweep(route: string): void {
   }
 }
 
-const operations = Object.freeze({ makeBlockRail, makeSplitResizer, registerTab, layoutSweep, ensureRailToggles });
-
-function bind(next: LayoutBridge): typeof operations {
-  bridge = requireBridge("TarkelLayoutEditor", next);
-  return operations;
-}
-
-export const layoutEditor = publish("TarkelLayoutEditor", { bind });
-
-declare global {
-  var TarkelLayoutEditor: typeof layoutEditor | undefined;
-}
+expose({ TAB_LAYOUTS: tabLayouts, makeBlockRail, makeSplitResizer, registerTab, layoutSweep, ensureRailToggles });

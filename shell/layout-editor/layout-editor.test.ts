@@ -1,12 +1,12 @@
+import "./index";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { RailBlock } from "../../contracts/layout";
 import { html } from "../../lib/dom/html";
+import { globals } from "../../lib/globals";
 import { readStoredJson } from "../../lib/storage";
-import { layoutEditor } from "./index";
 
-const layouts = {};
-const engine = layoutEditor.bind({ getTabLayouts: () => layouts });
+const engine = globals;
 const KEY = "tq:rail:test";
 
 const BLOCKS: RailBlock<number>[] = [

@@ -7,6 +7,7 @@ import { endPushes } from "../../lib/net/browser-push";
 import { PROFILE_PATH } from "../../lib/net/early-reads";
 import { latePage } from "../../lib/net/late-page";
 import { isGatewayFailure, withinLimit } from "../../lib/net/request";
+import { askConfirm } from "../kit/safety-dialogs/confirm";
 import { forgetSavedAccess } from "./session-guard";
 
 type SignOutState = Pick<AppState, "bootHalted" | "route">;
@@ -50,10 +51,9 @@ async function untilAllIsSent(): Promise<void> {
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
 async function mayLeaveWork(state: SignOutState, isOwnWish: boolean): Promise<boolean> {
   const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits(state));
-  if (!count)
-    return isOwnWish || globals.askConfirm("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
+  if (!count) return isOwnWish || askConfirm("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
-  return globals.askConfirm(question, { okLabel: "Всё равно выйти" });
+  return askConfirm(question, { okLabel: "Всё равно выйти" });
 }
 
 async function maySignOut(state: SignOutState, isOwnWish: boolean): Promise<boolean> {

@@ -24,6 +24,9 @@ import { isDeviceOnly } from "../../lib/net/silent-line";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
 import { screenOfRead } from "../../shell/city-shell/saved-reads";
+import { askConfirm, bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
+import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
+import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { createVisits } from "../../shell/routing/visits";
@@ -62,7 +65,7 @@ globalThis.fetch = async (input, init) => {
 for (const path of page.sources) await importSource(path);
 await runLatePage();
 cacheElements(globals.elements, document);
-globals.bindConfirmDialog();
+bindConfirmDialog();
 const blankState = structuredClone(globals.state);
 
 /** The parts are marked, so that they can be taken out of the page again. */
@@ -130,9 +133,9 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     transport: { request: globals.fetchScoped, readJsonSafe: globals.readJsonSafe },
     signal: life.signal,
     toast,
-    confirm: globals.askConfirm,
-    prompt: globals.askPrompt,
-    danger: globals.askDangerAction,
+    confirm: askConfirm,
+    prompt: askPrompt,
+    danger: askDangerAction,
     capture: globals.captureShipmentContext,
     selectCity,
     navigate: (fragment) => open(fragment),

@@ -6,11 +6,11 @@ import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
 import { monthLabelRu, WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
 import { cityDot, cityFacts } from "../../../lib/domain/city";
-import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { finSparkline } from "../../../lib/screen/charts/sparkline";
+import { hintIcon } from "../../../lib/screen/hint-icon";
 import { boardHtml, boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
 import { changeHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -124,7 +124,7 @@ function leagueHtml([network, ...others]: readonly Standing[]): Html {
   return boardHtml({
     label: "Лига городов",
     columns: "clamp(5rem, 32vw - 16rem, 13rem) 3.5rem 4.5rem clamp(6.5rem, 32vw - 12rem, 12rem) 7rem",
-    filters: html`<h3 class="analysis-heading">Лига городов ${globals.hintIcon(HINT)}</h3><span class="note">нажатие открывает «Дни» города</span>`,
+    filters: html`<h3 class="analysis-heading">Лига городов ${hintIcon(HINT)}</h3><span class="note">нажатие открывает «Дни» города</span>`,
     rows: [
       network && cities(network),
       others.map((standing) => [

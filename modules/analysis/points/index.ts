@@ -7,9 +7,9 @@ import { patch } from "../../../lib/dom/patch";
 import { tidyDecimal } from "../../../lib/domain/analysis";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
-import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
+import { hintIcon } from "../../../lib/screen/hint-icon";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
@@ -136,7 +136,7 @@ function contentHtml(sheet: MonthSheet, chosenKey: string | undefined): Html {
     ${boardHtml({
       label: "Лига точек месяца",
       columns: "clamp(6rem, 18vw, 18rem) 5rem 6rem 7rem",
-      filters: html`<h3 class="analysis-heading">Лига точек месяца ${globals.hintIcon(HINT)}</h3><span class="note">нажатие раскрывает точку</span>`,
+      filters: html`<h3 class="analysis-heading">Лига точек месяца ${hintIcon(HINT)}</h3><span class="note">нажатие раскрывает точку</span>`,
       rows: points.map((point) => pointHtml(point, points[0]?.takings ?? 0, point === chosen)),
       foot: html`<a class="btn btn-quiet btn-sm" href="#points-map">${icon("map")}Карта точек и привязка координат</a>`,
     })}`;

@@ -318,7 +318,6 @@ test("a paste goes to the day last pointed at, unless a note is being typed; its
   expect(chips.map(({ textContent }) => textContent)).toEqual(["Чек 1", "Чек 2", "+1"]);
 
   find("#receiptsDialog [data-dialog-dismiss]").click();
-  globals.startInterfaceKit();
   chips[0]?.click();
   await expect.poll(() => textOf("#mediaLightboxCount")).toBe("1 / 3");
   await userEvent.keyboard("{ArrowLeft}");

@@ -7,6 +7,7 @@ import { globals } from "../../../lib/globals";
 import { type Answer, accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { createModal, type Modal } from "../../../lib/screen/modal";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { elements, host, state } from "../page";
 
 let modal: Modal;
@@ -67,7 +68,7 @@ async function loadReportsSummary(event: Event): Promise<void> {
   if (from > to) return host.toast("Начало периода позже конца");
   const opening = newestOpening;
   const query = { city: host.city.code(), from, to };
-  show(html``, globals.skeletonHtml(3));
+  show(html``, skeletonHtml(3));
   try {
     const answer = await whileDisabled([reportsSummarySubmit], () =>
       readJson(host.transport, "/api/reports/summary", query),

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
-import { floatingButtonsRuntime } from ".";
+import { startFloatingButtons } from ".";
 import { overlap } from "./geometry";
 
 const KEY = "tarkel:floating-position:v1:contextFab";
@@ -39,7 +39,7 @@ function clickGetsThrough(): boolean {
 beforeEach(async () => {
   await page.viewport(1440, 900);
   localStorage.clear();
-  floatingButtonsRuntime.start();
+  startFloatingButtons();
   showPage();
 });
 

@@ -24,7 +24,7 @@ function withAncestors(element: Element | null): Element[] {
   return element && element !== document.body ? [element, ...withAncestors(element.parentElement)] : [];
 }
 
-function start(): void {
+export function startFloatingButtons(): void {
   if (globalThis.TarkelFloatingButtons) return;
   const launchers = new Map<string, Launcher>();
   const menu = new PlacementMenu(reset);
@@ -111,9 +111,6 @@ function start(): void {
   sync();
 }
 
-export const floatingButtonsRuntime = publish("TarkelFloatingButtonsRuntime", { start });
-
 declare global {
-  var TarkelFloatingButtonsRuntime: typeof floatingButtonsRuntime | undefined;
   var TarkelFloatingButtons: Readonly<FloatingButtons> | undefined;
 }

@@ -4,7 +4,6 @@ import { isRendered } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
 import { screenPages } from "../../../lib/dom/in-sight";
 import { asRecord, asText } from "../../../lib/parse";
-import { publish } from "../../../lib/publish";
 import { handleChanges } from "./changes";
 import { Chrome } from "./chrome";
 import { pressedControl, showPress } from "./clicks";
@@ -44,7 +43,7 @@ function notifyPortalViewChange(tab: string): void {
   document.dispatchEvent(new CustomEvent(PORTAL_VIEW_CHANGE, { detail: { tab } }));
 }
 
-function create({ state, ROUTES }: MotionDependencies): MotionRuntime {
+export function createMotion({ state, ROUTES }: MotionDependencies): MotionRuntime {
   const stage = new Stage();
   const feedback = new Feedback(stage);
   const chrome = new Chrome(stage, collect);
@@ -195,10 +194,4 @@ function create({ state, ROUTES }: MotionDependencies): MotionRuntime {
       stage.pulse(element, EFFECTS.success);
     },
   });
-}
-
-export const motionRuntime = publish("TarkelMotionRuntime", { create });
-
-declare global {
-  var TarkelMotionRuntime: typeof motionRuntime | undefined;
 }

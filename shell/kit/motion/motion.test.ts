@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { motionRuntime } from ".";
+import { createMotion } from ".";
 import { EFFECTS } from "./effects";
 
 const ROUTES = { today: { page: "today" }, team: { page: "team" } };
@@ -19,7 +19,7 @@ function scene(content: string, reducedMotion = false) {
   document.body.innerHTML = `<main data-route-page="today" id="page">${content}</main><main data-route-page="team">Команда</main>
     <b id="notifBadge" data-motion-badge>1</b><dialog>Окно</dialog><div id="portalRoot"><p data-portal-view="day">День</p><p data-portal-view="photos" hidden>Фото</p></div>`;
   const state = { route: "today", portalMode: false, portalTab: "" };
-  const motion = motionRuntime.create({ state, ROUTES });
+  const motion = createMotion({ state, ROUTES });
   motion.onRouteSettled("today");
 
   const heard: string[] = [];

@@ -1,7 +1,11 @@
 import type { MotionRuntime } from "../../../contracts/motion";
-import { expose, globals } from "../../../lib/globals";
+import { expose } from "../../../lib/globals";
 import { latePage } from "../../../lib/net/late-page";
+import { later } from "../../../lib/net/later";
+import { ROUTES } from "../../routing/routes";
 import { state } from "../../state";
+
+const createMotion = later(() => import("./index"), "createMotion");
 
 let motion: MotionRuntime | undefined;
 
@@ -16,12 +20,10 @@ function guarded(run: () => void): void {
 
 export async function startMotion(): Promise<void> {
   await latePage;
-  guarded(() => {
-    motion = globalThis.TarkelMotionRuntime?.create({ state, ROUTES: globals.ROUTES });
-    // What has opened before this was there is no change.
-    if (state.portalMode) motion?.onPortalViewSettled(state.portalTab);
-    else if (state.route) motion?.onRouteSettled(state.route);
-  });
+  motion = await createMotion({ state, ROUTES });
+  // What has opened before this was there is no change.
+  if (state.portalMode) motion.onPortalViewSettled(state.portalTab);
+  else if (state.route) motion.onRouteSettled(state.route);
 }
 
 expose({ safelyRunTarkelMotion: (action) => guarded(() => motion && action(motion)) });

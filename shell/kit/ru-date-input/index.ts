@@ -1,5 +1,4 @@
 import { isBooting, nextPaint } from "../../../lib/dom/first-frame";
-import { expose } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
 import { DateField } from "./field";
 import { ruDateFormat, ruDateToIso } from "./mask";
@@ -114,7 +113,6 @@ function initRuDates(): void {
 
 export const ruDates = publish("TarkelRuDates", { initRuDates, ruDateFormat, ruDateToIso });
 
-expose({ initRuDates });
 globalThis.TarkelOps ??= {};
 globalThis.TarkelOps.ruDate = Object.freeze({ format: ruDateFormat, parse: ruDateToIso, init: initRuDates });
 

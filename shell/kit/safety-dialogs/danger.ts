@@ -6,12 +6,13 @@ import { icon } from "../../../lib/dom/icon";
 import { later } from "../../../lib/net/later";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { flawOf, PROOF_LIMITS } from "../../../lib/screen/files/intake";
+import { showToast } from "../../toast/toast";
 import { ownDialog } from "./modal";
 import { fieldOf, openForm, typedText } from "./question";
 
-type Refuse = (message: string) => void;
-
 const SHORTEST_REASON = 3;
+
+const refuse = (message: string) => showToast(message, "error");
 
 /** The answer of the last question in the line, while there is a line. */
 let lastInLine: Promise<DangerDecision | null> | undefined;
@@ -51,11 +52,7 @@ const shrinkReceipt = later(() => import("../../../lib/screen/files/receipt-phot
  * Takes chosen and pasted files; answers the proof attached by then, or nothing when a file that was still being read turns
  * out to be unreadable. A refused file leaves the earlier one.
  */
-function collectProof(
-  dialog: HTMLDialogElement,
-  refuse: Refuse,
-  signal: AbortSignal,
-): () => Promise<DangerProof | null | undefined> {
+function collectProof(dialog: HTMLDialogElement, signal: AbortSignal): () => Promise<DangerProof | null | undefined> {
   const chooser = dialog.querySelector<HTMLInputElement>("input[type=file]");
   const note = dialog.querySelector(".danger-proof-name");
   let proof: DangerProof | null = null;
@@ -108,12 +105,12 @@ function collectProof(
   };
 }
 
-function ask(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | null> {
+function ask(options: DangerOptions): Promise<DangerDecision | null> {
   const dialog = ownDialog("dangerActionDialog");
   dialog.className = "app-prompt-dialog danger-action-dialog dialog dialog-wide";
   dialog.classList.toggle("is-neutral", options.tone === "neutral");
   const { answer, settle, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
-  const attachedProof = collectProof(dialog, refuse, signal);
+  const attachedProof = collectProof(dialog, signal);
 
   async function submit(): Promise<void> {
     const reason = typedText(dialog);
@@ -132,8 +129,8 @@ function ask(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | n
 }
 
 /** Questions wait in line: two lowered takings each get their own reason, and neither cancels the other. */
-export function askForReason(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | null> {
-  const answer = lastInLine ? lastInLine.then(() => ask(options, refuse)) : ask(options, refuse);
+export function askDangerAction(options: DangerOptions = {}): Promise<DangerDecision | null> {
+  const answer = lastInLine ? lastInLine.then(() => ask(options)) : ask(options);
   lastInLine = answer;
   answer.then(() => {
     if (lastInLine === answer) lastInLine = undefined;

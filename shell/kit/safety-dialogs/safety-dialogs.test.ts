@@ -1,12 +1,15 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
-import { renderErrorState } from "../../../lib/screen/placeholders";
+import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture.ts";
-import { safetyDialogs } from "./index";
+import { showToast } from "../../toast/toast";
+import { askConfirm } from "./confirm";
+import { askDangerAction } from "./danger";
+import { askPrompt } from "./prompt";
 
-const showToast = vi.fn();
-const { askConfirm, askPrompt, askDangerAction, skeletonHtml } = safetyDialogs.bind({ showToast });
+vi.mock("../../toast/toast", () => ({ showToast: vi.fn() }));
+const told = () => vi.mocked(showToast).mock.calls;
 
 const openDialog = () => find<HTMLDialogElement>("dialog[open]");
 const field = () => find<HTMLInputElement>("dialog[open] .app-prompt-input");
@@ -36,7 +39,7 @@ function paste(file: File, text = ""): ClipboardEvent {
 }
 
 beforeAll(() => showPartials("confirm-dialog"));
-beforeEach(() => void showToast.mockClear());
+beforeEach(() => void vi.mocked(showToast).mockClear());
 
 test.each([
   ["a confirmation", () => askConfirm("Одобрить все?"), false],
@@ -218,7 +221,7 @@ describe("danger dialog", () => {
     });
     paste(new File(["x"], "cloud.png", { type: "image/png" }));
     submit("ошибка ввода");
-    await expect.poll(() => showToast.mock.calls).toEqual([["Не удалось прочитать файл", "error"]]);
+    await expect.poll(told).toEqual([["Не удалось прочитать файл", "error"]]);
     expect(openDialog().open).toBe(true);
     paste(new File(["x"], "a.png", { type: "image/png" }));
     submit("ошибка ввода");
@@ -245,7 +248,7 @@ describe("danger dialog", () => {
     submit("дубль");
 
     expect(withText.defaultPrevented).toBe(false);
-    expect(showToast.mock.calls).toEqual([
+    expect(told()).toEqual([
       ["Файл больше 20 МБ", "error"],
       ["Только PNG, JPG или PDF", "error"],
       ["Укажи причину изменения", "error"],

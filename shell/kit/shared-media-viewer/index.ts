@@ -1,7 +1,6 @@
-import type { Bridge } from "../../../contracts/bridge";
 import type { ShipGallery } from "../../../contracts/media";
 import { closest, controlsOf } from "../../../lib/dom/dom";
-import { publish } from "../../../lib/publish";
+import { elements } from "../../state";
 import {
   cycleFocus,
   dialogInFront,
@@ -14,17 +13,8 @@ import {
   type Viewing,
 } from "./viewing";
 
-interface ViewerBridge extends Partial<Bridge<"getElements" | "getDocument" | "getWindow">> {
-  getShipGallery?(): ShipGallery | null;
-  setShipGallery?(gallery: ShipGallery | null): void;
-  /** Shows the gallery's previous or next picture through `openMediaLightbox`. */
-  galleryStep?(delta: -1 | 1): void;
-}
-
 const FADE_MS = 180;
 
-let bridge: ViewerBridge = {};
-let elements: PageElements = {};
 let active: Viewing | undefined;
 let closeTimer: number | undefined;
 let controlsWired = false;
@@ -47,8 +37,11 @@ function hide(...parts: (HTMLElement | undefined)[]): void {
   for (const part of parts) if (part) part.hidden = true;
 }
 
-function hideGalleryControls(): void {
-  hide(elements.mediaLightboxPrev, elements.mediaLightboxNext, elements.mediaLightboxCount);
+function paintGalleryControls(gallery?: ShipGallery): void {
+  const { mediaLightboxPrev, mediaLightboxNext, mediaLightboxCount } = elements;
+  for (const control of [mediaLightboxPrev, mediaLightboxNext, mediaLightboxCount])
+    if (control) control.hidden = !gallery || gallery.items.length < 2;
+  if (gallery) mediaLightboxCount?.replaceChildren(`${gallery.i + 1} / ${gallery.items.length}`);
 }
 
 function take(event: Event): void {
@@ -65,8 +58,7 @@ function finish(viewing: Viewing, giveFocusBack = false): void {
   clearTimeout(closeTimer);
   box.classList.remove("open");
   hide(box, elements.mediaLightboxError);
-  if (!viewing.closing && bridge.getShipGallery?.() === viewing.gallery) bridge.setShipGallery?.(null);
-  hideGalleryControls();
+  paintGalleryControls();
   elements.mediaLightboxImg?.removeAttribute("src");
   returnHome(viewing);
   if (focusGoesBack && launcher instanceof HTMLElement) launcher.focus({ preventScroll: true });
@@ -74,10 +66,8 @@ function finish(viewing: Viewing, giveFocusBack = false): void {
 
 function closeMediaLightbox(): void {
   const viewing = active;
-  if (!elements.mediaLightbox || viewing?.closing) return;
-  bridge.setShipGallery?.(null);
-  hideGalleryControls();
-  if (!viewing) return;
+  if (!viewing || viewing.closing) return;
+  paintGalleryControls();
   viewing.closing = true;
   viewing.box.classList.remove("open");
   closeTimer = window.setTimeout(() => finish(viewing, true), FADE_MS);
@@ -92,9 +82,9 @@ function handleKey(viewing: Viewing, event: KeyboardEvent): void {
   } else if (event.key === "Tab") {
     take(event);
     cycleFocus(viewing.box, event.shiftKey);
-  } else if (["ArrowLeft", "ArrowRight"].includes(event.key) && bridge.getShipGallery?.()) {
+  } else if (["ArrowLeft", "ArrowRight"].includes(event.key) && viewing.gallery) {
     event.preventDefault();
-    bridge.galleryStep?.(event.key === "ArrowLeft" ? -1 : 1);
+    step(event.key === "ArrowLeft" ? -1 : 1);
   }
 }
 
@@ -146,9 +136,10 @@ function showPicture(viewing: Viewing, image: HTMLImageElement, src: string, nam
   if (download) Object.assign(download, { href: address ?? "#", download: name, hidden: !address });
 }
 
-function openMediaLightbox(src: string, name = ""): void {
+function show(src: string, name: string, gallery?: ShipGallery): void {
   const { mediaLightbox: box, mediaLightboxImg: image } = elements;
   if (!box || !image) return;
+  wireControls();
   const previous = active;
   const focused = document.activeElement;
   const stepsFrom = box.contains(focused) ? previous : undefined;
@@ -164,12 +155,13 @@ function openMediaLightbox(src: string, name = ""): void {
     owner: dialogInFront(),
     launcher: stepsFrom ? stepsFrom.launcher : focused,
     home: previous?.home ?? homeOf(box),
-    gallery: bridge.getShipGallery?.() ?? null,
+    gallery,
     fragment: location.hash,
     closing: false,
     scope: new AbortController(),
   };
   active = viewing;
+  paintGalleryControls(gallery);
 
   if (!viewing.owner) returnHome(viewing);
   else if (viewing.owner.lastChild !== box) viewing.owner.append(box);
@@ -185,14 +177,30 @@ function openMediaLightbox(src: string, name = ""): void {
   });
 }
 
-function bindSharedLightboxEvents(): void {
+export function openMediaLightbox(src: string, name = ""): void {
+  show(src, name);
+}
+
+export function showReceiptGallery(gallery: ShipGallery): void {
+  const item = gallery.items[gallery.i];
+  if (item) show(item.url, item.name, gallery);
+}
+
+/** Past the last picture comes the first. */
+function step(delta: -1 | 1): void {
+  if (!active?.gallery || active.closing) return;
+  const { items, i } = active.gallery;
+  showReceiptGallery({ items, i: (i + delta + items.length) % items.length });
+}
+
+function wireControls(): void {
   const { mediaLightbox: box, mediaLightboxPrev, mediaLightboxNext } = elements;
   if (controlsWired || !box) return;
   controlsWired = true;
 
   const stepBy = (delta: -1 | 1) => (event: Event) => {
     event.stopPropagation();
-    bridge.galleryStep?.(delta);
+    step(delta);
   };
   mediaLightboxPrev?.addEventListener("click", stepBy(-1));
   mediaLightboxNext?.addEventListener("click", stepBy(1));
@@ -206,19 +214,4 @@ function bindSharedLightboxEvents(): void {
     },
     true,
   );
-}
-
-const operations = Object.freeze({ openMediaLightbox, closeMediaLightbox, bindSharedLightboxEvents });
-
-function bind(next: ViewerBridge = {}): typeof operations {
-  bridge = next;
-  elements = bridge.getElements?.() ?? {};
-  bindSharedLightboxEvents();
-  return operations;
-}
-
-export const sharedMediaViewer = publish("TarkelSharedMediaViewer", { bind });
-
-declare global {
-  var TarkelSharedMediaViewer: typeof sharedMediaViewer | undefined;
 }

@@ -9,7 +9,7 @@ export interface Viewing {
   /** Gets the focus back. */
   launcher: Element | null;
   home: Home;
-  gallery: ShipGallery | null;
+  gallery: ShipGallery | undefined;
   fragment: string;
   closing: boolean;
   /** Ends every reaction of this showing. */

@@ -3,14 +3,14 @@ import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
 import { formatNumber } from "../../../../lib/domain/money";
-import { globals } from "../../../../lib/globals";
+import { hintIcon } from "../../../../lib/screen/hint-icon";
 import { type Panel, panelHtml } from "../../../../lib/screen/look/panels";
 import { dirbPacePct } from "../../overview/figures";
 
 export const NO_TAKINGS = "За месяц ещё нет сборов";
 
 export function analyticsPanelHtml({ title, help, ...panel }: Panel & { help?: string }): Html {
-  return panelHtml({ ...panel, title: html`<span>${title}</span>${help && globals.hintIcon(help)}` });
+  return panelHtml({ ...panel, title: html`<span>${title}</span>${help && hintIcon(help)}` });
 }
 
 /** No change is written with a plus, and so is what tenths show as none. */

@@ -14,8 +14,6 @@ import { recordsHtml, weekdaysHtml } from "./days";
 import { expenseStructureHtml, monthsTrendHtml } from "./months";
 import { stockTakesHtml } from "./stock-takes";
 
-globals.hintIcon = () => html``;
-
 const { body: sample } = await startInProcess().api("owner").get<DirectorSummary>("/api/dir-summary?month=2026-07");
 
 /** Every day takes 100 and spends 10, unless the first days' takings are given: then the rest are empty. */
