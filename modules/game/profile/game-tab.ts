@@ -39,7 +39,7 @@ export function createGameTab(host: Host): PortalTab {
       ${icon("cloud-off")}<p>${failure?.message}</p><button class="btn" type="button" data-gamif-retry>Повторить загрузку</button>
     </div>`;
     paint(page.portalGamifNotice, (hasData && savedHtml(savedAt)) || (failure ? alert : skeletonHtml(3)));
-    page.portalGamifNotice.hidden = hasData ? savedAt === undefined : !(failure || loading);
+    page.portalGamifNotice.toggleAttribute("hidden", hasData ? savedAt === undefined : !(failure || loading));
   }
 
   const card = createRead(inCabinet, {

@@ -65,6 +65,15 @@ test("the tab follows its period, and a quiet read replaces the error with the s
     textOf("#portalGamifCard").includes("Анна Ветрова"),
     document.getElementById("portalGamifNotice")?.hidden,
   ]).toEqual([true, true]);
+
+  const touched = vi.fn();
+  const observer = new MutationObserver(touched);
+  // The card's figures may still be counting up.
+  const notice = document.getElementById("portalGamifNotice") as HTMLElement;
+  observer.observe(notice, { subtree: true, childList: true, attributes: true, characterData: true });
+  expect(await tab?.refresh?.({ canContinue: () => true })).toBe(true);
+  observer.disconnect();
+  expect(touched).not.toHaveBeenCalled();
 });
 
 test("with the home board on, a check is a folded note that leads to the profile, whose folds outlast a repaint", async () => {

@@ -45,6 +45,25 @@ test("replies that repeat themselves are stored once, but again after another ta
   expect((await copy())?.value.items).toHaveLength(1);
 });
 
+test("reads that bring nothing new ask the device nothing; who then loses the network has the copy and can change it", async () => {
+  const { engine, read, setOnline, editPost, deliver, applied } = await openDevice();
+  const readAll = async () => {
+    for (const path of [POSTS, "/api/cities"]) {
+      await read(path);
+      await engine.whenReadSaved(path);
+    }
+  };
+  for (let round = 0; round < 2; round++) await readAll();
+  const transactions = vi.spyOn(IDBDatabase.prototype, "transaction");
+  for (let round = 0; round < 3; round++) await readAll();
+  expect(transactions).not.toHaveBeenCalled();
+  setOnline(false);
+  expect(await read(POSTS)).toHaveProperty("offlineSavedAt");
+  await editPost("а");
+  await deliver();
+  expect(applied).toEqual(["а"]);
+});
+
 test("the reply that came just before the network went is there for the very next read", async () => {
   const { read, setOnline } = await openDevice();
   await read(POSTS);

@@ -59,6 +59,20 @@ test.each([
   await expect.poll(() => document.querySelector('main [class*="motion-"]')).toBeNull();
 });
 
+test("figures that change together are all looked at before the first one flashes, so that the page is laid out once", async () => {
+  const { played, repaint } = scene(kpi("1") + kpi("2") + kpi("3"));
+  const isRendered = Element.prototype.checkVisibility;
+  const flashing: number[] = [];
+  vi.spyOn(Element.prototype, "checkVisibility").mockImplementation(function (this: Element) {
+    flashing.push(document.querySelectorAll(".motion-kpi-changed").length);
+    return isRendered.call(this);
+  });
+  cleanUps.push(() => void vi.restoreAllMocks());
+  repaint(kpi("4") + kpi("5") + kpi("6"));
+  expect(await played()).toBe("kpi-motion kpi-motion kpi-motion");
+  expect(flashing).toEqual([0, 0, 0]);
+});
+
 test("under a dialog a figure does not flash, while a badge still does", async () => {
   const { played, repaint } = scene(kpi("1"));
   document.querySelector("dialog")?.showModal();

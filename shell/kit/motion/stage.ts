@@ -35,6 +35,12 @@ export function elementsUnder(root: Element, limit: number): Element[] {
   return elements;
 }
 
+interface Beginning {
+  mayPlay(): boolean;
+  play(): void;
+  drop(): void;
+}
+
 /** What every kind of feedback shares: whether it may run, where, and the classes that are in flight. */
 export class Stage {
   enabled = false;
@@ -43,6 +49,8 @@ export class Stage {
   page: Element | undefined;
   typedAt = Number.NEGATIVE_INFINITY;
   private readonly inFlight = new Map<Element, () => void>();
+  /** What one round of changes has called for, until its frame. */
+  private beginning: Set<Beginning> | undefined;
   private overlayOpen: boolean | undefined;
 
   isOnPage(element: Element): boolean {
@@ -69,26 +77,47 @@ export class Stage {
 
   /** The classes come a frame later, so that a repeated effect starts its animation again. */
   pulse(element: Element, { classes, ms, event }: Effect, detail?: object, stillWanted = () => true): void {
-    const mayPlay = () => this.enabled && element.isConnected && !element.hasAttribute("hidden") && stillWanted();
-    if (!mayPlay()) return;
+    const isThere = () => this.enabled && element.isConnected && !element.hasAttribute("hidden");
+    if (!isThere()) return;
     this.endPulse(element);
     element.classList.remove(...classes);
 
     let timer: number | undefined;
     const endOnOwnAnimation = ({ target }: Event) => target === element && this.endPulse(element);
-    const frame = requestAnimationFrame(() => {
-      if (!mayPlay()) return this.endPulse(element);
-      element.classList.add(...classes);
-      element.addEventListener("animationend", endOnOwnAnimation);
-      timer = window.setTimeout(() => this.endPulse(element), ms);
-      announce(element, event, detail);
-    });
+    const effect: Beginning = {
+      mayPlay: () => isThere() && stillWanted(),
+      play: () => {
+        element.classList.add(...classes);
+        element.addEventListener("animationend", endOnOwnAnimation);
+        timer = window.setTimeout(() => this.endPulse(element), ms);
+        announce(element, event, detail);
+      },
+      drop: () => this.endPulse(element),
+    };
+    const together = this.beginTogether();
+    together.add(effect);
     this.inFlight.set(element, () => {
-      cancelAnimationFrame(frame);
+      together.delete(effect);
       clearTimeout(timer);
       element.removeEventListener("animationend", endOnOwnAnimation);
       element.classList.remove(...classes);
     });
+  }
+
+  /** All are asked about first: a question after a class was added would lay out the page once more. */
+  private beginTogether(): Set<Beginning> {
+    if (this.beginning) return this.beginning;
+    const effects = new Set<Beginning>();
+    this.beginning = effects;
+    queueMicrotask(() => {
+      this.beginning = undefined;
+    });
+    requestAnimationFrame(() => {
+      const asked = [...effects].map((effect) => ({ effect, mayPlay: effect.mayPlay() }));
+      effects.clear();
+      for (const { effect, mayPlay } of asked) mayPlay ? effect.play() : effect.drop();
+    });
+    return effects;
   }
 
   endPulse(element: Element): void {
