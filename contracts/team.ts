@@ -80,6 +80,5 @@ declare global {
     openEmpCardByName(name: string, city?: string): Promise<void>;
     /** Reads the roster anew if the team's screen is open. */
     loadTeam(): unknown;
-    renderTeam(): void;
   }
 }

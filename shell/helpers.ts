@@ -36,19 +36,6 @@ function withPortalAs(url: string): string {
   return state.portalAs ? `${url}${url.includes("?") ? "&" : "?"}as=${encodeURIComponent(state.portalAs)}` : url;
 }
 
-function operationOf(module: unknown, name: string): ((...args: unknown[]) => unknown) | undefined {
-  const operation: unknown = module ? Reflect.get(module, name) : undefined;
-  return typeof operation === "function" ? operation.bind(module) : undefined;
-}
-
-function frontendApiFunction(
-  namespace: string,
-  name: string,
-  legacyName = name,
-): ((...args: unknown[]) => unknown) | null {
-  return operationOf(Reflect.get(globalThis, namespace), name) ?? operationOf(globalThis, legacyName) ?? null;
-}
-
 expose({
   showToast,
   withdrawToast,
@@ -61,5 +48,4 @@ expose({
   escapeHtml,
   captureShipmentContext,
   withPortalAs,
-  frontendApiFunction,
 });

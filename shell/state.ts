@@ -23,11 +23,6 @@ export const state: AppState = {
   payrollMonth: "",
   analysisMonth: null,
 
-  leadsSearch: "",
-  inventorySearch: "",
-  teamSearch: "",
-  interviewsSearch: "",
-
   ...rememberedViews(),
 
   rows: [],

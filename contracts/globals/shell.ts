@@ -40,8 +40,6 @@ declare global {
     captureShipmentContext(): StillCurrent;
     /** Repaints the switcher, the sidebar's footer and the clock, and on `today` the workday board. */
     render(): void;
-    /** An operation of a module that may be absent, bound to that module. */
-    frontendApiFunction(namespace: string, name: string, legacyName?: string): ((...args: unknown[]) => unknown) | null;
     updateClock(): void;
     syncTopbarHeight(): void;
   }

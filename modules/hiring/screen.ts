@@ -17,18 +17,9 @@ import { createSourceFilter } from "./sources/filter";
 import { createWrites } from "./writes";
 import { tellRefusedMarks } from "./writes/refusals";
 
-declare global {
-  interface Globals {
-    /** For the lists' search fields. */
-    renderLeads?(): void;
-    renderInterviews?(): void;
-  }
-}
-
 export default defineScreen({
   routes: ["interviews", "leads", "recruiting", "hiring"],
   offers: ["openLeadDialog", "openInterviewDialog", "openInterviewEditDialog"],
-  ifLoaded: ["renderLeads", "renderInterviews"],
   mount(host) {
     let stay: Visit | undefined;
     let opened: Part[] = [];
@@ -157,8 +148,6 @@ export default defineScreen({
         stay = undefined;
         closeLeftParts();
       },
-      renderLeads: repaint,
-      renderInterviews: repaint,
     };
   },
 });

@@ -4,6 +4,7 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { Reply } from "../../contracts/reply";
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import type { FollowedWrite } from "../../lib/screen/follow";
+import type { ListSearch } from "../../lib/screen/list-search";
 import type { Read } from "../../lib/screen/read";
 import type { Send } from "./frame/road";
 
@@ -43,10 +44,8 @@ export interface Inventory {
   /** Bind controls here, with `bindActions`. */
   readonly page: HTMLElement;
   readonly view: Readonly<View>;
-  /** Trimmed and in lower case. One field for both segments. */
-  query(): string;
-  /** For a jump to one record, which a search could hide. */
-  clearSearch(): void;
+  /** One field for both segments. */
+  readonly search: ListSearch;
   mayWrite(): boolean;
   /** A closed city takes nothing new. */
   mayAdd(): boolean;

@@ -7,6 +7,7 @@ import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { isRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { bindListSearch } from "../../lib/screen/list-search";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { createAccess } from "./access/access";
@@ -20,8 +21,6 @@ import { createParts } from "./parts";
 
 declare global {
   interface Globals {
-    /** For the search field. */
-    renderInventory?(): void;
     /** For a new position. */
     openInventoryDialog?(): unknown;
   }
@@ -39,7 +38,6 @@ const ALL = { category: "all", issue: "all", isSelecting: false, selected: new S
 export default defineScreen({
   routes: ["inventory", "equipment"],
   offers: ["openInventoryDialog"],
-  ifLoaded: ["renderInventory"],
   mount(host) {
     const {
       inventoryPage: page,
@@ -60,11 +58,7 @@ export default defineScreen({
       page,
       view,
       ...reads,
-      query: () => host.state.inventorySearch,
-      clearSearch() {
-        inbSearch.value = "";
-        host.state.inventorySearch = "";
-      },
+      search: bindListSearch(host, inbSearch, repaint),
       mayWrite: () => host.state.profile !== null && !isReadOnlyProfile(host.state.profile),
       mayAdd: () => inventory.mayWrite() && !access.isClosed(),
       rows: () => waiting.rows(reads.stock.data?.items ?? [], host.city.code()),
@@ -167,7 +161,6 @@ export default defineScreen({
     // A stock-take shows what waits, and what was refused, in its own lines.
     const except = { entityExcept: "/api/inventory/audit/" };
     Object.assign(invWaiting.dataset, { entityPrefix: "/api/inventory", ...except, unconfirmedOnly: "" });
-    globals.wireListSearch();
     followPhotos(host.signal);
     bindLook(page, host.signal);
     presentation.bind(page, (isBoard) => inventory.choose({ isBoard }), host.signal);
@@ -187,7 +180,6 @@ export default defineScreen({
       close() {
         stay = undefined;
       },
-      renderInventory: repaint,
       ...offered,
     };
   },

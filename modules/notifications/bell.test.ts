@@ -99,7 +99,7 @@ test("an entry of another city leads there, to its record behind a filter; a stu
   const server = startInProcess();
   const [, second] = server.world.cities;
   const { host } = await openBell("director", server);
-  host.state.leadsSearch = "никто";
+  await host.reveal("leads", { kind: "search", text: "никто" });
   (await entry("Алина Лисицына")).click();
   await expect.poll(() => textOf(".is-revealed")).toContain("Алина Лисицына");
   expect([host.state.route, host.city.code()]).toEqual(["leads", second?.code]);

@@ -6,6 +6,7 @@ import { findElements } from "../../lib/dom/elements";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { followWrites, isJustConfirmed } from "../../lib/screen/follow";
+import { bindListSearch } from "../../lib/screen/list-search";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { pageOf } from "../../lib/screen/look/pager";
 import { createPresentation } from "../../lib/screen/look/presentation";
@@ -26,7 +27,7 @@ const TEAM_PAGE_SIZE = 12;
 
 export default defineScreen({
   routes: ["team"],
-  ifLoaded: ["loadTeam", "renderTeam"],
+  ifLoaded: ["loadTeam"],
   mount(host) {
     const { state } = host;
     const {
@@ -34,12 +35,13 @@ export default defineScreen({
       teamSearch,
       dupMergeButton,
     } = findElements({ dupMergeButton: "button", teamPage: "element", teamSearch: "input" });
+    const search = bindListSearch(host, teamSearch, () => paintRoster());
     const presentation = createPresentation({ screen: "team" });
     const chosen = { status: "all", level: "all" };
     const pager = { of: "", number: 1 };
     let stay: Visit | undefined;
 
-    const filters = (): Filters => ({ ...chosen, query: state.teamSearch });
+    const filters = (): Filters => ({ ...chosen, query: search.query() });
     const team: Team = {
       host,
       page,
@@ -69,9 +71,7 @@ export default defineScreen({
     }
 
     function resetFilters(): void {
-      teamSearch.value = "";
-      state.teamSearch = "";
-      globals.syncSearchClear("team");
+      search.clear();
       narrow({ status: "all", level: "all" });
     }
 
@@ -97,7 +97,8 @@ export default defineScreen({
       return card() !== null;
     }
 
-    async function reveal({ kind, id }: RevealTarget): Promise<boolean> {
+    async function reveal({ kind, id, text }: RevealTarget): Promise<boolean> {
+      if (kind === "search") return search.open(text);
       if (kind === "bonus" && (await bonuses.reveal(String(id)))) return true;
       return (kind === "employee" || kind === "bonus") && revealEmployee(id);
     }
@@ -111,7 +112,6 @@ export default defineScreen({
       return stay && !stay.signal.aborted ? reads.load(stay) : Promise.resolve(false);
     }
 
-    globals.wireListSearch();
     bindLook(page, host.signal);
     presentation.bind(page, paintRoster, host.signal);
     followWrites(host, { operation: "employee" }, (writes) => writes.some(isJustConfirmed) && loadTeam());
@@ -153,7 +153,6 @@ export default defineScreen({
       edits: "#autumnStatusDialog",
       reveal,
       loadTeam,
-      renderTeam: paintRoster,
     };
   },
 });

@@ -9,7 +9,6 @@ export const CITY_SHELL_CALLS = [
   "readJsonSafe",
   "escapeHtml",
   "showToast",
-  "resetListSearchInputs",
   "updateClock",
   "updateSidebarUser",
   "refreshNavBadges",

@@ -38,7 +38,6 @@ export function createCityChange(bridge: CityShellBridge) {
   }
 
   function showCity(code: string): void {
-    bridge.resetListSearchInputs();
     writeStored(REMEMBERED_CITY_KEY, code);
     renderCitySwitcher(bridge);
     bridge.updateClock();

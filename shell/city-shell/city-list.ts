@@ -139,7 +139,6 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     if (!cities.length && isHiringOnly(state.profile)) {
       state.cities = [];
       state.summaryCity = "";
-      bridge.resetListSearchInputs();
       location.reload();
       return;
     }

@@ -63,7 +63,6 @@ test("a switch drops the old city's lists, remembers the choice and reloads the 
   expect(document.title).toBe("Город b — Tarkel Operations");
   expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");
   expect(cityChanged).toHaveBeenCalledOnce();
-  expect(bridge.resetListSearchInputs).toHaveBeenCalledOnce();
 });
 
 test("the city stays when the open screen does not let go", async () => {

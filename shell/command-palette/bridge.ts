@@ -1,5 +1,4 @@
 import type { Bridge } from "../../contracts/bridge";
-import type { SearchConfig } from "../../contracts/list-search";
 import type { SearchResult } from "../../contracts/search";
 
 export interface PaletteBridge
@@ -19,7 +18,6 @@ export interface PaletteBridge
     | "openEmployeeDialog"
     | "showToast"
   > {
-  getListSearch(): Partial<Record<string, SearchConfig>>;
   setRouteHash(route: string): void;
   requestFrame(callback: () => void): void;
   setTimer(callback: () => void, delayMs: number): number;

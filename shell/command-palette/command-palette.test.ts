@@ -12,7 +12,6 @@ function createBridge() {
     getDocument: () => document,
     getState: () => state,
     getElements: () => ({}),
-    getListSearch: () => ({ team: { inputId: "teamSearch", stateKey: "teamSearch", render: vi.fn() } }) as const,
     canApprove: vi.fn(() => false),
     canSeeDir: () => false,
     canSeeHistory: () => true,
@@ -69,7 +68,6 @@ beforeEach(() => {
     cities,
     route: "today",
     portalMode: false,
-    teamSearch: "",
   });
   bridge = createBridge();
   palette.bind(bridge).setup();
@@ -208,19 +206,20 @@ test("what was found under other rights is neither opened nor shown", async () =
 });
 
 test.each([
-  ["a city that is switched to", "primorsk", true, ["team"], "анна <b>"],
-  ["a city whose switch is refused", "primorsk", false, [], ""],
-  ["a city outside the person's list", "aksai", false, ["team"], "анна <b>"],
-])("a person of %s", async (_name, city, switched, opened, filter) => {
-  // As the real switch does: it takes a while, and empties the lists' searches when it ends.
+  ["a city that is switched to", "primorsk", true, ["team"], [{ kind: "search", text: "Анна <b>" }]],
+  ["a city whose switch is refused", "primorsk", false, [], []],
+  ["a city outside the person's list", "aksai", false, ["team"], [{ kind: "search", text: "Анна <b>" }]],
+])("a person of %s", async (_name, city, switched, opened, shown) => {
+  const reveal = vi.fn();
+  vi.stubGlobal("TarkelAppRouter", { waitForLatestRoute: async () => true, openScreen: () => ({ reveal }) });
   bridge.setCurrentCity.mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 500));
-    state.teamSearch = "";
     return switched;
   });
   palette.openSearchResult({ ...ANNA, city });
   await pass(1000);
-  expect([routes(), state.teamSearch]).toEqual([opened, filter]);
+  vi.unstubAllGlobals();
+  expect([routes(), reveal.mock.calls.flat()]).toEqual([opened, shown]);
 });
 
 test.each<[string, (string | number)[], string[]]>([

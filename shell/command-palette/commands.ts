@@ -2,7 +2,7 @@ import type { SearchResult } from "../../contracts/search";
 import { asText } from "../../lib/parse";
 import { bridge } from "./bridge";
 import { transliterateRu } from "./fuzzy";
-import { focusListSearch, navigateRoute, openNavItems, openSearchResult } from "./navigation";
+import { navigateRoute, openNavItems, openSearchResult, searchList } from "./navigation";
 
 /** One row of the palette. */
 export interface PaletteItem {
@@ -58,11 +58,11 @@ const CREATIONS: readonly Action[] = [
 // biome-ignore format: a table
 const SEARCHES: readonly Action[] = [
   { id: "find-employee", label: "Найти сотрудника", icon: "search", keys: "nayti sotrudnika find employee poisk komanda",
-    run: () => focusListSearch("team") },
+    run: () => searchList("team") },
   { id: "find-lead", label: "Найти лид", icon: "search", keys: "nayti lid find lead poisk",
-    run: () => focusListSearch("leads") },
+    run: () => searchList("leads") },
   { id: "find-inventory", label: "Найти позицию инвентаря", icon: "search", keys: "nayti poziciyu inventory find poisk sklad",
-    run: () => focusListSearch("inventory") },
+    run: () => searchList("inventory") },
 ];
 
 /** People type what they read, and a label with marked letters is no longer a text that the page can translate. */

@@ -6,14 +6,7 @@ import { buildCommands } from "./commands";
 import { createContentSearch } from "./content-search";
 import { disarmChord, handleGlobalHotkeys, type Overlays } from "./hotkeys";
 import { hotkeysHtml } from "./markup";
-import {
-  focusListSearch,
-  navigateRoute,
-  openNavItems,
-  openSearchResult,
-  openWorkDayAt,
-  prefillListSearch,
-} from "./navigation";
+import { navigateRoute, openNavItems, openSearchResult, openWorkDayAt, searchList } from "./navigation";
 import { clearResults, moveSelection, paintResults, select, selectedRow } from "./results";
 
 const search = createContentSearch(repaint);
@@ -168,8 +161,7 @@ const operations = {
   close,
   renderResults,
   navigateRoute,
-  focusListSearch,
-  prefillListSearch,
+  searchList,
   openSearchResult,
   openWorkDayAt,
   openHotkeysHelp,

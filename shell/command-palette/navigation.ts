@@ -1,6 +1,5 @@
 import type { RevealTarget } from "../../contracts/screen";
 import type { SearchResult } from "../../contracts/search";
-import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { bridge, byId, nextFrame } from "./bridge";
 
@@ -54,38 +53,11 @@ function onceScreenShows(step: () => void): void {
   });
 }
 
-function focusAndSelect(input: HTMLInputElement | undefined): void {
-  input?.focus();
-  input?.select();
-}
-
-/** A screen with several views may open on another one than its list. */
-function showList(scope: string): unknown {
-  return globals.screenOf?.(scope)?.reveal?.({ kind: "search" });
-}
-
-export function focusListSearch(scope: string): void {
-  navigateRoute(scope);
-  const list = bridge.getListSearch?.()[scope];
-  if (!list) return;
-  onceScreenShows(async () => {
-    await showList(scope);
-    focusAndSelect(byId(list.inputId));
-  });
-}
-
-export function prefillListSearch(scope: string, text: string): void {
-  const list = bridge.getListSearch?.()[scope];
-  if (!list) return;
-  onceScreenShows(() => {
-    const [input, state] = [byId<HTMLInputElement>(list.inputId), bridge.getState?.()];
-    // Without its field a filter could be neither seen nor cleared.
-    if (!input || !state) return;
-    input.value = text.trim();
-    state[list.stateKey] = input.value.toLowerCase();
-    list.render();
-    focusAndSelect(input);
-  });
+/** Puts the person into the search field of a screen's list; a text is searched for at once. */
+export function searchList(route: string, text?: string): void {
+  navigateRoute(route);
+  // Not after the screen's first loads, as for a record: the person goes on typing.
+  onceScreenShows(() => void globalThis.TarkelAppRouter?.openScreen()?.reveal?.({ kind: "search", text }));
 }
 
 export function openWorkDayAt(date: string): void {
@@ -98,11 +70,6 @@ export function openWorkDayAt(date: string): void {
   });
 }
 
-function openList(scope: string, text: string): void {
-  navigateRoute(scope);
-  prefillListSearch(scope, text);
-}
-
 function openRecord(route: string, record: RevealTarget): void {
   if (navigateRoute(route)) onceScreenShows(() => void globalThis.TarkelAppRouter?.reveal(record));
 }
@@ -112,8 +79,8 @@ export async function openSearchResult({ city, label, route, target }: SearchRes
   const isElsewhere = city !== bridge.currentCity?.() && bridge.getState?.().cities.some(({ code }) => code === city);
   if (city && isElsewhere && (await bridge.setCurrentCity?.(city)) === false) return;
 
-  if (target?.kind === "employee") openList("team", asText(label));
-  else if (target?.kind === "lead") openList("leads", asText(label));
+  if (target?.kind === "employee") searchList("team", asText(label));
+  else if (target?.kind === "lead") searchList("leads", asText(label));
   else if (target?.kind === "work-day" && target.date) openWorkDayAt(target.date);
   else if (target?.kind === "work-day") navigateRoute("today");
   else if (target?.kind === "task" && target.id) openRecord("tasks", { kind: "task", id: target.id });

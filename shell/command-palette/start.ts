@@ -25,7 +25,6 @@ export function startCommandPalette(): void {
       "openInventoryDialog",
       "openEmployeeDialog",
     ),
-    getListSearch: () => globalThis.TarkelListSearch?.getConfig() ?? {},
     setRouteHash(route: string): void {
       location.hash = route;
     },

@@ -3,7 +3,7 @@ import type { InterviewRecord } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import type { ListItem } from "../../../lib/dom/patch";
-import { globals } from "../../../lib/globals";
+import { nothingFoundHtml } from "../../../lib/screen/list-search";
 import { type Choice, tabsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { contactLinksHtml } from "../contacts/links";
@@ -56,7 +56,7 @@ function renderInterviewCard(interview: InterviewRecord, { viewer, today }: List
 }
 
 function emptyListHtml({ query, scope }: ListView): Html {
-  if (query) return globals.listSearchEmpty(query);
+  if (query) return nothingFoundHtml(query);
   const text = scope === "all" ? "В листе пока нет записей." : "На выбранный день встречи не запланированы.";
   return emptyHtml({ icon: "calendar", title: "Собеседований нет", text, action: addButtonHtml() });
 }

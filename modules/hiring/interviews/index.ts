@@ -7,6 +7,7 @@ import { patch, patchList } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
+import { bindListSearch, matchesSearch } from "../../../lib/screen/list-search";
 import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import { registerRail } from "../../../lib/screen/rail-blocks";
 import { revealRow } from "../../../lib/screen/reveal";
@@ -44,6 +45,7 @@ export function createInterviews(hiring: Hiring) {
     ivbList: "element",
   });
   const { interviewsPage: page } = elements;
+  const search = bindListSearch(host, elements.interviewSearch, hiring.repaint);
   let scope: Scope = "today";
   const unfolded = new Set<string>();
 
@@ -71,7 +73,7 @@ export function createInterviews(hiring: Hiring) {
   function currentView(): ListView {
     const isRecruiter = isHiringOnly(host.state.profile);
     const viewer = { isRecruiter, isReadOnly: !canWriteIn(host, host.city.code()) };
-    return { viewer, scope, today: host.city.today(), query: host.state.interviewsSearch };
+    return { viewer, scope, today: host.city.today(), query: search.query() };
   }
 
   function paintFrame(isBoard: boolean): void {
@@ -87,7 +89,9 @@ export function createInterviews(hiring: Hiring) {
   function paint(): void {
     const [isBoard, view, data] = [presentation.isBoard(), currentView(), stripData()];
     const { sets, zone } = data;
-    const visible = sets[scope].filter((interview) => globals.interviewMatchesSearch(interview, view.query));
+    const visible = sets[scope].filter(({ name, phone, cityName }) =>
+      matchesSearch(view.query, [name, phone, cityName]),
+    );
     const [next] = isBoard ? upcomingOf(sets.all, view.today) : [];
     paintFrame(isBoard);
     patch(elements.ivbScope, isBoard ? ivbScopeHtml(sets, scope) : periodTabsHtml(sets, scope));
@@ -111,15 +115,14 @@ export function createInterviews(hiring: Hiring) {
   }
 
   function showDate(date: string): void {
-    elements.interviewSearch.value = "";
-    host.state.interviewsSearch = "";
-    globals.syncSearchClear("interviews");
+    search.clear();
     sources.chosen = "all";
     chooseScope(scopeOfDate(date, host.city.today()));
   }
 
   /** `{ kind: "scope", id: "overdue" }` chooses a period, `{ kind: "interview", id }` shows that one, or edits it. */
-  function reveal({ kind, id, isEdited }: RevealTarget): boolean {
+  function reveal({ kind, id, isEdited, text }: RevealTarget): boolean {
+    if (kind === "search") return search.open(text);
     if (kind === "scope") chooseScope(id);
     const interview = kind === "interview" && held().find((each) => each.id === String(id));
     if (!interview) return kind === "scope";
@@ -137,7 +140,6 @@ export function createInterviews(hiring: Hiring) {
     showsTomorrow: () => scope === "tomorrow",
     focusCreatedInterview: showDate,
   });
-  globals.wireListSearch();
   bindInterviewActions(hiring, page, editor);
   bindFoldMenus(page, host.signal);
   bindActions(host, page, {

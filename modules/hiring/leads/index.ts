@@ -89,10 +89,10 @@ export function createLeads(hiring: Hiring) {
       void stuck.refresh(context);
       return !showsFunnel() || funnel.refresh(context);
     },
-    reveal({ kind, id }) {
-      if (kind !== "lead") return false;
+    reveal({ kind, id, text }) {
+      if (kind !== "lead" && kind !== "search") return false;
       setLeadMode("list");
-      return list.reveal(String(id));
+      return kind === "lead" ? list.reveal(String(id)) : list.search.open(text);
     },
   };
   return { part, openLeadDialog };

@@ -5,8 +5,8 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
-import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
+import { bindListSearch, matchesSearch } from "../../../lib/screen/list-search";
 import { boardHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { pageOf, pagerHtml } from "../../../lib/screen/look/pager";
@@ -17,9 +17,9 @@ import { lbRowHtml, leadCard } from "./cards";
 import { CALLBACK_QUEUE, chosenLeads, countByStatus, LEADS_PAGE_SIZE } from "./choice";
 import { boardFunnelHtml, stageFilterHtml } from "./filters";
 
-function noLeadsHtml(search: string, filter: string): Html {
-  if (search)
-    return emptyHtml({ icon: "search-x", title: "Ничего не найдено", text: `По запросу «${search}» совпадений нет.` });
+function noLeadsHtml(query: string, filter: string): Html {
+  if (query)
+    return emptyHtml({ icon: "search-x", title: "Ничего не найдено", text: `По запросу «${query}» совпадений нет.` });
   if (filter === CALLBACK_QUEUE)
     return emptyHtml({
       icon: "phone",
@@ -32,24 +32,26 @@ function noLeadsHtml(search: string, filter: string): Html {
 
 export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number | undefined) {
   const { host, presentation, leadSources } = hiring;
-  const { leadsListWrap, lbFunnel, leadFilters, leadSourceFilters, leadsList } = findElements({
+  const { leadsListWrap, lbFunnel, leadFilters, leadSourceFilters, leadsList, leadsSearch } = findElements({
     leadsListWrap: "element",
     lbFunnel: "element",
     leadFilters: "element",
     leadSourceFilters: "element",
     leadsList: "element",
+    leadsSearch: "input",
   });
+  const search = bindListSearch(host, leadsSearch, hiring.repaint);
   const view = { filter: "all", sort: "date_desc", page: 1, pageContext: "" };
   const unfolded = new Set<string>();
 
-  function listHtml(visible: readonly LeadRecord[], search: string): Html {
+  function listHtml(visible: readonly LeadRecord[], query: string): Html {
     const isBoard = presentation.isBoard();
-    const pageContext = JSON.stringify([host.city.code(), leadSources.chosen, view.filter, view.sort, search, isBoard]);
+    const pageContext = JSON.stringify([host.city.code(), leadSources.chosen, view.filter, view.sort, query, isBoard]);
     const page = pageOf(visible, pageContext === view.pageContext ? view.page : 1, LEADS_PAGE_SIZE);
     Object.assign(view, { pageContext, page: page.number });
-    if (!page.total) return html`<div class="panel">${noLeadsHtml(search, view.filter)}</div>`;
+    if (!page.total) return html`<div class="panel">${noLeadsHtml(query, view.filter)}</div>`;
     const look = { timezone: host.city.timezone(), canDelete: !isHiringOnly(host.state.profile) };
-    const found = search || view.filter !== "all" ? `Найдено ${page.total}` : `Всего лидов ${page.total}`;
+    const found = query || view.filter !== "all" ? `Найдено ${page.total}` : `Всего лидов ${page.total}`;
     const note = html`<p class="note"><span>${found}</span> · <span>${`показано ${page.items.length}`}</span></p>`;
     const pager = pagerHtml(page, "Страницы лидов", { mark: "data-leads-page" });
     if (!isBoard)
@@ -62,15 +64,17 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     const { data } = hiring.leads;
     if (!data) return void patch(leadsList, html``);
     const isBoard = presentation.isBoard();
-    const search = host.state.leadsSearch;
+    const query = search.query();
     const ofSource = data.leads.filter(leadSources.matches);
     const [counts, total] = isBoard ? [countByStatus(ofSource), ofSource.length] : [data.counts, data.leads.length];
-    const matching = ofSource.filter((lead) => globalThis.TarkelListSearch?.leadMatchesSearch(lead, search) ?? true);
+    const matching = ofSource.filter(({ name, phone, comment, source, cityName }) =>
+      matchesSearch(query, [name, phone, comment, source, cityName]),
+    );
     lbFunnel.toggleAttribute("hidden", !isBoard);
     patch(lbFunnel, boardFunnelHtml(counts, total, view.filter));
     patch(leadFilters, stageFilterHtml(counts, total, view.filter));
     patch(leadSourceFilters, leadSources.html());
-    patch(leadsList, listHtml(chosenLeads(matching, view.filter, view.sort), search));
+    patch(leadsList, listHtml(chosenLeads(matching, view.filter, view.sort), query));
   }
 
   function show(change: Partial<typeof view>): void {
@@ -97,7 +101,6 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     },
     change: { "lead-sort": (_mark, { value }) => show({ sort: value }) },
   });
-  globals.wireListSearch();
 
   function reset(): void {
     view.filter = "all";
@@ -107,8 +110,7 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
   /** Nothing that was chosen before may hide the lead, and its page is opened. */
   function reveal(id: string): boolean {
     if (!hiring.leads.data?.leads.some((lead) => lead.id === id)) return false;
-    host.state.leadsSearch = "";
-    globals.syncSearchClear("leads");
+    search.clear();
     leadSources.chosen = "all";
     unfolded.add(id);
     show({ filter: "all" });
@@ -118,5 +120,5 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     return true;
   }
 
-  return { paint, reset, reveal };
+  return { paint, reset, reveal, search };
 }

@@ -191,8 +191,8 @@ test("a jump opens the property at the unit, the row or its serial group, whatev
   const bodies = (await stockOf(server).items()).filter(({ category, qty }) => category === "camera" && qty === 1);
   const body = bodies.find(({ name }, place) => bodies.findIndex((other) => other.name === name) !== place);
   const revealed = () => at("#inventoryPage .is-revealed");
-  globals.state.inventorySearch = "ничего такого";
-  if (search) search.value = "ничего такого";
+  await host.reveal("inventory", { kind: "search", text: " Ничего такого " });
+  expect([at("#inbList [data-inb-id]"), document.activeElement]).toEqual([null, search]);
   expect(await host.reveal("inventory", { kind: "inventory", id: body?.id })).toBe(true);
   expect(revealed()?.querySelector("h2")?.textContent).toBe(body?.name);
   expect(await host.reveal("inventory", { kind: "equipment", id: unit.id })).toBe(true);

@@ -63,7 +63,7 @@ export function createEquipment(inventory: Inventory) {
       ${pills("status", "Статус", view.isBoard ? "Любой статус" : "Все", EQUIP_STATUSES)}</div>`;
   }
 
-  const visible = () => found(filtered(units(), filters), inventory.query());
+  const visible = () => found(filtered(units(), filters), inventory.search.query());
 
   function cardsHtml(shown: readonly InventoryUnit[]) {
     if (shown.length)
@@ -72,12 +72,12 @@ export function createEquipment(inventory: Inventory) {
         280,
       );
     const add = buttonHtml({ label: "Добавить единицу", icon: "plus", marks: { "data-inb-addequip": true } });
-    const title = inventory.query() ? "Ничего не найдено" : "Единиц техники нет";
+    const title = inventory.search.query() ? "Ничего не найдено" : "Единиц техники нет";
     return emptyHtml({ icon: "package", title, action: inventory.mayAdd() && add });
   }
 
   function classicHtml(shown: readonly InventoryUnit[]) {
-    const query = inventory.query();
+    const query = inventory.search.query();
     const title = query
       ? html`Ничего не найдено по запросу «${typed(query)}».`
       : "Пока пусто — добавь технику под выдачу.";
@@ -92,7 +92,10 @@ export function createEquipment(inventory: Inventory) {
       if (isRead && !units().some((unit) => unit[member] === filters[member])) filters[member] = "all";
     const shown = visible();
     patch(elements.inbFilters, units().length ? filtersHtml() : html``);
-    paintText(elements.inbCount, inventory.query() ? `${shown.length} из ${filtered(units(), filters).length}` : "");
+    paintText(
+      elements.inbCount,
+      inventory.search.query() ? `${shown.length} из ${filtered(units(), filters).length}` : "",
+    );
     patch(elements.inbEquipment, isRead && view.isBoard ? cardsHtml(shown) : html``);
     patch(elements.equipTable, isRead && !view.isBoard ? classicHtml(shown) : html``);
     if (view.isBoard) return;
@@ -104,7 +107,7 @@ export function createEquipment(inventory: Inventory) {
     const unit = ["inventory", "equipment"].includes(kind) ? find(asText(id)) : undefined;
     if (!unit) return false;
     showAll();
-    inventory.clearSearch();
+    inventory.search.clear();
     inventory.choose({ mode: "catalog", segment: "equipment" });
     const row = page.querySelector(`[data-inb-id="${CSS.escape(unit.id)}"]`);
     revealRow(row);

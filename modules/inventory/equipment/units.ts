@@ -1,7 +1,7 @@
 // What named equipment is called, and which units the filters and the search leave.
 import type { InventoryUnit } from "../../../contracts/inventory";
 import { EQUIP_KIND_MAP, EQUIP_STATUS_MAP } from "../../../lib/domain/stock-tables";
-import { globals } from "../../../lib/globals";
+import { matchesSearch } from "../../../lib/screen/list-search";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { toneOf } from "../stock/marks";
 
@@ -24,8 +24,7 @@ export function filtered(units: readonly InventoryUnit[], { kind, status }: Unit
 }
 
 export function found(units: readonly InventoryUnit[], query: string): readonly InventoryUnit[] {
-  if (!query) return units;
   return units.filter(({ name, serial, note, holder_name: holder, kind }) =>
-    globals.searchMatch(query, [name, serial, note, holder, kindLabel(kind)]),
+    matchesSearch(query, [name, serial, note, holder, kindLabel(kind)]),
   );
 }

@@ -6,7 +6,6 @@ import { html, typed } from "../../../lib/dom/html";
 import { paintAttribute, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { formatNumber } from "../../../lib/domain/money";
-import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml, segmentsHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
@@ -118,8 +117,7 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
       const hint = isStock ? "Поиск: название, категория…" : "Поиск: название, серийник, фотограф…";
       paintAttribute(elements.inbSearch, "placeholder", hint);
       paintAttribute(elements.inbSearch, "aria-label", isStock ? "Поиск по инвентарю" : "Поиск по оборудованию");
-      globals.syncSearchClear("inventory");
-      if (!inventory.query()) paintText(elements.inbCount, "");
+      if (!inventory.search.query()) paintText(elements.inbCount, "");
     },
   };
 }

@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
-import { INV_CATEGORIES } from "../../../lib/domain/stock-tables";
-import { globals } from "../../../lib/globals";
+import { INV_CATEGORIES, INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
+import { matchesSearch } from "../../../lib/screen/list-search";
 import { pillsHtml } from "../../../lib/screen/look/controls";
 import type { Inventory, StockRow } from "../context";
 import { type Issue, issuesOf, piecesOf } from "./figures";
@@ -12,15 +12,17 @@ interface Narrowed {
 }
 
 /** The category and the missing data first, then the search. The classic list knows no missing data. */
-export function narrowed({ rows, view, query }: Inventory): Narrowed {
+export function narrowed({ rows, view, search }: Inventory): Narrowed {
   const { category, issue, isBoard } = view;
   const filtered = rows().filter(
     (row) =>
       (category === "all" || row.category === category) &&
       (!isBoard || issue === "all" || issuesOf(row).includes(issue as Issue)),
   );
-  const wanted = query();
-  const visible = wanted ? filtered.filter((row) => globals.inventoryMatchesSearch(row, wanted)) : filtered;
+  const query = search.query();
+  const visible = filtered.filter(({ name, category, serial, aliases }) =>
+    matchesSearch(query, [name, category, INV_CATEGORY_MAP[category], serial, ...aliases]),
+  );
   return { total: filtered.length, visible };
 }
 

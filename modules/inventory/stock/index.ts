@@ -45,12 +45,12 @@ export function createStock(inventory: Inventory) {
 
   function emptyListHtml() {
     const add = buttonHtml({ label: "Добавить позицию", icon: "plus", marks: { "data-inb-add": true } });
-    const title = inventory.query() ? "Ничего не найдено" : "Склад пуст";
+    const title = inventory.search.query() ? "Ничего не найдено" : "Склад пуст";
     return emptyHtml({ icon: "package", title, action: inventory.mayAdd() && add });
   }
 
   function classicHtml(rows: readonly StockRow[], visible: readonly StockRow[]) {
-    const query = inventory.query();
+    const query = inventory.search.query();
     const note = query ? html`Ничего не найдено по запросу «${typed(query)}».` : "Пока пусто — добавь технику.";
     return html`${summaryHtml(rows, host.city.title())}${visible.length ? tableHtml(inventory, visible) : emptyHtml({ icon: "package", title: note })}`;
   }
@@ -70,7 +70,7 @@ export function createStock(inventory: Inventory) {
     const { total, visible } = narrowed(inventory);
     groups = new Map();
     patch(elements.inbFilters, isRead ? categoriesHtml(rows, view.category) : html``);
-    paintText(elements.inbCount, inventory.query() ? `${visible.length} из ${total}` : "");
+    paintText(elements.inbCount, inventory.search.query() ? `${visible.length} из ${total}` : "");
     const cards = () => html`${visible.length ? cardsHtml(visible) : emptyListHtml()}${firstUnitHtml()}`;
     patch(elements.inbList, isRead && view.isBoard ? cards() : html``);
     patch(elements.invTable, isRead && !view.isBoard ? classicHtml(rows, visible) : html``);
@@ -79,12 +79,12 @@ export function createStock(inventory: Inventory) {
     void globals.sweepTableColumns();
   }
 
-  function reveal({ kind, id }: RevealTarget): boolean {
+  function reveal({ kind, id, text }: RevealTarget): boolean {
     const isSearch = kind === "search";
     if (!isSearch && (kind !== "inventory" || !inventory.find(asText(id)))) return false;
-    if (!isSearch) inventory.clearSearch();
+    if (!isSearch) inventory.search.clear();
     inventory.choose({ mode: "catalog", segment: "stock", category: "all", issue: "all" });
-    if (isSearch) return true;
+    if (isSearch) return inventory.search.open(text);
     const group = [...groups].find(([, { items }]) => items.some((item) => item.id === asText(id)));
     const card = group
       ? page.querySelector(`[data-inb-group="${group[0]}"]`)

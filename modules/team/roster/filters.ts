@@ -3,7 +3,7 @@ import type { Html } from "../../../contracts/html";
 import type { RosterEmployee } from "../../../contracts/team";
 import { html } from "../../../lib/dom/html";
 import { EMP_STATUSES } from "../../../lib/domain/staff-tables";
-import { globals } from "../../../lib/globals";
+import { nothingFoundHtml } from "../../../lib/screen/list-search";
 import { buttonHtml, type Choice, pillsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { pluralize } from "../../../lib/text";
@@ -73,5 +73,5 @@ export function emptyBoardHtml(narrowing: Narrowing, mayAdd: boolean): Html {
 
 export function emptyListHtml(query: string): Html {
   const nobody = emptyHtml({ icon: "users", title: "Сотрудников нет", text: "Добавь людей в команду города." });
-  return html`<div class="panel">${query ? globals.listSearchEmpty(query) : nobody}</div>`;
+  return html`<div class="panel">${query ? nothingFoundHtml(query) : nobody}</div>`;
 }

@@ -1,7 +1,7 @@
 // Whom the filters leave, and in which order.
 import type { RosterEmployee } from "../../../contracts/team";
-import { globals } from "../../../lib/globals";
-import { EMP_LEVEL_SCALE, tmbTenureDays } from "../format";
+import { matchesSearch } from "../../../lib/screen/list-search";
+import { EMP_LEVEL_SCALE, levelLabel, tmbTenureDays } from "../format";
 
 const TMB_STATUS_ORDER: readonly string[] = ["active", "intern", "candidate", "paused", "fired"];
 
@@ -23,7 +23,9 @@ export function withLevel(people: People, level: string): People {
 }
 
 export function narrowed(people: People, { status, level, query }: Filters): People {
-  return withLevel(withStatus(people, status), level).filter((person) => globals.employeeMatchesSearch(person, query));
+  return withLevel(withStatus(people, status), level).filter(({ full_name, phone, telegram, level_code }) =>
+    matchesSearch(query, [full_name, phone, telegram, level_code, levelLabel(level_code)]),
+  );
 }
 
 /** The call list of one level; the search does not narrow it. */
