@@ -10,7 +10,6 @@ export interface BoardSelection {
   shiftWeekStart?: string;
   /** The first five of the leaderboard as it was last read, for the team's rail. The takings are written out. */
   leaderboardTop?: { name: string; takings: string }[];
-  dirView?: string;
   approvalsView?: string;
 }
 

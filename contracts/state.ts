@@ -46,7 +46,6 @@ export interface AppState {
   /** The business date, "YYYY-MM-DD". */
   date: string;
 
-  dirMonth: string;
   payrollMonth: string;
   /** Null for the current month. */
   analysisMonth: string | null;

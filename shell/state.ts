@@ -19,7 +19,6 @@ export const state: AppState = {
   rangeMode: false,
   date: "",
 
-  dirMonth: "",
   payrollMonth: "",
   analysisMonth: null,
 

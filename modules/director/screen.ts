@@ -22,10 +22,10 @@ const EDITS =
 export default defineScreen({
   routes: ["dir"],
   mount(host) {
-    const { state } = host;
     const elements = findElements({ dirBetaBoard: "element", dirbViews: "element", dirbMonthTitle: "element" });
     const board = elements.dirBetaBoard;
     const reads = createDirectorReads(host);
+    const { choice } = reads;
     const markingChanges = createChangeMarker(board);
     let isOpen = false;
     let holdsFigures = false;
@@ -67,14 +67,14 @@ export default defineScreen({
     /** In a page that stays open over the turn of the month, one that nobody has left goes on. */
     function followMonth(): void {
       const now = host.city.businessDate().slice(0, 7);
-      if (!state.dirMonth || state.dirMonth === runningMonth) state.dirMonth = now;
+      if (!choice.month || choice.month === runningMonth) choice.month = now;
       runningMonth = now;
     }
 
     function setDirView(view: DirectorView): Promise<unknown> {
       const left = reads.view();
       if (view !== left) {
-        state.dirView = view;
+        choice.view = view;
         persistDirView(view);
         for (const part of partsOf(left)) if (!part.views.includes(view)) part.leave?.();
         renderDirBeta();
@@ -83,7 +83,7 @@ export default defineScreen({
     }
 
     function stepMonth(step: number): Promise<unknown> {
-      state.dirMonth = addMonthsIso(reads.month(), step);
+      choice.month = addMonthsIso(reads.month(), step);
       const load = reads.loadDir(true);
       renderDirBeta();
       return load;
@@ -112,7 +112,7 @@ export default defineScreen({
     return {
       open() {
         isOpen = true;
-        state.dirView ??= storedDirView();
+        choice.view ??= storedDirView();
         followMonth();
         renderDirBeta();
         return reads.loadDir();

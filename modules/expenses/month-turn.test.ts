@@ -10,7 +10,7 @@ test("after midnight on the first, the screens of money open the month whose las
   const { body } = await server.api("owner").get("/api/finance/report?city=severogorsk&month=2026-07");
   const spent = groupedDigits(Number(body.expenseApproved)).replace(/\s/g, " ");
 
-  const { host, open } = await mountScreen("finance", "owner", { server });
+  const { open } = await mountScreen("finance", "owner", { server });
   const shown = () => document.querySelector("[data-route-page]:not([hidden])");
   await expect.poll(() => shown()?.textContent?.replace(/\s+/g, " ")).toContain(`Расход ${spent}`);
   for (const route of ["analysis", "staff"]) {
@@ -18,7 +18,7 @@ test("after midnight on the first, the screens of money open the month whose las
     expect(shown()?.querySelector<HTMLSelectElement>("[data-month-select]")?.value, route).toBe("2026-07");
   }
   await open("dir");
-  expect(host.state.dirMonth).toBe("2026-07");
+  expect(shown()?.querySelector("#dirbMonthTitle")?.textContent).toBe("Июль 2026");
   const asked = (path: string) => expect.poll(() => server.switches.requests({ path }).at(-1)?.query);
   await open("team-beta");
   document.querySelector<HTMLElement>("[data-tmb-mode=rank]")?.click();

@@ -5,7 +5,7 @@ import { paint } from "../../lib/dom/paint";
 import { readStored, writeStored } from "../../lib/storage";
 
 const NARROW = "(max-width: 1180px)";
-const SIDE_RAILS = ".tk-rail, .points-rail, .summary-rail";
+const SIDE_RAILS = ".tk-rail, .summary-rail";
 
 function addToggle(rail: HTMLElement): void {
   const storageKey = `tq:railcol:${rail.id || rail.dataset.rail || rail.classList[0]}`;

@@ -79,9 +79,10 @@ test("a month whose figures moved under the dialog is closed only after they wer
 
 test("a failed status waits for «Повторить», a colleague's closure arrives, and an observer changes nothing", async () => {
   const server = await withDaysClosed();
-  server.switches.refuse({ path: PATH, times: 1 }, 422, { ok: false, error: "Сбой" });
+  const fault = server.switches.refuse({ path: PATH }, 422, { ok: false, error: "Сбой" });
   const { reload } = await openView("finance", "observer", { server });
   await expect.poll(cardText).toContain("Не загрузилось: Сбой");
+  fault.off();
   await press("[data-mcl-retry]");
   await expect.poll(() => element("[data-mcl-close]")?.matches(":disabled")).toBe(true);
   await server.api("owner").post(PATH, { month: "2026-06" });

@@ -6,7 +6,7 @@
  *   reads.on("board", paint);
  *   return { open: () => reads.loadDir(), reload: reads.refreshDirLive, close: reads.leave };
  *
- * Set `state.dirMonth`, then `loadDir()`; set `state.dirView`, then `loadDirViewData()`; after a write, `loadDir(true)`.
+ * Set `choice.month`, then `loadDir()`; set `choice.view`, then `loadDirViewData()`; after a write, `loadDir(true)`.
  */
 import type { DirectorPartner } from "../../../contracts/director";
 import { createAnalyticsReads } from "./analytics-reads";
@@ -54,6 +54,7 @@ export function createDirectorReads(host: ReadsHost) {
 
   return {
     data,
+    choice: scope.choice,
     month: scope.month,
     view: scope.view,
     on: scope.on,

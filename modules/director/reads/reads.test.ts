@@ -21,8 +21,9 @@ async function openReads(view: DirectorView) {
   const { switches } = server;
   // A whole minute lies ahead, so only the test itself moves the observation.
   switches.setClock("2026-07-16T18:43:00+03:00");
-  Object.assign(host.state, { route: "dir", dirView: view, dirMonth: MONTH });
+  host.state.route = "dir";
   const reads = createDirectorReads(host);
+  Object.assign(reads.choice, { view, month: MONTH });
   const painted = vi.fn();
   reads.on("board", painted);
   return {
@@ -31,7 +32,7 @@ async function openReads(view: DirectorView) {
     badge: () => reads.status().text,
     check: () => switches.deliverCheck({ employee: "Вера Зимина", amount: 500 }),
     switchTo(next: DirectorView) {
-      host.state.dirView = next;
+      reads.choice.view = next;
       return reads.loadDirViewData();
     },
   };
@@ -75,10 +76,10 @@ test("unforced reads share a request, and a forced one makes the earlier reply c
 });
 
 test("another month never shows the old one's figures, not even when it fails", async () => {
-  const { reads, data, host, switches, toasts } = await openReads("summary");
+  const { reads, data, switches, toasts } = await openReads("summary");
   await reads.loadDir();
   switches.refuse({ path: "/api/dir-summary" }, 500);
-  host.state.dirMonth = "2026-05";
+  reads.choice.month = "2026-05";
   const loading = reads.loadDir(true);
   expect([data.dirSummary, data.dirMoney, reads.status().cover?.title]).toEqual([null, null, "Загружаю Май 2026"]);
   await loading;

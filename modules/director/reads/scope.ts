@@ -36,8 +36,9 @@ export interface CaptureOptions {
 type Listeners = { [Topic in keyof Topics]: ((...told: Topics[Topic]) => unknown)[] };
 
 export function createReadScope(host: ReadsHost) {
-  const { state } = host;
   const data = emptyData();
+  /** Until the person has chosen anything, the running month and the first view. */
+  const choice: { month: string; view?: string } = { month: "" };
   const listeners: Listeners = {
     ...{ board: [], status: [], month: [], partners: [], debts: [] },
     ...{ transfers: [], audits: [], history: [], drawer: [] },
@@ -45,11 +46,11 @@ export function createReadScope(host: ReadsHost) {
   let generation = 0;
   let paintedModel = "";
 
-  const view = () => normalizeDirView(state.dirView);
+  const view = () => normalizeDirView(choice.view);
 
   function month(): string {
-    state.dirMonth ||= host.city.businessDate().slice(0, 7);
-    return state.dirMonth;
+    choice.month ||= host.city.businessDate().slice(0, 7);
+    return choice.month;
   }
 
   function tell<Topic extends keyof Topics>(topic: Topic, ...told: Topics[Topic]): void {
@@ -104,6 +105,7 @@ export function createReadScope(host: ReadsHost) {
   return {
     host,
     data,
+    choice,
     month,
     view,
     tell,
