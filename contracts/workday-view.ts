@@ -109,7 +109,7 @@ declare module "./state" {
     /** Emptying it makes the next paint draw the day's check feed anew. */
     _betaChecksFeedSig?: string;
     /** Set for one paint: the id of a check that the feed has to reach, however far down it stands. */
-    _betaCheckSought?: string;
+    _checkSought?: string;
     _betaStripData?: WorkdayStripData;
   }
 }

@@ -16,7 +16,7 @@ const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, has
 
 /** `shows` is there once the figures are. */
 const PICTURES = [
-  { name: "workday", login: "manager", route: "today", device: LAPTOP, shows: ".beta-name" },
+  { name: "workday", login: "manager", route: "today", device: LAPTOP, shows: ".workday-name" },
   { name: "director", login: "owner", route: "dir", device: LAPTOP, shows: "#dirbSyncState" },
   { name: "cabinet", login: "photographer", route: "", device: PHONE, shows: "[data-portal-view]" },
   { name: "home", login: "manager", route: "home", device: PHONE, shows: "#homebHero" },

@@ -124,7 +124,7 @@ test("what a widget asks for opens once, after the sign-in too, and leaves the r
   const cards = (page: Page) => page.locator(".beta-row");
   const day = await app.open("manager", { route: "today" });
   await expect(cards(day).first()).toBeVisible();
-  await expect(day.locator(".beta-row-place")).toHaveCount(0);
+  await expect(day.locator(".workday-row-place")).toHaveCount(0);
   const before = await cards(day).count();
   const { page } = await openInAndroidApp(app, "manager", {
     launch: { wopen: "exit", wcity: "severogorsk", keep: "1" },

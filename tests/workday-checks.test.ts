@@ -14,8 +14,8 @@ async function openDay(app: App, login = "manager"): Promise<Page> {
   // The checks come first, and the form offers only who is on a card.
   await expect(page.locator(".beta-row").first()).toBeVisible();
   // The late cards move what stands below them, and a forced click does not wait for that.
-  await expect(page.locator(".beta-row-place")).toHaveCount(0);
-  await expect(page.locator(".beta-checks-summary")).toContainText("54 чека");
+  await expect(page.locator(".workday-row-place")).toHaveCount(0);
+  await expect(page.locator(".workday-checks-summary")).toContainText("54 чека");
   return page;
 }
 
@@ -65,7 +65,7 @@ test("a manual check whose reply was lost is submitted again and counts once; th
   await expect(form.dialog).toBeHidden();
   await saw(page, "Чек 1 500 ₽ уже был записан. Если это ещё один, внеси его снова");
   await expect(takingsOf(page, VERA)).toHaveValue("1500");
-  await expect(page.locator("#betaChecks .beta-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
+  await expect(page.locator("#betaChecks .workday-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
   expect(await checksOf(app, VERA)).toEqual([1500]);
 
   await form.open();
@@ -169,9 +169,9 @@ test("while the checks cannot be read the confirmed ones stay, marked, and recov
   app.switches.deliverCheck({ employee: VERA, amount: 600 });
   const status = page.locator("[data-workday-checks-state]");
   await expect(status).toHaveText("Не удалось обновить чеки · последние подтверждённые");
-  await expect(page.locator(".beta-checks-summary")).toContainText("54 чека");
+  await expect(page.locator(".workday-checks-summary")).toContainText("54 чека");
   broken.off();
-  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков");
+  await expect(page.locator(".workday-checks-summary")).toContainText("55 чеков");
   await expect(status).toBeHidden();
 });
 

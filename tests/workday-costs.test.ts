@@ -9,8 +9,8 @@ test.use({ serverOptions: { size: "large" } });
 const CHECKS = `/api/checks?city=severogorsk&date=${TEST_DATE}`;
 
 async function untilAtRest(page: Page): Promise<void> {
-  await expect(page.locator(".beta-row-place")).toHaveCount(0);
-  await expect(page.locator("#betaChecks .beta-check-row").first()).toBeVisible();
+  await expect(page.locator(".workday-row-place")).toHaveCount(0);
+  await expect(page.locator("#betaChecks .workday-check-row").first()).toBeVisible();
   await untilDayIsSaved(page);
 }
 

@@ -312,7 +312,7 @@ test.describe("add-on sales", () => {
   async function openSection(app: App) {
     const page = await openWorkday(app, "manager");
     await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").click();
-    return { page, section: page.locator(".beta-sect-addons") };
+    return { page, section: page.locator(".workday-sect-addons") };
   }
 
   test("quick presses add up, one request at a time", async ({ app }) => {

@@ -58,7 +58,7 @@ async function screenSheet(page: Page): Promise<Sheet> {
       (cards, fields) =>
         cards.flatMap((card) =>
           fields.map((field) => [
-            `${card.querySelector(".beta-name")?.textContent}: ${field}`,
+            `${card.querySelector(".workday-name")?.textContent}: ${field}`,
             card.querySelector<HTMLInputElement>(`[data-field="${field}"]`)?.value,
           ]),
         ),
@@ -91,7 +91,7 @@ test("after 200 edits the server and both screens agree, and nothing typed is mi
     await expect(page.locator(".beta-row")).toHaveCount(11, SETTLING);
     while (await folded.count()) await folded.first().click();
     await expect.poll(() => screenSheet(page), SETTLING).toEqual(serverSheet(app));
-    await expect(page.locator(".beta-row.is-unsynced, .beta-note")).toHaveCount(0, SETTLING);
+    await expect(page.locator(".beta-row.is-unsynced, .workday-note")).toHaveCount(0, SETTLING);
   }
   expect(liveShifts(storedDay(app))).toHaveLength(11);
   expect(serverSheet(app)).toMatchObject(expected);

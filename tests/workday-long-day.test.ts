@@ -7,9 +7,9 @@ test.use({ serverOptions: { size: "large" } });
 test("every card comes, and all of them keep time while the caret stands in one", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   await expect(page.locator(".beta-row")).toHaveCount(storedDay(app).shifts.length);
-  await expect(page.locator(".beta-row-place")).toHaveCount(0);
+  await expect(page.locator(".workday-row-place")).toHaveCount(0);
 
-  const durations = page.locator(".beta-row:not(.is-ended) .beta-times > .beta-duration:not(.is-zero)");
+  const durations = page.locator(".beta-row:not(.is-ended) .workday-times > .workday-duration:not(.is-zero)");
   const before = await durations.allTextContents();
   expect(before.length).toBeGreaterThan(16);
   const takings = page.locator('[data-field="revenue"]').first();
@@ -22,7 +22,7 @@ test("every card comes, and all of them keep time while the caret stands in one"
 
 test("the feed grows to the day's first check as it is scrolled", async ({ app }) => {
   const page = await openWorkday(app, "manager");
-  const lines = page.locator("#betaChecks .beta-check-row");
+  const lines = page.locator("#betaChecks .workday-check-row");
   const { checks } = storedDay(app);
   await expect(lines.first()).toBeVisible();
   expect(await lines.count()).toBeLessThan(checks.length);
@@ -35,14 +35,14 @@ test("the feed grows to the day's first check as it is scrolled", async ({ app }
 
 test("a notice leads to its check, however far down the feed it stands", async ({ app }) => {
   const page = await openWorkday(app, "manager");
-  await expect(page.locator("#betaChecks .beta-check-row").first()).toBeVisible();
+  await expect(page.locator("#betaChecks .workday-check-row").first()).toBeVisible();
   const checkId = await page.evaluate<string>("state._dayChecksData.items.at(-1).id");
   const notice = { focusOnly: true, city: "severogorsk", businessDate: TEST_DATE, checkId };
   await page.evaluate(`openCheckDeliveryIncident(${JSON.stringify(notice)})`);
   await expect(page.locator(`#betaChecks [data-check-row="${checkId}"]`)).toBeInViewport();
 
   // The next visit of that day starts with a short feed again.
-  const lines = page.locator("#betaChecks .beta-check-row");
+  const lines = page.locator("#betaChecks .workday-check-row");
   await page.locator(".beta-checks-list").evaluate((list) => list.scrollTo({ top: 0, behavior: "instant" }));
   await page.evaluate(`openBusinessDate("${YESTERDAY}")`);
   await page.evaluate(`openBusinessDate("${TEST_DATE}")`);

@@ -116,7 +116,7 @@ test("a shift and three plans made offline outlive a reload, hold the day open, 
   await page.context().setOffline(false);
   await expect.poll(() => storedTakings(app, KIRILL), SLOW).toEqual([5000]);
   await expect(chip(page)).toBeHidden(SLOW);
-  await expect(page.locator(".beta-note")).toHaveCount(0);
+  await expect(page.locator(".workday-note")).toHaveCount(0);
   expect([lost.hits, storedDay(app).plan, storedDay(app).closedWith]).toEqual([1, 50_000, undefined]);
 });
 
@@ -125,7 +125,7 @@ test("a check is lowered and deleted while others keep arriving, and a second br
   const [page, colleague] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "admin")]);
   const toasts = await watchToasts(page);
   const figures = async (of: Page) => [
-    digits((await of.locator(".beta-checks-summary").textContent())?.split("·")[1] ?? ""),
+    digits((await of.locator(".workday-checks-summary").textContent())?.split("·")[1] ?? ""),
     Number(await takingsOf(of, VERA).inputValue()),
     digits(await of.locator("[data-workday-cash-revenue]").textContent()),
   ];
@@ -205,7 +205,7 @@ test("a shift that a colleague changed meanwhile asks which version to keep, and
     .click();
   await page.locator("#planInput").fill("61 000");
   await expect.poll(() => [storedTakings(app, VERA), storedDay(app).plan]).toEqual([[6000], 61_000]);
-  await expect(page.locator(".beta-note")).toHaveCount(0);
+  await expect(page.locator(".workday-note")).toHaveCount(0);
 });
 
 test("the queue waits out another person, and its owner's two tabs deliver everything once", async ({ app }) => {

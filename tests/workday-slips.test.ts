@@ -120,7 +120,7 @@ test("on a phone no colleague covers the page, and a new card opens at its first
   await page.locator("#contextFab").click();
   await page.getByRole("menuitem", { name: "Выход в смену" }).click();
   const card = page.locator(".beta-row", { has: page.locator('[data-field="employee"]:focus') });
-  await expect(card.locator(".beta-name")).toBeInViewport();
+  await expect(card.locator(".workday-name")).toBeInViewport();
   const tops = await card.locator("input").evaluateAll((all) => all.map((one) => one.getBoundingClientRect().top));
   expect(Math.min(...tops)).toBeGreaterThan(56);
 });

@@ -9,9 +9,9 @@ const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
 
 async function openDay(app: App, login = "manager", phone = false): Promise<Page> {
   const page = await app.open(login, { route: "today", phone });
-  await expect(page.locator(".beta-checks-summary")).toContainText("чек");
+  await expect(page.locator(".workday-checks-summary")).toContainText("чек");
   await expect(page.locator("[data-workday-read-status]")).toBeHidden();
-  await expect(page.locator(".beta-row-place")).toHaveCount(0);
+  await expect(page.locator(".workday-row-place")).toHaveCount(0);
   return page;
 }
 
@@ -46,7 +46,7 @@ async function watchChanges(root: Locator): Promise<() => Promise<string[]>> {
 test("typing is never disturbed while a colleague saves and checks arrive", async ({ app }) => {
   const [page, colleague] = await Promise.all([openDay(app), openDay(app, "admin")]);
   await page.locator('[data-beta-sort="rev"]').click();
-  const order = await page.locator(".beta-name").allTextContents();
+  const order = await page.locator(".workday-name").allTextContents();
   const takings = fieldOf(page, "Данияр Касымов", "revenue");
   await takings.click();
   await page.keyboard.type("10");
@@ -69,12 +69,12 @@ test("typing is never disturbed while a colleague saves and checks arrive", asyn
   }
 
   await expect.poll(() => serverTakings(app, "Данияр Касымов")).toBe(12_340);
-  expect(await page.locator(".beta-name").allTextContents()).toEqual(order);
+  expect(await page.locator(".workday-name").allTextContents()).toEqual(order);
   // No card was moved or replaced, no figure blinked to a dash, and no arriving check looked like a shortfall.
   expect((await changes()).filter((change) => /^childList betaList|—|mismatch/.test(change))).toEqual([]);
 
   await takings.blur();
-  await expect(page.locator(".beta-name").first()).toHaveText("Данияр Касымов");
+  await expect(page.locator(".workday-name").first()).toHaveText("Данияр Касымов");
 });
 
 test("an unchanged tick touches no element", async ({ app }) => {
@@ -171,7 +171,7 @@ test("a read of the checks that gave way to the operator's own save is no failur
   await expect(cardOf(page, "Вера Зимина")).not.toHaveClass(/is-unsynced/);
   read.off();
   app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
-  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков");
+  await expect(page.locator(".workday-checks-summary")).toContainText("55 чеков");
   expect((await changes()).filter((change) => /Не удалось|—/.test(change))).toEqual([]);
 });
 
@@ -210,16 +210,16 @@ test("a new card is filled from the keyboard and stays put until the operator le
   await expect(fieldOf(page, "Кирилл Беляев", "phone")).toBeFocused();
   await expect(fieldOf(page, "Кирилл Беляев", "phone")).not.toHaveValue("");
 
-  const place = async () => (await page.locator(".beta-name").allTextContents()).indexOf("Кирилл Беляев");
+  const place = async () => (await page.locator(".workday-name").allTextContents()).indexOf("Кирилл Беляев");
   const before = await place();
   await fieldOf(page, "Кирилл Беляев", "startedAt").click();
   await page.keyboard.type("930\n1730\nПричал");
-  await expect(cardOf(page, "Кирилл Беляев").locator(".beta-times")).toHaveText("09:30–17:308:00");
+  await expect(cardOf(page, "Кирилл Беляев").locator(".workday-times")).toHaveText("09:30–17:308:00");
   expect(await place()).toBe(before);
 
   await fieldOf(page, "Кирилл Беляев", "location").blur();
   await expect.poll(place).toBe(9);
-  await expect(cardOf(page, "Кирилл Беляев").locator(".beta-point")).toContainText("Причал");
+  await expect(cardOf(page, "Кирилл Беляев").locator(".workday-point")).toContainText("Причал");
 });
 
 test("the tiles are chosen once and stay chosen", async ({ app }) => {
@@ -243,15 +243,15 @@ test("a shift entered ahead of its start waits until its hour", async ({ app }) 
   const page = await openDay(app);
   const running = page.locator('[data-beta-shift-filter="active"] small');
   await expect(running).toHaveText("6");
-  await expect(cardOf(page, "Вера Зимина").locator(".beta-times")).toHaveText("19:00по плану");
+  await expect(cardOf(page, "Вера Зимина").locator(".workday-times")).toHaveText("19:00по плану");
   await app.fastForward(20 * 60_000);
   await expect(running).toHaveText("7");
-  await expect(cardOf(page, "Вера Зимина").locator(".beta-times")).toContainText("19:000:0");
+  await expect(cardOf(page, "Вера Зимина").locator(".workday-times")).toContainText("19:000:0");
 });
 
 test("on a phone nothing sticks out, with every card unfolded", async ({ app }) => {
   const page = await openDay(app, "manager", true);
-  await page.locator("[data-beta-more]").tap();
+  await page.locator("[data-shifts-more]").tap();
   await page.locator("[data-beta-expand]").tap();
   await expect(page.locator(".beta-row.open")).toHaveCount(9);
   const outside = () =>

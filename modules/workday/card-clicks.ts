@@ -50,7 +50,7 @@ function foldByLine(event: Event): void {
 }
 
 export function wireCardClicks(): void {
-  const { betaList, betaTools } = elements;
+  const { betaList, workdayTools } = elements;
   const filter = (_betaShiftFilter: string) => showList({ _betaShiftFilter });
   const editCheck = (_id: string, _button: HTMLElement, event: Event) => handleChecksBoardClick(event);
   betaList.addEventListener("click", (event) => engine.handleRouteAction(event) || foldByLine(event));
@@ -70,7 +70,7 @@ export function wireCardClicks(): void {
       "delete-check-adm": editCheck,
     },
   });
-  bindActions(host, betaTools, {
+  bindActions(host, workdayTools, {
     click: {
       "beta-shift-filter": filter,
       "beta-sort": (_betaSort) => showList({ _betaSort }),

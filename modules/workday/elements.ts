@@ -2,9 +2,9 @@ import type { ElementsOf } from "../../lib/dom/elements";
 
 export const WORKDAY_ELEMENTS = {
   betaBoard: "element",
-  betaTools: "element",
+  workdayTools: "element",
   betaList: "element",
-  betaDeleted: "element",
+  workdayDeleted: "element",
   betaChecks: "element",
   workdayWeekday: "element",
   workdaySaveNote: "element",

@@ -19,9 +19,9 @@ function unfoldShift(id: string): void {
 /** Unfolds the feed and lists it as far as the check. */
 export function findCheckLine(id: string): Element | null {
   state._betaChecksOpen = true;
-  state._betaCheckSought = id;
+  state._checkSought = id;
   paintChecksFeed();
-  state._betaCheckSought = undefined;
+  state._checkSought = undefined;
   return elements.todayPage.querySelector(`#betaChecks [data-check-row="${CSS.escape(id)}"]`);
 }
 

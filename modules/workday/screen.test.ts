@@ -128,7 +128,7 @@ test("who comes back to the day finds its checks as they were left, and then wha
   held.off();
   await opened;
   await expect.poll(() => feed().textContent?.replace(/\s/g, "")).toContain("7777");
-  expect(textOf(".beta-checks-people")).toMatch(/Вера Зимина ?7.777.₽ ?1 чек/);
+  expect(textOf(".workday-checks-people")).toMatch(/Вера Зимина ?7.777.₽ ?1 чек/);
 });
 
 test("«Внести чек», pressed before the shifts have come, opens its form with them", async () => {
@@ -136,7 +136,7 @@ test("«Внести чек», pressed before the shifts have come, opens its fo
   const held = server.switches.hold({ path: /^\/api\/work-day\?/ });
   const { toasts } = await mountScreen("today", "manager", { server, settled: false });
   await held.hit;
-  await expect.poll(() => textOf(".beta-checks-summary")).toContain("чек");
+  await expect.poll(() => textOf(".workday-checks-summary")).toContain("чек");
   await userEvent.click(find("[data-workday-manual-check-open]"));
   expect(document.querySelector("dialog[open]")).toBeNull();
   held.off();

@@ -50,7 +50,7 @@ function endShifts(server: InProcessServer): void {
 async function openSection(server: InProcessServer) {
   const mounted = await open(server);
   await press(`${cardOf(server, ANNA)} [data-beta-toggle]`);
-  await ready(".beta-sect-addons [data-addon-delta]");
+  await ready(".workday-sect-addons [data-addon-delta]");
   return mounted;
 }
 
@@ -177,7 +177,7 @@ export const DAY_WRITES: MoneyWrites = {
     route: "POST /api/addon-issues",
     login: "manager",
     open: openSection,
-    make: () => press('.beta-sect-addons [data-addon-delta="1"]'),
+    make: () => press('.workday-sect-addons [data-addon-delta="1"]'),
     held: (server) => [...(shiftOf(server, ANNA)?.issued.values() ?? [])][0],
     once: 6,
     unanswered: "reads",

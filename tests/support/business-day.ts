@@ -23,7 +23,7 @@ export async function openWorkday(app: App, login: string, options?: OpenOptions
   await expect(page.locator("#dayStatus")).toHaveText("Сохранена");
   await expect(page.locator(".beta-row").first()).toBeVisible();
   // The first cards come alone, the others a frame later.
-  await expect(page.locator(".beta-row-place")).toHaveCount(0);
+  await expect(page.locator(".workday-row-place")).toHaveCount(0);
   return page;
 }
 
@@ -34,7 +34,7 @@ export async function closePlanEditor(page: Page): Promise<void> {
 }
 
 export function cardOf(page: Page, name: string) {
-  return page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
+  return page.locator(".beta-row", { has: page.locator(".workday-name", { hasText: name }) });
 }
 
 export function button(page: Page, name: string) {

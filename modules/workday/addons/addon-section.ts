@@ -66,7 +66,7 @@ function stockHtml(row: WorkdayRow): Html {
 export function addonWorkdaySectionHtml(row: WorkdayRow): Html {
   if (!state.addonDay.enabled) return html``;
   const turnover = addonShiftData(row).totals.gross_minor;
-  return html`<section class="beta-sect beta-sect-addons">
+  return html`<section class="beta-sect workday-sect-addons">
     <h4><span>Допродажи</span>${Boolean(turnover) && html` · <span class="amount">${addonMoney(turnover)}</span>`}</h4>
     ${stockHtml(row)}
   </section>`;

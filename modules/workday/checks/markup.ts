@@ -38,7 +38,7 @@ function actions(item: CheckItem, closedLabel: string | false, mayEdit = false):
 }
 
 export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed, mayEdit }: CheckLook): Html {
-  return html`<div class="beta-check-row${item.voided && " check-is-voided"}${mayEdit && !dayClosed && " has-actions"}" data-key="${item.id}" data-check-row="${item.id}">
+  return html`<div class="workday-check-row${item.voided && " check-is-voided"}${mayEdit && !dayClosed && " has-actions"}" data-key="${item.id}" data-check-row="${item.id}">
     <span class="bc-time">${item.time}</span>
     ${withName && html`<span class="bc-name" data-i18n-skip>${item.employeeName || "—"}</span>`}
     ${sourceBadge(item.source, item.sourceLabel, "bc-source")}

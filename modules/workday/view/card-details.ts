@@ -26,7 +26,7 @@ function suggestingField(label: string, field: "trainee" | "location", row: Work
 }
 
 function shootingHtml(row: WorkdayRow): Html {
-  return html`<section class="beta-sect beta-sect-shooting" data-key="shooting">
+  return html`<section class="beta-sect workday-sect-shooting" data-key="shooting">
     <h4>Съёмка</h4>
     ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
     ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
@@ -49,7 +49,7 @@ function photographerHtml(row: WorkdayRow): Html {
       placeholder="ФИО, @ник, телефон" ${isUnknown && html`aria-invalid="true"`}></label>
     ${
       isUnknown &&
-      html`<div class="beta-unknown-name wide" role="status"><span class="field-error"><span>Такого сотрудника нет в списке. Выход остался за прежним:</span>
+      html`<div class="workday-unknown-name wide" role="status"><span class="field-error"><span>Такого сотрудника нет в списке. Выход остался за прежним:</span>
         <b data-i18n-skip>${employee || DASH}</b></span>
         <button class="btn btn-sm" type="button" data-drop-unknown-name="${row.id}">Вернуть имя</button></div>`
     }`;
@@ -58,16 +58,16 @@ function photographerHtml(row: WorkdayRow): Html {
 function contactsHtml(row: WorkdayRow): Html {
   const [call, messenger] = [telHref(row.phone), maxHref(row.phone)];
   const handle = /^@*(\w{3,})$/.exec(row.telegram.trim())?.[1];
-  return html`<section class="beta-sect beta-sect-contacts" data-key="contacts">
+  return html`<section class="beta-sect workday-sect-contacts" data-key="contacts">
     <h4>Контакты</h4>
     ${photographerHtml(row)}
-    <div class="beta-contact wide">
+    <div class="workday-contact wide">
       ${globals.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
-      <span class="beta-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
+      <span class="workday-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
     </div>
-    <div class="beta-contact wide">
+    <div class="workday-contact wide">
       ${globals.mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
-      <span class="beta-contact-links">${handle && linkHtml(`https://t.me/${handle}`, "Написать в Telegram", icon("send"))}</span>
+      <span class="workday-contact-links">${handle && linkHtml(`https://t.me/${handle}`, "Написать в Telegram", icon("send"))}</span>
     </div>
     ${suggestingField("Стажировщик", "trainee", row, "Кто обучает")}
     ${referralHtml(row)}
@@ -75,7 +75,7 @@ function contactsHtml(row: WorkdayRow): Html {
 }
 
 function moneyHtml(row: WorkdayRow): Html {
-  return html`<section class="beta-sect beta-sect-money" data-key="money">
+  return html`<section class="beta-sect workday-sect-money" data-key="money">
     <h4>Деньги</h4>
     <label class="field mobile-field"><span class="field-label">План на выход</span>${planColumnHtml(row)}</label>
     <label class="field mobile-field"><span class="field-label">Бонус</span><input class="input money-input" type="text"
@@ -129,7 +129,7 @@ function footHtml(row: WorkdayRow): Html {
     ${empCardHtml(row)}
     ${
       mayEdit() &&
-      html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}" data-requires-write>${icon("trash-2")}Удалить выход</button>`
+      html`<button class="btn btn-quiet btn-sm workday-delete" type="button" data-delete-row="${row.id}" data-requires-write>${icon("trash-2")}Удалить выход</button>`
     }
   </footer>`;
 }

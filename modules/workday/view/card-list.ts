@@ -64,9 +64,9 @@ function askForNextTurn(): void {
 function handsOn(list: HTMLElement): Hands {
   if (watched?.list !== list) {
     watched = { list, hands: watchHands(list, () => paintCards()) };
-    const tools = elements.betaTools;
+    const tools = elements.workdayTools;
     tools?.addEventListener("click", (event) => {
-      closest(event, "[data-beta-more]")?.setAttribute("aria-expanded", String(tools.classList.toggle("shows-more")));
+      closest(event, "[data-shifts-more]")?.setAttribute("aria-expanded", String(tools.classList.toggle("shows-more")));
     });
   }
   return watched.hands;
@@ -153,7 +153,7 @@ function listItems(slots: readonly Slot[], checksShown: boolean): ListItem[] {
     // An unfolded card never waits: the focus may be about to go there.
     if (!shownBefore.has(rowId) && !state._betaOpen.has(rowId) && room-- <= 0) {
       askForNextTurn();
-      return { key: `place ${rowId}`, content: html`<div class="beta-row-place"></div>` };
+      return { key: `place ${rowId}`, content: html`<div class="workday-row-place"></div>` };
     }
     shownRowIds.add(rowId);
     return cardItem(place.row, place.n, checksShown);
@@ -214,7 +214,7 @@ export function paintCards(full = false, isNews = false): void {
   forgetOutdatedCards(checksShown, full && !isNews, hands.busy());
   const items = listItems(arrangement.slots, checksShown);
 
-  patch(elements.betaTools, toolsHtml(list, grouped));
+  patch(elements.workdayTools, toolsHtml(list, grouped));
   patchList(place, items);
   showClosedDay(place);
   if (full) hands.refreshUntouchedField();

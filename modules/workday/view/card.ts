@@ -40,10 +40,10 @@ function timesHtml(row: WorkdayRow): Html {
   const running = runningHours(row);
   const hours = displayHours(row);
   const span = row.endedAt ? `${row.startedAt || "…"}–${row.endedAt}` : row.startedAt;
-  if (!span) return html`<span class="beta-span is-zero">без времени</span>`;
+  if (!span) return html`<span class="workday-span is-zero">без времени</span>`;
   const hint = running === undefined ? "Длительность смены" : "Прошло с начала выхода · время города";
   const duration = running !== undefined && running < 0 ? "по плану" : formatDuration(hours);
-  return html`<span class="beta-span">${span}</span><span class="beta-duration${!hours && " is-zero"}"
+  return html`<span class="workday-span">${span}</span><span class="workday-duration${!hours && " is-zero"}"
     data-computed="duration" title="${hint}">${duration}</span>`;
 }
 
@@ -87,7 +87,7 @@ function takingsQuestionHtml(row: WorkdayRow, { server, checks }: TakingsQuestio
   const theirs = globals.formatMoney(parseMoney(server.revenue));
   const choice = (name: string, label: string) => html`<button class="btn btn-sm" type="button"
     data-workday-takings="${name}" data-revision="${server._revision}">${label}</button>`;
-  return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
+  return html`<div class="workday-note is-conflict" role="status">${icon("git-compare-arrows")}
     <span><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(host, row.revenue)}.</span></span>
     ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
 }
@@ -102,7 +102,7 @@ function rowNoteHtml(row: WorkdayRow): Html {
   if (hasConflict(row)) {
     const question = takingsInQuestion(row);
     if (question) return takingsQuestionHtml(row, question);
-    return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
+    return html`<div class="workday-note is-conflict" role="status">${icon("git-compare-arrows")}
       <span><span>${isColleagues(row) ? "Выход изменил коллега." : "Выход тем временем изменился на сервере."}</span>
         <span>Твоя правка сохранена на устройстве и не отправлена.</span></span>
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
@@ -127,12 +127,12 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
     ><span class="row-no ${tier?.cls}" ${tintStyle(tier, 0.3, 0.38)}>${n}</span
     ><span class="beta-ava avatar${isBlank(row) && " is-empty"}" style="--hue:${avatarHue(row.employee)}" aria-hidden="true"
       data-i18n-skip><b>${betaInitials(row.employee)}</b></span
-    ><div class="beta-who" data-editing-slot><b class="beta-name">${typedOr(row.employee, "Новый сотрудник")}</b
-      ><span class="beta-point">${typedOr(row.location, "Точка не указана")}<span
-        class="beta-point-times">${times}</span>${routeHeaderSummaryHtml(row)}</span></div
+    ><div class="workday-who" data-editing-slot><b class="workday-name">${typedOr(row.employee, "Новый сотрудник")}</b
+      ><span class="workday-point">${typedOr(row.location, "Точка не указана")}<span
+        class="workday-point-times">${times}</span>${routeHeaderSummaryHtml(row)}</span></div
     ><span class="beta-badge level mobile-status ${BETA_STATUS_HUE[row.status]}" data-level="${row.status}"
       title="${statusOptionLabel(row.status)}">${row.status || DASH}</span
-    ><div class="beta-times">${times}</div
+    ><div class="workday-times">${times}</div
     ><div class="beta-sub">${checksShown ? checksLineHtml(row, checks, short) : html`<span class="beta-sub-checks is-zero">${DASH}</span>`}<span
       class="beta-sub-since">${checks?.lastAt && !row.endedAt && checkSinceBadge(checks.lastAt)}</span></div
     >${planProgressHtml(row)}${takingsHtml(row, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle

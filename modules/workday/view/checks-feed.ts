@@ -50,13 +50,13 @@ function frameHtml(read: ChecksRead): Html {
   const obstacle = manualCheckObstacle();
   const hint = obstacle || "Внести чек за сотрудника";
   const status = workdayChecksStatus(read);
-  return html`<div class="beta-checks-head">
+  return html`<div class="workday-checks-head">
       <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
         aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
-        ><span class="beta-checks-summary">${dotted(textOrDash(summaryText(), read))}</span></button>
+        ><span class="workday-checks-summary">${dotted(textOrDash(summaryText(), read))}</span></button>
       <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open data-kept-clear title="${hint}"
         aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
-      <small class="beta-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
+      <small class="workday-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
     </div>
     <div id="betaChecksContent" class="beta-checks-list" tabindex="0" role="group" aria-label="Лента чеков"
       ${!state._betaChecksOpen && "hidden"}></div>`;
@@ -74,7 +74,7 @@ function photographersHtml(photographers: readonly PhotographerChecksTotal[]): H
     ({ name, amount, count }, place) =>
       html`<li data-key="${place}"><b>${typed(name || "—")}</b><span class="amount">${globals.formatMoney(amount)}</span><span class="note">${count} ${pluralChecks(count)}</span></li>`,
   );
-  return html`<details class="beta-checks-people">
+  return html`<details class="workday-checks-people">
     <summary>По фотографам <span class="muted">${photographers.length}</span>${icon("chevron-down", "fold-mark")}</summary>
     <ul>${lines}</ul>
   </details>`;
@@ -89,12 +89,12 @@ function feedItems(read: ChecksRead): ListItem[] {
   const photographers = state._dayChecksFuzzy ?? [];
   // Nobody, when each of the day's checks was deleted.
   if (lines.length && photographers.length) lines.unshift({ key: "people", content: photographersHtml(photographers) });
-  if (!lines.length) lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
+  if (!lines.length) lines.push({ key: "none", content: html`<p class="workday-checks-empty">${emptyNote(read)}</p>` });
   if (!data?.events.length) return lines;
   const events = data.events.map((event) => renderDayEventRow(event));
   return [
     ...lines,
-    { key: "events", content: html`<div class="beta-checks-events"><h4>Мониторинг дня</h4>${events}</div>` },
+    { key: "events", content: html`<div class="workday-checks-events"><h4>Мониторинг дня</h4>${events}</div>` },
   ];
 }
 
@@ -137,7 +137,7 @@ export function paintChecksFeed(): void {
   const list = place.querySelector(".beta-checks-list");
   const editingCheck = mayShow(read) && list?.querySelector("input:focus");
   const checks = state._dayChecksData?.items ?? [];
-  const soughtLine = checks.findIndex(({ id }) => id === state._betaCheckSought) + 1;
+  const soughtLine = checks.findIndex(({ id }) => id === state._checkSought) + 1;
   listedLines = Math.max(checks.length ? listedLines : LINES_IN_PIECE, soughtLine);
   const signature = [
     state._betaChecksOpen,

@@ -47,5 +47,5 @@ function deletedShiftHtml(shift: Record<string, unknown>): Html {
 }
 
 export function paintDeletedShifts(): void {
-  patch(elements.betaDeleted, html`${state.deletedShifts.map(deletedShiftHtml)}`);
+  patch(elements.workdayDeleted, html`${state.deletedShifts.map(deletedShiftHtml)}`);
 }

@@ -23,14 +23,14 @@ export function toolsHtml(list: ShiftListView, grouped: boolean): Html {
   if (!state.rows.length) return html``;
   const allOpen = list.view.length > 0 && list.view.every(({ row }) => state._betaOpen.has(row.id));
   const expandLabel = allOpen ? "Свернуть все" : "Развернуть все";
-  const filters = html`<div class="segments beta-filters" role="group" aria-label="Какие выходы показать">
+  const filters = html`<div class="segments workday-filters" role="group" aria-label="Какие выходы показать">
     ${filterHtml(list, "all", "Все", state.rows.length)}
     ${filterHtml(list, "active", GROUP_TITLES.active, list.activeCount)}
     ${filterHtml(list, "closed", GROUP_TITLES.closed, list.closedCount)}
   </div>`;
-  return html`${grouped ? filters : html`<h3 class="beta-filters">Выходы <small>${state.rows.length}</small></h3>`}
-    <button class="btn btn-quiet btn-icon beta-more" type="button" data-beta-more aria-label="Порядок и вид списка">${icon("sliders-horizontal")}</button>
-    <div class="beta-order">
+  return html`${grouped ? filters : html`<h3 class="workday-filters">Выходы <small>${state.rows.length}</small></h3>`}
+    <button class="btn btn-quiet btn-icon workday-more" type="button" data-shifts-more aria-label="Порядок и вид списка">${icon("sliders-horizontal")}</button>
+    <div class="workday-order">
       <div class="segments" role="group" aria-label="Порядок выходов">
         ${sortHtml("number", "№", "По номеру выхода")}${sortHtml("rev", "Сбор", "Сначала больший сбор")}${sortHtml("time", "Время", "По времени начала")}
       </div>
@@ -41,8 +41,8 @@ export function toolsHtml(list: ShiftListView, grouped: boolean): Html {
 
 export function groupHeadingHtml(group: ShiftGroup, count: number, unfolded: boolean): Html {
   const title = html`<span>${GROUP_TITLES[group]}</span><small>${count}</small>`;
-  if (group !== "closed") return html`<h3 class="beta-group is-${group}">${title}</h3>`;
-  return html`<button class="beta-group is-closed" type="button" data-beta-closed-toggle
+  if (group !== "closed") return html`<h3 class="workday-group is-${group}">${title}</h3>`;
+  return html`<button class="workday-group is-closed" type="button" data-beta-closed-toggle
     aria-expanded="${String(unfolded)}">${title}${icon("chevron-down")}</button>`;
 }
 
@@ -63,5 +63,5 @@ export function noMatchesHtml(list: ShiftListView): Html {
 }
 
 export function loadingHtml(): Html {
-  return html`<div class="beta-loading" role="status">Загружаю рабочий день</div>`;
+  return html`<div class="workday-loading" role="status">Загружаю рабочий день</div>`;
 }

@@ -25,7 +25,7 @@ function trackHtml({ tone, width }: PlanProgress): Html {
 export function planProgressHtml(row: WorkdayRow): Html {
   const progress = progressOf(row);
   return html`<div class="beta-progress" title="${progress.hint}"><b class="plan-pct-${progress.tone}">${progress.pct}%</b
-    ><small><span>из ${digits(progress.plan)}</span><span class="beta-progress-unit">&nbsp;${globals.cityCurrencySymbol()}</span></small
+    ><small><span>из ${digits(progress.plan)}</span><span class="workday-progress-unit">&nbsp;${globals.cityCurrencySymbol()}</span></small
     >${trackHtml(progress)}</div>`;
 }
 

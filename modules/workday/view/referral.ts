@@ -37,7 +37,7 @@ function referrerOptionsHtml(row: WorkdayRow): Html {
 /** Only a first-day shift can earn its referrer a bonus. */
 export function referralHtml(row: WorkdayRow): Html {
   if (row.status !== FIRST_DAY_LEVEL) return html``;
-  return html`<div class="beta-referral wide">
+  return html`<div class="workday-referral wide">
     <label class="choice">
       <input class="check" type="checkbox" data-field="referral_enabled" ${row.referral_enabled && "checked"}>
       <span>Привёл сотрудник</span>

@@ -12,7 +12,7 @@ export function routeHeaderSummaryHtml(row: WorkdayRow): Html {
     .map((point) => ({ place: point.location_name.trim(), time: point.starts_at.trim() }));
   if (!moves.length) return html``;
   const label = `Сменил точку: ${moves.map(({ place, time }) => `${place} с ${time}`).join("; ")}`;
-  return html`<span class="beta-route-summary" title="${label}" aria-label="${label}">${moves.map(
+  return html`<span class="workday-route-summary" title="${label}" aria-label="${label}">${moves.map(
     ({ place, time }) =>
       html` <span>${icon("corner-down-right")} <b data-i18n-skip>${place}</b> <time>с ${time}</time></span>`,
   )}</span>`;

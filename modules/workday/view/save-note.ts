@@ -8,6 +8,6 @@ import { TAKE_OUT_REFUSED } from "../writes";
 export function saveNoteHtml({ message, waitsFor }: SaveNote): Html {
   const isWaiting = waitsFor === "server";
   const advice = waitsFor === "queue" && html` <small>${TAKE_OUT_REFUSED}</small>`;
-  return html`<div class="beta-note ${isWaiting ? "is-local" : "is-error"}" role="status">
+  return html`<div class="workday-note ${isWaiting ? "is-local" : "is-error"}" role="status">
     ${icon(isWaiting ? "cloud-off" : "octagon-alert")}<span><span>${message}</span>${advice}</span></div>`;
 }

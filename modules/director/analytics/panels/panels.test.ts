@@ -1,9 +1,7 @@
 import { expect, it } from "vitest";
 import type { DirectorSummary, InventoryAuditRow } from "../../../../contracts/director";
 import type { Html } from "../../../../contracts/html";
-import { html } from "../../../../lib/dom/html";
 import { datesOfMonth } from "../../../../lib/domain/calendar";
-import { globals } from "../../../../lib/globals";
 import { startInProcess } from "../../../../server/in-process";
 import { forecastCorridor, idleCities, runningTotals } from "../day-figures";
 import type { Analytics, MonthFigures } from "../model";
