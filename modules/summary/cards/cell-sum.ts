@@ -30,6 +30,7 @@ export function createCellSum(list: HTMLElement, onChange: () => void, signal: A
   }
 
   function clear(): void {
+    if (selected.size === 0) return;
     selected.clear();
     onChange();
   }
@@ -59,8 +60,8 @@ export function createCellSum(list: HTMLElement, onChange: () => void, signal: A
     has: (cell: string) => selected.has(cell),
     toggleMode(): void {
       isOn = !isOn;
-      if (isOn) onChange();
-      else clear();
+      if (!isOn) selected.clear();
+      onChange();
     },
     clear,
     barHtml,

@@ -37,7 +37,9 @@ export function createDrawers(summary: Summary, onChange: () => void, show: (dat
 
   function forget(): void {
     expenses.clear();
-    shifts.clear();
+    const { hasData, loading, failure } = shifts.status;
+    // It paints the whole month, and mostly there is nothing to forget.
+    if (hasData || loading || failure) shifts.clear();
   }
 
   function confirmation(): Drawer["confirmation"] {

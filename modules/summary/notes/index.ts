@@ -63,9 +63,10 @@ export function createNotes(summary: Summary): Notes {
     await waitAtMost(load(), SIDE_LIMIT_MS);
     if (own !== newestOpening) return;
     isOpening = false;
-    summary.repaint();
     const field = document.activeElement;
-    if (!(field instanceof HTMLInputElement && field.dataset.note) || edits.of(field.dataset.note)) return;
+    if (!(field instanceof HTMLInputElement && field.dataset.note)) return summary.repaintSoon();
+    summary.repaint();
+    if (edits.of(field.dataset.note)) return;
     showDrawnValue(field);
     seen = painted.get(field.dataset.note) ?? null;
   }
