@@ -162,3 +162,35 @@ test("unconfirmed takings keep the workday open while the server can be reached,
   await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
   expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain("98765");
 });
+
+// Such a read is neither kept on the device nor answered by it, and the screen's own check may drop it.
+test("nothing that a screen reads as it opens leaves under another choice than it then shows", async ({ app }) => {
+  test.slow();
+  const page = await app.open("owner");
+  await untilSettled(page);
+  const strays = await page.evaluate(async () => {
+    const call = (name: string) => Reflect.get(globalThis, name)();
+    const send = globalThis.fetch;
+    let asked: { address: string; shown: string }[] = [];
+    globalThis.fetch = (input, init) => {
+      asked.push({ address: String(input instanceof Request ? input.url : input), shown: call("liveRouteScopeKey") });
+      return send(input, init);
+    };
+    const found: string[] = [];
+    for (const route of Object.keys(Reflect.get(globalThis, "ROUTES"))) {
+      history.replaceState(null, "", `#${route}`);
+      // Until then the last screen's late reads may still leave.
+      const opening = call("applyRoute");
+      await globalThis.TarkelAppRouter?.waitForLatestRoute();
+      await opening;
+      const { route: opened } = Reflect.get(globalThis, "state");
+      await globalThis.TarkelAppRouter?.firstLoads();
+      const shown = call("liveRouteScopeKey");
+      const ofScreen = asked.filter((read) => JSON.parse(read.shown)[0][5] === opened);
+      found.push(...ofScreen.filter((read) => read.shown !== shown).map(({ address }) => `${route}: ${address}`));
+      asked = [];
+    }
+    return found;
+  });
+  expect(strays).toEqual([]);
+});

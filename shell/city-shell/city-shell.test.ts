@@ -55,7 +55,7 @@ function openEditor() {
 }
 
 test("a switch drops the old city's lists, remembers the choice and reloads the open screen", async () => {
-  const { state, bridge, shell } = inCityA({ route: "leads" });
+  const { state, shell } = inCityA({ route: "leads" });
   const cityChanged = openScreen();
   expect(await shell.setCurrentCity("b")).toBe(true);
   expect(state).toMatchObject({ summaryCity: "b" });
