@@ -1,3 +1,5 @@
+import { createTextMemo } from "./reply-text";
+
 /** They differ in every reply and say nothing about the data. */
 const READ_STAMPS = new Set(["syncedAt", "generatedAt", "serverTime", "readBoundary", "fileObservation"]);
 
@@ -10,5 +12,10 @@ export function liveSig(value: unknown): string {
   }
 }
 
+/** Of the last replies: the screen and the saved reads both ask, at every tick. */
+const known = createTextMemo<string>(8);
+
 /** A reply's text without the moment of its reading, in which alone many differ from the last. */
-export const withoutSyncTime = (text: string) => text.replace(/"syncedAt":"[^"]*"/, '"syncedAt":""');
+export function withoutSyncTime(text: string): string {
+  return known(text, () => text.replace(/"syncedAt":"[^"]*"/, '"syncedAt":""'));
+}

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { takeText, wholeReply } from "./reply-text";
 
 test("a reply that repeats the last is read as it is, and one as long with another sum is not taken for it", async () => {
@@ -8,5 +8,23 @@ test("a reply that repeats the last is read as it is, and one as long with anoth
     expect([reply.status, reply.headers.get("X-Kept"), await takeText(reply)]).toEqual([201, "1", text]);
     // Some readers do without the shared text.
     expect([await reply.clone().text(), await reply.text()]).toEqual([text, text]);
+  }
+});
+
+test("a reply that differs from the last in its sync time alone is not decoded again", async () => {
+  const reply = (sum: string, time: string, more = "") =>
+    `{"город":"${sum}","syncedAt":"2026-07-14T09:${time}Z"${more}}`;
+  const decode = vi.spyOn(TextDecoder.prototype, "decode");
+  const read = async (text: string) => takeText(await wholeReply(new Response(text)));
+  for (const [before, after, isKnown] of [
+    [reply("1", "05:00.123"), reply("1", "16:47.990"), true],
+    [reply("2", "05:00.123", ',"b":1'), reply("2", "16:47.990", ',"b":2'), false],
+    [reply("3", "05:00.1"), reply("4", "05:00.1"), false],
+    [reply("5", "05:00.1", ',"at":"05:00"'), reply("5", "05:00.1", ',"at":"05:01"'), false],
+  ] as const) {
+    await read(before);
+    decode.mockClear();
+    expect(await read(after)).toBe(isKnown ? before : after);
+    expect(decode).toHaveBeenCalledTimes(isKnown ? 0 : 1);
   }
 });

@@ -9,14 +9,39 @@ const decoder = new TextDecoder();
 const decoded = new Map<number, { bytes: ArrayBuffer; text: string }>();
 const DECODED_KEPT = 8;
 
+/** Nobody shows when a reply was made, and many differ from the last in that alone. */
+const SYNC_TIME = '"syncedAt":"';
+const LONGEST_TIME = 40;
+
+/** Where the sync time ends that this byte is part of; nothing for a byte that says something. */
+function endOfSyncTime(bytes: Uint8Array, at: number): number | undefined {
+  const from = Math.max(0, at - SYNC_TIME.length - LONGEST_TIME);
+  const around = String.fromCharCode(...bytes.subarray(from, at + LONGEST_TIME));
+  const start = around.lastIndexOf(SYNC_TIME, at - from) + SYNC_TIME.length;
+  const end = around.indexOf('"', start);
+  return start >= SYNC_TIME.length && start <= at - from && end > at - from ? from + end : undefined;
+}
+
 function isSame(one: ArrayBuffer, other: ArrayBuffer): boolean {
   const inWords = one.byteLength >> 2;
   const [words, otherWords] = [new Uint32Array(one, 0, inWords), new Uint32Array(other, 0, inWords)];
-  for (let at = 0; at < inWords; at++) if (words[at] !== otherWords[at]) return false;
-  const otherRest = new Uint8Array(other, inWords * 4);
-  return new Uint8Array(one, inWords * 4).every((byte, at) => byte === otherRest[at]);
+  const [bytes, otherBytes] = [new Uint8Array(one), new Uint8Array(other)];
+  for (let at = 0; at < bytes.length; at++) {
+    // A word at a time, as long as they agree.
+    if (at % 4 === 0) {
+      let word = at >> 2;
+      while (word < inWords && words[word] === otherWords[word]) word++;
+      at = word * 4;
+    }
+    if (bytes[at] === otherBytes[at]) continue;
+    const end = endOfSyncTime(bytes, at);
+    if (end === undefined || end !== endOfSyncTime(otherBytes, at)) return false;
+    at = end;
+  }
+  return true;
 }
 
+/** The very same text for a reply that says the same. */
 function decode(bytes: ArrayBuffer): string {
   const size = bytes.byteLength;
   const last = decoded.get(size);
