@@ -2,6 +2,8 @@
 // below, in the one order that the start-up relies on.
 import "./door/route-modules";
 import "../shell/business-date";
+import "../shell/city-shell";
+import "../shell/directory";
 import "../shell/events/start";
 import "../shell/helpers";
 import "../shell/on-screen";
@@ -12,9 +14,7 @@ import "../shell/salary-previews";
 import "../shell/shell-clock";
 import "../shell/sidebar/sidebar-user";
 import { startAppearance } from "../shell/appearance-preferences/start";
-import { startCityShell } from "../shell/city-shell/start";
 import { startCommandPalette } from "../shell/command-palette/start";
-import { startDirectory } from "../shell/directory/start";
 import { startKit } from "../shell/kit/start";
 import { createLiveRefresh } from "../shell/live/start";
 import { openCredentialChannel } from "../shell/network/credential-channel";
@@ -30,7 +30,6 @@ import { startPwa } from "./startup/pwa";
 function startController(): void {
   document.documentElement.toggleAttribute("data-scripts-ran", true);
   openDoor();
-  startDirectory();
   globalThis.fetch = createSessionGuard({
     state,
     lowerFetch: fetch,
@@ -40,7 +39,6 @@ function startController(): void {
   forgetOnSignOut(state);
   createLiveRefresh();
   startRouting();
-  startCityShell();
   startAppearance();
   document.addEventListener("DOMContentLoaded", () => startUp(), { once: true });
   startScreenAccess();

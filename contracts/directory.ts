@@ -24,9 +24,7 @@ export interface RosterContext {
 }
 
 export interface RosterReadOptions {
-  force?: boolean;
   directoryOnly?: boolean;
-  request?(url: string, init: RequestInit): Promise<Response>;
   canContinue?(): boolean;
 }
 

@@ -4,16 +4,19 @@ import { hearServerClock } from "../lib/net/server-clock";
 import { state } from "./state";
 import "./business-date";
 
-const ZONES: Record<string, string> = { west: "Europe/Moscow", east: "Asia/Krasnoyarsk" };
 const at = (moment: string) => vi.setSystemTime(Date.parse(`${moment}+03:00`));
 const touch = () => document.dispatchEvent(new Event("pointerdown"));
 const unsent = new Set<string>();
 
 expose({
-  currentCityTz: () => ZONES[state.summaryCity] ?? "",
   hasPendingWorkdayWrites: () => unsent.size > 0,
-  showToast() {},
 });
+
+vi.mock("./toast/toast");
+state.cities = [
+  { code: "west", timezone: "Europe/Moscow" },
+  { code: "east", timezone: "Asia/Krasnoyarsk" },
+];
 
 beforeEach(() => {
   unsent.clear();

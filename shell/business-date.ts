@@ -1,7 +1,9 @@
 import { dayAndMonth } from "../lib/domain/calendar";
 import { cityOperationalDateIso, isIsoDate } from "../lib/domain/dates";
 import { expose, globals } from "../lib/globals";
+import { currentCityTz } from "./city-shell/current-city";
 import { elements, state } from "./state";
+import { showToast } from "./toast/toast";
 
 /** Whoever has not touched the page for so long has left it. */
 const LEFT_AFTER_MS = 2 * 3_600_000;
@@ -11,7 +13,7 @@ let newestChoice = 0;
 let runningDate = "";
 let touchedAt = Date.now();
 
-const runningDay = () => cityOperationalDateIso(globals.currentCityTz());
+const runningDay = () => cityOperationalDateIso(currentCityTz());
 const showsDate = () => globalThis.TarkelAppRouter?.openScreen()?.dateChanged !== undefined;
 
 function noteChoice(date: string): void {
@@ -31,12 +33,12 @@ function moveTo(date: string): void {
   noteChoice(date);
 }
 
-function setInitialDate(): void {
+export function setInitialDate(): void {
   moveTo(runningDay());
 }
 
 /** The start-up had to guess the date by the default city's clock; now the real city is known. */
-function syncBusinessDateToCityTz(): void {
+export function syncBusinessDateToCityTz(): void {
   const screen = globalThis.TarkelAppRouter?.openScreen();
   if (screen?.dateChanged && globals.hasStoredDraft()) return;
   const date = runningDay();
@@ -77,12 +79,12 @@ function hasTurned(): boolean {
  * A page stays open for days. It goes on to the new day as a reload would, or the morning's takings would go into
  * yesterday; but never under somebody who still works on last night's.
  */
-async function followRunningDay(): Promise<void> {
+export async function followRunningDay(): Promise<void> {
   // Under another screen a change of the date would end its reads. The way to the workday does it there.
   if (!showsDate() || !hasTurned() || Date.now() - touchedAt < LEFT_AFTER_MS) return;
   if (globals.hasPendingWorkdayWrites() || document.querySelector("dialog[open]")) return;
   const today = runningDay();
-  if (await openBusinessDate(today)) globals.showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
+  if (await openBusinessDate(today)) showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
 }
 
 /** For another city, whose day may have begun earlier, or on the way to the workday. */
@@ -109,4 +111,4 @@ document.addEventListener("change", ({ target }) => {
   if (elements.businessDate && target === elements.businessDate) void openBusinessDate(elements.businessDate.value);
 });
 
-expose({ setInitialDate, syncBusinessDateToCityTz, openBusinessDate, followRunningDay });
+expose({ setInitialDate, openBusinessDate, followRunningDay });

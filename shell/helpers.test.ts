@@ -1,6 +1,6 @@
 import "./helpers";
 import { expect, it, vi } from "vitest";
-import { expose, globals } from "../lib/globals";
+import { globals } from "../lib/globals";
 import { state } from "./state";
 
 it.each([
@@ -15,7 +15,7 @@ it.each([
 it("today is the current city's", () => {
   // 07:05 on 17 July in the city; still the 16th in UTC.
   vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-07-16T21:05:00Z") });
-  expose({ currentCityTz: () => "Asia/Vladivostok" });
+  state.cities = [{ code: "east", timezone: "Asia/Vladivostok" }];
   expect(globals.cityDateIso()).toBe("2026-07-17");
   vi.useRealTimers();
 });

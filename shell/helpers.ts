@@ -2,9 +2,10 @@ import type { StillCurrent } from "../contracts/globals/shell";
 import { escapeHtml } from "../lib/dom/html";
 import { cityDateIso, formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
-import { expose, globals } from "../lib/globals";
+import { expose } from "../lib/globals";
 import { readJsonSafe } from "../lib/net/api";
 import { asText } from "../lib/parse";
+import { currentCityFacts, currentCityTz } from "./city-shell/current-city";
 import { fetchScoped, fetchWithTimeout } from "./network/requests";
 import { stayKey } from "./on-screen";
 import { state } from "./state";
@@ -12,8 +13,8 @@ import { showToast, withdrawToast } from "./toast/toast";
 
 function formatMoney(
   value: unknown,
-  currency = globals.currentCityCurrency(),
-  locale = globals.currentCityLocale(),
+  currency = currentCityFacts().currency,
+  locale = currentCityFacts().locale,
 ): string {
   return formatAmount(value, currency, locale);
 }
@@ -44,7 +45,7 @@ expose({
   fetchScoped,
   formatMoney,
   formatDayShort,
-  cityDateIso: () => cityDateIso(globals.currentCityTz()),
+  cityDateIso: () => cityDateIso(currentCityTz()),
   escapeHtml,
   captureShipmentContext,
   withPortalAs,

@@ -3,7 +3,7 @@ import { expose, globals } from "../lib/globals";
 import { state } from "./state";
 import "./salary-previews";
 
-expose({ repaintWorkday() {}, currentCity: () => state.summaryCity, readJsonSafe: (response) => response.json() });
+expose({ repaintWorkday() {} });
 
 afterEach(() => {
   vi.unstubAllGlobals();

@@ -1,12 +1,13 @@
 import { cityClock, publishTopbarHeight } from "../lib/dom/clock";
 import { html } from "../lib/dom/html";
 import { paint } from "../lib/dom/paint";
-import { expose, globals } from "../lib/globals";
+import { expose } from "../lib/globals";
+import { currentCity } from "./city-shell/current-city";
 import { elements, state } from "./state";
 
 /** The city's own day and hour: operators often sit in another time zone. */
-function updateClock(): void {
-  const code = globals.currentCity();
+export function updateClock(): void {
+  const code = currentCity();
   const { day, time } = cityClock(state.cities.find((city) => city.code === code)?.timezone);
   const text = `${day} · ${time}`;
   const content = html`<span>${day} · </span><span>${time}</span>`;

@@ -9,9 +9,7 @@ declare global {
   interface Globals {
     currentCity(): string;
     currentCityTitle(): string;
-    currentCityTz(): string;
     currentCityLocale(): string;
-    currentCityCurrency(): string;
     cityMoneyMeta(code: string | undefined): { currency: string; locale: string };
     formatCityMoney(value: unknown, code: string | undefined): string;
     cityCurrencySymbol(currency?: string, locale?: string): string;

@@ -14,8 +14,6 @@ declare global {
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
 
     refreshNavBadges(): Promise<void>;
-    /** Drops a read in flight and empties both badges. */
-    resetNavBadges(): void;
 
     /** Only the newest read of a city's shipment marks may be shown, and none that began before a write. */
     beginShipmentRead(city: string): StillCurrent;

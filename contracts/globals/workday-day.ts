@@ -14,7 +14,6 @@ declare global {
   interface Globals {
     // The business date
     setInitialDate(): void;
-    syncBusinessDateToCityTz(): void;
     /** For the clock to call: a date that nobody has chosen goes on with the day. */
     followRunningDay(): Promise<void>;
     /**

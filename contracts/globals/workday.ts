@@ -35,5 +35,7 @@ declare global {
     mergeServerShifts(force?: boolean): Promise<boolean> | undefined;
     /** Draws the figures again, when something that they are counted from has changed. */
     repaintWorkday(): void;
+    /** The roster has come, and with it the photos of the cards' people. */
+    hydrateEmployeeAvatars(): void;
   }
 }

@@ -13,6 +13,7 @@ import { exitRangeMode, loadWorkRange, openCheckDeliveryIncident, revealRecord, 
 import { createLeaving } from "./leaving";
 import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
+import { hydrateAvatars } from "./view/avatars";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
 import { dayView } from "./view/day-view";
 import { whenIdle } from "./view/idle";
@@ -112,6 +113,7 @@ export default defineScreen({
     "pendingSaveError",
     "hasStoredDraft",
     "repaintWorkday",
+    "hydrateEmployeeAvatars",
   ],
   trueUntilLoaded: ["flushWorkdayPending"],
   mount(mountedHost) {
@@ -128,6 +130,7 @@ export default defineScreen({
       ...engine,
       loadWorkdayScreenModule: async () => record,
       openCheckDeliveryIncident,
+      hydrateEmployeeAvatars: () => void hydrateAvatars(state),
       repaintWorkday: () => (state.rangeMode ? void loadWorkRange() : renderBetaView({ summaryOnly: true })),
 
       open,

@@ -64,7 +64,6 @@ function stubOtherAreas(employees: readonly EmployeeRosterEntry[]): void {
     ensureDirectory: async () => true,
     findEmployeeById: (id) => employees.find((employee) => employee.id === id) ?? null,
     findEmployeeByIdentity: (name) => employees.find((employee) => employee.full_name === name) ?? null,
-    normalizeCamera: (value) => String(value).trim(),
     rememberCamera: () => undefined,
     presenceTouch: () => undefined,
     celebrateWorkdayGame: () => undefined,

@@ -4,11 +4,21 @@ import type { StartupCitiesRead } from "../../contracts/state";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
+import { globals } from "../../lib/globals";
+import { readJsonSafe } from "../../lib/net/api";
 import { asRecords, asText } from "../../lib/parse";
-import type { CityShellBridge } from "./bridge";
-import { clearRoster } from "./city-change";
+import { loadPrefs } from "../appearance-preferences/record";
+import { syncBusinessDateToCityTz } from "../business-date";
+import { ensureDirectory, invalidateEmployeeRoster } from "../directory/roster";
+import { fetchScoped, fetchWithTimeout } from "../network/requests";
+import { refreshNavBadges } from "../routing/nav-badges";
+import { updateClock } from "../shell-clock";
+import { state } from "../state";
+import { showToast } from "../toast/toast";
+import { setCurrentCity } from "./city-change";
 import { reloadCityScopedScreen } from "./city-screens";
 import { hasCity, scopedCities } from "./current-city";
+import { bindSavedReads } from "./saved-reads";
 import { renderCitySwitcher } from "./switcher";
 
 const CITIES_URL = "/api/cities";
@@ -17,162 +27,162 @@ const FIRST_READ_MS = 10_000;
 const LATE_RETRY_MS = 5000;
 const REFRESH_ATTEMPTS = 5;
 
+/** The live refresh then reads the profile again, and reloads the page if the rights have changed. */
+function recheckAccess(): void {
+  globals.liveResumeAuthRequired = true;
+  void globals.resumeLiveSync();
+}
+
 function codesOf(cities: readonly CityRecord[]): string {
   return cities.map(({ code }) => code).join();
 }
 
-export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: string) => Promise<boolean>) {
-  const state = bridge.getState();
-  let newestRefresh = 0;
+let newestRefresh = 0;
 
-  /** Nothing for a failed read and for any reply that is not the list. */
-  async function citiesOf(request: Promise<Response | undefined>): Promise<CityRecord[] | undefined> {
-    const response = await request.catch(() => undefined);
-    const reply = response?.ok ? await bridge.readJsonSafe(response) : undefined;
-    if (reply?.ok !== true || !Array.isArray(reply.cities)) return undefined;
-    const cities = asRecords(reply.cities).map((city) => ({ ...city, code: asText(city.code) }));
-    const listed = cities.filter(({ code }) => code);
-    const scoped = scopedCities(state, listed);
-    // A recruiter who was given a city: only a fresh profile lets them into it.
-    if (state.cities.length && scoped.length < listed.length) bridge.recheckAccess?.();
-    return scoped;
+/** Nothing for a failed read and for any reply that is not the list. */
+async function citiesOf(request: Promise<Response | undefined>): Promise<CityRecord[] | undefined> {
+  const response = await request.catch(() => undefined);
+  const reply = response?.ok ? await readJsonSafe(response) : undefined;
+  if (reply?.ok !== true || !Array.isArray(reply.cities)) return undefined;
+  const cities = asRecords(reply.cities).map((city) => ({ ...city, code: asText(city.code) }));
+  const listed = cities.filter(({ code }) => code);
+  const scoped = scopedCities(listed);
+  // A recruiter who was given a city: only a fresh profile lets them into it.
+  if (state.cities.length && scoped.length < listed.length) recheckAccess();
+  return scoped;
+}
+
+function captureAccess(): StillCurrent {
+  const { profile } = state;
+  const access = () =>
+    JSON.stringify([
+      state.profile,
+      globalThis.TarkelOfflineReads?.accessGeneration(),
+      state.portalAs,
+      state.portalMode,
+    ]);
+  const captured = access();
+  return () => !state.bootHalted && state.profile === profile && access() === captured;
+}
+
+function firstChoice(): string {
+  const first = state.cities[0]?.code;
+  if (isHiringOnly(state.profile)) return hasCity(state.cities, state.summaryCity) ? state.summaryCity : (first ?? "");
+  // While there is no list. The reads of a city that is not theirs would be refused, and erase the device's copies.
+  const own = (state.profile?.cities ?? []).map((code) => ({ code }));
+  return firstCityCode(first ? state.cities : own, loadPrefs().defaultCity);
+}
+
+function dropStartupRead(): void {
+  state._startupCitiesRead?.controller.abort();
+  state._startupCitiesRead = null;
+}
+
+async function readFirstList(early: StartupCitiesRead | null, isCurrent: StillCurrent) {
+  const deadline = Date.now() + FIRST_READ_MS;
+  const ask = () => citiesOf(fetchWithTimeout(CITIES_URL, { cache: "no-store" }, deadline - Date.now()));
+  const cities = await (early ? citiesOf(early.promise.then(({ response }) => response?.clone())) : ask());
+  return cities ?? (isCurrent() && Date.now() < deadline ? ask() : undefined);
+}
+
+/** The first read and the first choice. It never throws: after a failed read the list is simply still empty. */
+export async function ensureCities(): Promise<void> {
+  const hiringOnly = isHiringOnly(state.profile);
+  if (hiringOnly) {
+    state.cities = scopedCities(state.cities);
+    state.summaryCity = firstChoice();
   }
+  if (state.cities.length || !state._startupCitiesRead?.valid()) dropStartupRead();
+  if (state.cities.length) return;
 
-  function captureAccess(): StillCurrent {
-    const { profile } = state;
-    const access = () =>
-      JSON.stringify([
-        state.profile,
-        globalThis.TarkelOfflineReads?.accessGeneration(),
-        state.portalAs,
-        state.portalMode,
-      ]);
-    const captured = access();
-    return () => !state.bootHalted && state.profile === profile && access() === captured;
+  const early = state._startupCitiesRead;
+  const hasSameAccess = captureAccess();
+  const isCurrent = () => hasSameAccess() && (early?.valid() ?? true);
+  const cities = await readFirstList(early, isCurrent);
+  const stillCurrent = isCurrent();
+  if (state._startupCitiesRead === early) state._startupCitiesRead = null;
+  if (!stillCurrent) return;
+
+  if (cities) {
+    invalidateEmployeeRoster({ clear: true });
+    state.cities = cities;
+  } else {
+    setTimeout(refreshCities, LATE_RETRY_MS);
   }
-
-  function firstChoice(): string {
-    const first = state.cities[0]?.code;
-    if (isHiringOnly(state.profile))
-      return hasCity(state.cities, state.summaryCity) ? state.summaryCity : (first ?? "");
-    // While there is no list. The reads of a city that is not theirs would be refused, and erase the device's copies.
-    const own = (state.profile?.cities ?? []).map((code) => ({ code }));
-    return firstCityCode(first ? state.cities : own, bridge.loadPrefs().defaultCity);
+  if (hiringOnly || !state.summaryCity) {
+    state.summaryCity = firstChoice();
   }
+  renderCitySwitcher();
+  if (!hiringOnly) syncBusinessDateToCityTz();
+}
 
-  function dropStartupRead(): void {
-    state._startupCitiesRead?.controller.abort();
-    state._startupCitiesRead = null;
-  }
+/** The start-up had no list. Only who has no cities of their own may have been in one that is not theirs to work in. */
+async function makeLateFirstChoice(): Promise<void> {
+  const isOwn = state.profile?.cities?.includes(state.summaryCity) && hasCity(state.cities, state.summaryCity);
+  const code = isOwn ? state.summaryCity : firstChoice();
+  const stays = code === state.summaryCity;
+  if (!(await setCurrentCity(code))) return;
+  if (!isHiringOnly(state.profile)) syncBusinessDateToCityTz();
+  if (!stays) return;
+  updateClock();
+  reloadCityScopedScreen();
+  refreshNavBadges();
+}
 
-  async function readFirstList(early: StartupCitiesRead | null, isCurrent: StillCurrent) {
-    const deadline = Date.now() + FIRST_READ_MS;
-    const ask = () => citiesOf(bridge.fetchWithTimeout(CITIES_URL, { cache: "no-store" }, deadline - Date.now()));
-    const cities = await (early ? citiesOf(early.promise.then(({ response }) => response?.clone())) : ask());
-    return cities ?? (isCurrent() && Date.now() < deadline ? ask() : undefined);
-  }
-
-  /** The first read and the first choice. It never throws: after a failed read the list is simply still empty. */
-  async function ensureCities(): Promise<void> {
-    const hiringOnly = isHiringOnly(state.profile);
-    if (hiringOnly) {
-      state.cities = scopedCities(state, state.cities);
-      state.summaryCity = firstChoice();
-    }
-    if (state.cities.length || !state._startupCitiesRead?.valid()) dropStartupRead();
-    if (state.cities.length) return;
-
-    const early = state._startupCitiesRead;
+/**
+ * Every refused read moves the access on, and a withdrawn city's reads are refused just when its list is on the way.
+ * A list that was overtaken so is not believed, but it is asked for again at once rather than in a minute.
+ */
+async function readFreshList(): Promise<CityRecord[] | undefined> {
+  const refresh = ++newestRefresh;
+  for (let attempt = 0; attempt < REFRESH_ATTEMPTS && !state.portalMode && !state.bootHalted; attempt++) {
     const hasSameAccess = captureAccess();
-    const isCurrent = () => hasSameAccess() && (early?.valid() ?? true);
-    const cities = await readFirstList(early, isCurrent);
-    const stillCurrent = isCurrent();
-    if (state._startupCitiesRead === early) state._startupCitiesRead = null;
-    if (!stillCurrent) return;
+    const cities = await citiesOf(fetchScoped(CITIES_URL, { cache: "no-store" }));
+    if (refresh !== newestRefresh) return undefined;
+    if (hasSameAccess()) return cities;
+  }
+  return undefined;
+}
 
-    if (cities) {
-      clearRoster();
-      state.cities = cities;
-    } else {
-      setTimeout(refreshCities, LATE_RETRY_MS);
-    }
-    if (hiringOnly || !state.summaryCity) {
-      state.summaryCity = firstChoice();
-    }
-    renderCitySwitcher(bridge);
-    if (!hiringOnly) bridge.syncBusinessDateToCityTz();
+export async function refreshCities(): Promise<void> {
+  const cities = await readFreshList();
+  if (!cities) return;
+
+  const before = state.cities;
+  if (!cities.length && isHiringOnly(state.profile)) {
+    state.cities = [];
+    state.summaryCity = "";
+    location.reload();
+    return;
   }
 
-  /** The start-up had no list. Only who has no cities of their own may have been in one that is not theirs to work in. */
-  async function makeLateFirstChoice(): Promise<void> {
-    const isOwn = state.profile?.cities?.includes(state.summaryCity) && hasCity(state.cities, state.summaryCity);
-    const code = isOwn ? state.summaryCity : firstChoice();
-    const stays = code === state.summaryCity;
-    if (!(await setCurrentCity(code))) return;
-    if (!isHiringOnly(state.profile)) bridge.syncBusinessDateToCityTz();
-    if (!stays) return;
-    bridge.updateClock();
-    reloadCityScopedScreen(bridge);
-    bridge.refreshNavBadges();
+  const changed = codesOf(cities) !== codesOf(before);
+  const hasNews = JSON.stringify(cities) !== JSON.stringify(before);
+  if (changed) {
+    invalidateEmployeeRoster({ clear: true });
+    state.cities = cities;
+    bindSavedReads();
+    if (!before.length) return makeLateFirstChoice();
+    showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
+    renderCitySwitcher();
+  } else if (hasNews) {
+    // A city was renamed, or its zone or shares were changed.
+    state.cities = cities;
+    renderCitySwitcher();
+    updateClock();
   }
 
-  /**
-   * Every refused read moves the access on, and a withdrawn city's reads are refused just when its list is on the way.
-   * A list that was overtaken so is not believed, but it is asked for again at once rather than in a minute.
-   */
-  async function readFreshList(): Promise<CityRecord[] | undefined> {
-    const refresh = ++newestRefresh;
-    for (let attempt = 0; attempt < REFRESH_ATTEMPTS && !state.portalMode && !state.bootHalted; attempt++) {
-      const hasSameAccess = captureAccess();
-      const cities = await citiesOf(bridge.fetch(CITIES_URL, { cache: "no-store" }));
-      if (refresh !== newestRefresh) return undefined;
-      if (hasSameAccess()) return cities;
-    }
-    return undefined;
+  // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city. One that was
+  // archived just now is left too, but may be chosen again while it owes somebody.
+  const inUse = citiesInUse(cities);
+  const [first = cities[0]] = inUse;
+  const { summaryCity } = state;
+  const isArchivedNow = hasCity(citiesInUse(before), summaryCity) && !hasCity(inUse, summaryCity);
+  if (first && summaryCity && (isArchivedNow || !hasCity(cities, summaryCity))) {
+    setCurrentCity(first.code);
+  } else if (hasNews) {
+    // The roster is read for these very cities, so any news of them empties the open day's suggestions.
+    if (changed) refreshNavBadges();
+    if (state.route === "today") ensureDirectory();
   }
-
-  async function refreshCities(): Promise<void> {
-    const cities = await readFreshList();
-    if (!cities) return;
-
-    const before = state.cities;
-    if (!cities.length && isHiringOnly(state.profile)) {
-      state.cities = [];
-      state.summaryCity = "";
-      location.reload();
-      return;
-    }
-
-    const changed = codesOf(cities) !== codesOf(before);
-    const hasNews = JSON.stringify(cities) !== JSON.stringify(before);
-    if (changed) {
-      clearRoster();
-      state.cities = cities;
-      bridge.citiesChanged?.();
-      if (!before.length) return makeLateFirstChoice();
-      bridge.showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
-      renderCitySwitcher(bridge);
-    } else if (hasNews) {
-      // A city was renamed, or its zone or shares were changed.
-      state.cities = cities;
-      renderCitySwitcher(bridge);
-      bridge.updateClock();
-    }
-
-    // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city. One that was
-    // archived just now is left too, but may be chosen again while it owes somebody.
-    const inUse = citiesInUse(cities);
-    const [first = cities[0]] = inUse;
-    const { summaryCity } = state;
-    const isArchivedNow = hasCity(citiesInUse(before), summaryCity) && !hasCity(inUse, summaryCity);
-    if (first && summaryCity && (isArchivedNow || !hasCity(cities, summaryCity))) {
-      setCurrentCity(first.code);
-    } else if (hasNews) {
-      // The roster is read for these very cities, so any news of them empties the open day's suggestions.
-      if (changed) bridge.refreshNavBadges();
-      if (state.route === "today") bridge.ensureDirectory();
-    }
-  }
-
-  return { ensureCities, refreshCities };
 }

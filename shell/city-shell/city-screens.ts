@@ -1,16 +1,14 @@
-import { cityFacts } from "../../lib/domain/city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { ROUTES } from "../routing/routes";
-import type { CityShellBridge } from "./bridge";
-import { currentCity } from "./current-city";
+import { elements, state } from "../state";
+import { currentCityTitle } from "./current-city";
 
 /** Starts the open screen's reads for the current city, without waiting for them. */
-export function reloadCityScopedScreen(bridge: CityShellBridge): void {
-  const state = bridge.getState();
+export function reloadCityScopedScreen(): void {
   const entry = ROUTES[state.route];
   if (isHiringOnly(state.profile) && !entry?.isHiring) return;
   if (entry?.isCityTitled) {
-    bridge.getElements().routeTitle?.replaceChildren(cityFacts(state.cities, currentCity(state)).title);
+    elements.routeTitle?.replaceChildren(currentCityTitle());
   }
   globalThis.TarkelAppRouter?.cityChanged();
 }

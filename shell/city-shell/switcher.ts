@@ -5,7 +5,9 @@ import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
 import { cityDot, cityFacts } from "../../lib/domain/city";
-import type { CityShellBridge } from "./bridge";
+import { globals } from "../../lib/globals";
+import { updateSidebarUser } from "../sidebar/sidebar-user";
+import { state } from "../state";
 import { currentCity } from "./current-city";
 
 const byId = (id: string) => document.getElementById(id);
@@ -28,25 +30,24 @@ export function closeCitySwitcher(): void {
   setMenuOpen("citySwitcherMenu", "citySwitcherButton", false);
 }
 
-export function toggleCitySwitcher(bridge: CityShellBridge): void {
+export function toggleCitySwitcher(): void {
   const opens = Boolean(byId("citySwitcherMenu")?.hidden);
-  if (opens) renderCitySwitcher(bridge);
+  if (opens) renderCitySwitcher();
   setMenuOpen("citySwitcherMenu", "citySwitcherButton", opens);
 }
 
 /** Both switchers: the top bar's and the one at the sidebar's foot. */
-export function renderCitySwitcher(bridge: CityShellBridge): void {
+export function renderCitySwitcher(): void {
   const switcher = byId("citySwitcher");
   if (!switcher) return;
-  const state = bridge.getState();
   switcher.hidden = !state.cities.length;
   if (switcher.hidden) return;
 
-  const code = currentCity(state);
+  const code = currentCity();
   const { title } = cityFacts(state.cities, code);
   document.title = `${title} — Tarkel Operations`;
   paint(byId("citySwitcherLabel"), cityName(code, title));
-  bridge.updateSidebarUser();
+  updateSidebarUser();
   paintText(byId("mobileActionCity"), title);
 
   const options = html`${state.cities.map((city) => option(city, city.code === code))}`;
@@ -57,5 +58,5 @@ export function renderCitySwitcher(bridge: CityShellBridge): void {
   byId("sidebarCityCaret")?.toggleAttribute("hidden", !offersChoice);
   byId("sidebarCityButton")?.classList.toggle("is-switch", offersChoice);
   if (!offersChoice) closeSidebarCity();
-  bridge.syncCurrentCityCountryHints();
+  globals.syncCurrentCityCountryHints();
 }

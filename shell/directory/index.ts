@@ -1,54 +1,34 @@
 // The one owner of the current city's employees, points and cameras, for the workday and every other screen.
-import type { DirectoryRequest, RosterReadOptions } from "../../contracts/directory";
 import { employeeById, employeeByIdentity, employeeByName } from "../../lib/domain/roster";
+import { expose } from "../../lib/globals";
+import { asRecord } from "../../lib/parse";
 import { publish } from "../../lib/publish";
-import { hydrateAvatars } from "./avatars";
-import { type DirectoryBridge, REQUIRED_MEMBERS } from "./bridge";
-import { cameraOptions, normalizeCamera, rememberCamera } from "./cameras";
-import { mobileCameraField, mobileSelectField, mobileTextField } from "./fields";
-import { createRoster } from "./roster";
+import { state } from "../state";
+import { rememberCamera, renderCameraOptions } from "./cameras";
+import { ensureDirectory, invalidateEmployeeRoster } from "./roster";
 
-let binding: { bridge: DirectoryBridge; roster: ReturnType<typeof createRoster> } | undefined;
+/** A change to any of these can add, rename or dismiss an employee. */
+const ROSTER_RESOURCES = ["employees", "candidates", "interviews"];
 
-function bound() {
-  if (!binding) throw new Error("workday-directory-fields is not bound");
-  return binding;
-}
+addEventListener("tarkel:hiring-data-changed", (event) => {
+  const { resources } = asRecord(event instanceof CustomEvent && event.detail);
+  if (Array.isArray(resources) && ROSTER_RESOURCES.some((resource) => resources.includes(resource)))
+    invalidateEmployeeRoster();
+});
 
-function employees() {
-  return bound().bridge.state.empDir;
-}
+expose({
+  ensureDirectory,
+  invalidateEmployeeRoster,
+  findEmployeeById: (id) => employeeById(state.empDir, id),
+  findEmployeeByName: (name) => employeeByName(state.empDir, name),
+  findEmployeeByIdentity: (text) => employeeByIdentity(state.empDir, text),
+  renderCameraOptions,
+  rememberCamera,
+});
 
-const operations = {
-  requiredDependencies: REQUIRED_MEMBERS,
-  invalidateEmployeeRoster: (options?: { clear?: boolean }) => binding?.roster.invalidateEmployeeRoster(options),
-  employeeRosterContext: () => bound().roster.employeeRosterContext(),
-  readEmployeeRoster: (options?: RosterReadOptions) => bound().roster.readEmployeeRoster(options),
-  ensureDirectory: (request?: DirectoryRequest) => bound().roster.ensureDirectory(request),
-  findEmployeeById: (id: string | number | null | undefined) => employeeById(employees(), id),
-  findEmployeeByName: (name: string | null | undefined) => employeeByName(employees(), name),
-  findEmployeeByIdentity: (typed: string | null | undefined) => employeeByIdentity(employees(), typed),
-  hydrateEmployeeAvatars: () => hydrateAvatars(bound().bridge.state),
-  cameraOptions: () => cameraOptions(bound().bridge),
-  rememberCamera: (value: unknown) => rememberCamera(bound().bridge, value),
-  normalizeCamera,
-  mobileCameraField,
-  mobileTextField,
-  mobileSelectField,
-};
-
-function bind(bridge: DirectoryBridge): typeof operations {
-  const missing = REQUIRED_MEMBERS.find((name) => !(name in bridge));
-  if (missing) throw new Error(`workday-directory-fields missing dependency ${missing}`);
-  if (binding?.bridge.state !== bridge.state) {
-    binding?.roster.invalidateEmployeeRoster();
-    binding = { bridge, roster: createRoster(bridge) };
-  }
-  return workdayDirectoryFields;
-}
-
-export const workdayDirectoryFields = publish("TarkelWorkdayDirectoryFields", { ...operations, bind });
+const forLiveRefresh = publish("TarkelWorkdayDirectoryFields", { invalidateEmployeeRoster });
 
 declare global {
-  var TarkelWorkdayDirectoryFields: typeof workdayDirectoryFields | undefined;
+  /** For `shell/live` and `shell/network`, until they import it. */
+  var TarkelWorkdayDirectoryFields: typeof forLiveRefresh | undefined;
 }

@@ -1,6 +1,7 @@
 import type { Reply } from "../../contracts/reply";
+import { readJsonSafe } from "../../lib/net/api";
 import { asNumber, asRecord, errorMessage } from "../../lib/parse";
-import type { DirectoryBridge } from "./bridge";
+import { fetchScoped } from "../network/requests";
 
 export class RosterError extends Error {
   /** Only on a denial: it may be shown while this holds. */
@@ -23,15 +24,11 @@ function transportError(failure: unknown): RosterError {
 }
 
 /** A usable reply, or a `RosterError`. */
-export async function requestRoster(
-  { request, readJsonSafe }: Pick<DirectoryBridge, "request" | "readJsonSafe">,
-  city: string,
-  directoryOnly: boolean,
-): Promise<Reply> {
+export async function requestRoster(city: string, directoryOnly: boolean): Promise<Reply> {
   const url = `/api/employees?city=${encodeURIComponent(city)}${directoryOnly ? "&projection=directory" : ""}`;
   let response: Response;
   try {
-    response = await request(url, { cache: "no-store" });
+    response = await fetchScoped(url, { cache: "no-store" });
   } catch (failure) {
     throw transportError(failure);
   }

@@ -1,16 +1,16 @@
 import { html } from "../../lib/dom/html";
 import { paint } from "../../lib/dom/paint";
 import { distinctBy, employeeOptionsHtml } from "../../lib/screen/roster-options";
-import type { DirectoryBridge } from "./bridge";
+import { elements, state } from "../state";
 
-export function paintEmployeeSuggestions({ state, elements }: DirectoryBridge): void {
+export function paintEmployeeSuggestions(): void {
   if (!elements.employeeNamesList) return;
   const options = employeeOptionsHtml(state.empDir);
   paint(elements.employeeNamesList, options);
   paint(elements.traineeNamesList, options);
 }
 
-export function paintPointSuggestions({ state, elements }: DirectoryBridge): void {
+export function paintPointSuggestions(): void {
   const names = distinctBy(state.pointDir, (name) => name);
   paint(elements.pointNamesList, html`${names.map((name) => html`<option value="${name}"></option>`)}`);
 }

@@ -13,12 +13,9 @@ beforeEach(() => {
   Object.assign(state, { profile: { role: "admin" }, summaryCity: "a" });
   document.body.innerHTML = `<span id="leadsNavBadge" hidden></span><span id="interviewsNavBadge" hidden></span>`;
   const surroundings = {
-    currentCity: () => state.summaryCity,
     canViewApprovals: () => false,
-    currentCityTz: () => "Europe/Moscow",
     captureShipmentContext: () => () => true,
     readJsonSafe: (response: Response) => response.json(),
-    TarkelWorkdayDirectoryFields: { employeeRosterContext: () => ({ allowed: true, isCurrent: () => true }) },
   };
   for (const [name, value] of Object.entries(surroundings)) vi.stubGlobal(name, value);
 });

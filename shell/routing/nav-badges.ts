@@ -4,6 +4,8 @@ import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { isCount } from "../../lib/parse";
+import { currentCity, currentCityTz } from "../city-shell/current-city";
+import { employeeRosterContext, whenRosterIsCleared } from "../directory/roster";
 import { accessFacts, state } from "../state";
 
 /** New leads and today's interviews, on the menu's hiring entry. They are secondary: every failure is silent. */
@@ -29,17 +31,17 @@ async function readCounts(city: string, refresh: object): Promise<void> {
   const isSameContext = globals.captureShipmentContext();
   if (!isSameContext()) return;
   // Interviews go by the calendar, not by the business date that turns at 08:00.
-  const today = () => cityDateIso(globals.currentCityTz());
+  const today = () => cityDateIso(currentCityTz());
   const date = today();
-  const roster = globalThis.TarkelWorkdayDirectoryFields?.employeeRosterContext();
-  if (!roster?.allowed) return;
+  const roster = employeeRosterContext();
+  if (!roster.allowed) return;
   // Taking the context may have cleared the roster, and with it this refresh.
   newestRefresh = refresh;
 
   const response = await fetch(withQuery("/api/nav-counts", { city, date }), { cache: "no-store" });
   if (!response.ok) return;
   const reply = await globals.readJsonSafe(response);
-  if (newestRefresh !== refresh || !roster.isCurrent() || globals.currentCity() !== city) return;
+  if (newestRefresh !== refresh || !roster.isCurrent() || currentCity() !== city) return;
   // Somebody who opened another screen meanwhile should not wait five minutes for the next read.
   if (!isSameContext() || today() !== date) return refreshNavBadges();
   const { leadsNew, interviewsToday } = reply;
@@ -54,12 +56,12 @@ async function readCounts(city: string, refresh: object): Promise<void> {
   }
 }
 
-async function refreshNavBadges(): Promise<void> {
+export async function refreshNavBadges(): Promise<void> {
   const { profile, portalMode, bootHalted } = state;
   if (isHiringOnly(profile)) return;
   const refresh = {};
   newestRefresh = refresh;
-  const city = globals.currentCity();
+  const city = currentCity();
   const scope = JSON.stringify([...accessFacts(), city]);
   if (scope !== shownScope) showCounts(0, 0);
   shownScope = scope;
@@ -68,4 +70,5 @@ async function refreshNavBadges(): Promise<void> {
   await readCounts(city, refresh).catch(() => {});
 }
 
-expose({ refreshNavBadges, resetNavBadges });
+whenRosterIsCleared(resetNavBadges);
+expose({ refreshNavBadges });

@@ -9,7 +9,7 @@ import { askGame } from "../game-feedback";
 
 /** No manager's roster may survive into a cabinet. */
 export function forgetRoster(): void {
-  globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster({ clear: true });
+  globals.invalidateEmployeeRoster({ clear: true });
 }
 
 function showPreviewBar(): void {

@@ -24,7 +24,7 @@ export function createReads({ host, repaint }: Team) {
     parse: parseRoster,
     paint(people) {
       // The other screens' suggestions learn of a colleague's changes only this way.
-      if (people) globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
+      if (people) globals.invalidateEmployeeRoster();
     },
     onNews: repaint,
     tries: ROSTER_TRIES,

@@ -1,4 +1,5 @@
 import { isControl } from "../../../lib/dom/patch-fields";
+import { normalizeCamera } from "../../../lib/domain/cameras";
 import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
@@ -16,7 +17,7 @@ export function createEditor(context: WorkdayContext) {
   const route = createRouteEdits(context, steps);
 
   function commitCamera(control: Control): void {
-    setValue(control, globals.normalizeCamera(control.value));
+    setValue(control, normalizeCamera(control.value));
     globals.rememberCamera(control.value);
   }
 

@@ -10,6 +10,7 @@ import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
 import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { canWriteWorkday, mayEdit } from "../write-right";
+import { mobileCameraField, mobileSelectField, mobileTextField } from "./detail-fields";
 import { shiftMoney, wholeUnits } from "./figures";
 import { planColumnHtml } from "./plan-bars";
 import { DASH } from "./reads";
@@ -17,12 +18,12 @@ import { referralHtml } from "./referral";
 import { routeTimelineHtml } from "./route";
 
 function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRow): Html {
-  return globals.mobileTextField(label, field, row[field], "чч:мм", false, "time24");
+  return mobileTextField(label, field, row[field], "чч:мм", false, "time24");
 }
 
 function suggestingField(label: string, field: "trainee" | "location", row: WorkdayRow, hint: string): Html {
   const list = { trainee: "traineeNamesList", location: "pointNamesList" }[field];
-  return globals.mobileTextField(label, field, row[field], hint, true, "text", "", list);
+  return mobileTextField(label, field, row[field], hint, true, "text", "", list);
 }
 
 function shootingHtml(row: WorkdayRow): Html {
@@ -30,8 +31,8 @@ function shootingHtml(row: WorkdayRow): Html {
     <h4>Съёмка</h4>
     ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
     ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
-    <div class="wide">${globals.mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
-    ${globals.mobileCameraField(row.camera)}${globals.mobileTextField("Оборудование", "category", row.category, "", true)}
+    <div class="wide">${mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
+    ${mobileCameraField(row.camera)}${mobileTextField("Оборудование", "category", row.category, "", true)}
     ${routeTimelineHtml(row)}
   </section>`;
 }
@@ -62,11 +63,11 @@ function contactsHtml(row: WorkdayRow): Html {
     <h4>Контакты</h4>
     ${photographerHtml(row)}
     <div class="workday-contact wide">
-      ${globals.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
+      ${mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
       <span class="workday-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
     </div>
     <div class="workday-contact wide">
-      ${globals.mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
+      ${mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
       <span class="workday-contact-links">${handle && linkHtml(`https://t.me/${handle}`, "Написать в Telegram", icon("send"))}</span>
     </div>
     ${suggestingField("Стажировщик", "trainee", row, "Кто обучает")}

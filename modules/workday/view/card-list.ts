@@ -10,6 +10,7 @@ import { readPrefs } from "../../../lib/prefs";
 import { checksTextOfRow } from "../checks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
+import { hydrateAvatars } from "./avatars";
 import { cardHtml } from "./card";
 import { isYetToStart, minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
@@ -165,16 +166,12 @@ function keepNamelessRowsOpen(): void {
   for (const row of state.rows) if (!row.employee.trim()) state._betaOpen.add(row.id);
 }
 
-function hydrateEmployeeAvatars(): number {
-  return globalThis.TarkelWorkdayDirectoryFields?.hydrateEmployeeAvatars() ?? 0;
-}
-
 /** Photos and colleagues' marks are put on the cards from outside, so new cards have to ask for them. */
 function decorate(items: readonly ListItem[]): void {
   const cards = `${items.map((item) => item.key)} ${state.rows.map((row) => row.employee_id)}`;
   if (cards === decoratedCards) return;
   decoratedCards = cards;
-  hydrateEmployeeAvatars();
+  hydrateAvatars(state);
   globals.renderWorkdayEditingLocks();
 }
 

@@ -1,7 +1,7 @@
-import type { AppState } from "../../contracts/state";
-import { employeePhotoUrl } from "../../lib/domain/people";
-import { employeeById, employeeByName } from "../../lib/domain/roster";
-import { showsOneDay } from "../../lib/domain/workday-row";
+import type { AppState } from "../../../contracts/state";
+import { employeePhotoUrl } from "../../../lib/domain/people";
+import { employeeById, employeeByName } from "../../../lib/domain/roster";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 
 /** Answers whether a new photo was set. The address is noted, so one that failed is not asked for at every paint. */
 function showPhoto(avatar: HTMLElement, address: string): boolean {

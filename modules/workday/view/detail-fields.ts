@@ -1,5 +1,5 @@
-import type { Html } from "../../contracts/html";
-import { html } from "../../lib/dom/html";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
 
 function fieldBlock(label: string, control: Html, ...classes: (string | false)[]): Html {
   const className = ["field", "mobile-field", ...classes].filter(Boolean).join(" ");
