@@ -73,6 +73,32 @@ test("going back to a screen searches nothing that is out of sight and compares 
   await expect.poll(goRound).toMatchObject({ searches: [], signed: 0 });
 });
 
+test("who comes back to a screen finds its figures standing: no text gives way before there is news", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "tasks" });
+  for (const route of ["leaderboard", "home", "dir", "approvals"]) {
+    const textsChanged = async () => {
+      await goTo(page, "tasks");
+      const place = page.locator(`[data-route-page="${route}"]`).first();
+      await place.evaluate((screen) => {
+        const changed: (string | null)[] = [];
+        Reflect.set(window, "changedTexts", changed);
+        const observer = new MutationObserver((changes) => {
+          for (const { target, addedNodes, removedNodes } of changes)
+            if (target instanceof Text || [...addedNodes, ...removedNodes].some((node) => node.textContent?.trim()))
+              changed.push(target.textContent);
+        });
+        observer.observe(screen, { subtree: true, childList: true, characterData: true });
+      });
+      await goTo(page, route);
+      return page.evaluate((): unknown => Reflect.get(window, "changedTexts"));
+    };
+    await goTo(page, route);
+    await expect.poll(textsChanged, { message: route }).toEqual([]);
+  }
+});
+
 test("a live refresh that finds nothing new searches nothing out of sight, and neither asks nor writes the device's copies", async ({
   app,
 }) => {
