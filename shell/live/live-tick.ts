@@ -75,18 +75,23 @@ export function createLiveTick(deps: LiveDeps) {
     cursor: LiveCursorReply | null,
     everyMs = USUAL_RELOAD_MS,
   ): number | undefined {
+    if (retry.failures) return undefined;
+    const recent = performance.now() - Math.min(RECENT_MS, everyMs);
+    // No cursor tells of this screen's changes, and it is read by the clock alone.
+    if (city === undefined) return recent;
     if (!cursor) return undefined;
     const stands = [seenThereSince("", cursor.g), ...(city ? [seenThereSince(city, cursor.c)] : [])];
-    const recent = performance.now() - Math.min(RECENT_MS, everyMs);
-    return retry.failures ? undefined : Math.max(recent, Math.min(...stands));
+    return Math.max(recent, Math.min(...stands));
   }
 
   /** No holds and no quiet flag here: the merge itself keeps the focus and what is being typed. */
   async function mergeUnderHands(tick: Tick, screen: Reloaded): Promise<Outcome> {
-    const { route, moved, cursorPrimed, isCurrent: canContinue } = tick;
+    const { route, moved, cursorPrimed, currentSince, isCurrent: canContinue } = tick;
     const due = isDue(route, screen.mergesEveryMs);
     if (!moved && !cursorPrimed && !due) return "skipped";
-    const applied = await succeeds(() => screen.reload({ moved, due, cursorPrimed, probe: false, canContinue }));
+    const applied = await succeeds(() =>
+      screen.reload({ moved, due, cursorPrimed, probe: false, currentSince, canContinue }),
+    );
     if (!applied || !canContinue()) return "unapplied";
     reloadedAt.set(route, Date.now());
     return "applied";

@@ -83,9 +83,11 @@ describe("a tick", () => {
   );
 
   test("asks for no cursor for a screen without a city", async () => {
-    const { deps, reloadsWithin } = setUp({});
+    const { deps, reload, reloadsWithin } = setUp({});
     expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
     expect(deps.fetch).not.toHaveBeenCalled();
+    // What the opening has just read is not read again.
+    expect(reload.mock.lastCall?.[0].currentSince).toBeLessThan(performance.now());
   });
 
   test("tries an unapplied move again after 2, 4 and 8 seconds, until it is shown", async () => {
