@@ -39,7 +39,10 @@ export interface Host {
   /** Asks for the reason of a protected change. Null means: leave everything as it is. */
   danger(options?: DangerOptions): Promise<DangerDecision | null>;
 
-  /** Taken before a read: true while the same person with the same rights looks at the same visit, city and date. */
+  /**
+   * Taken before a read or a write: true while the same person with the same rights stays on the same visit, city and date.
+   * Another month or tab does not end it, so that whoever has a save under way still hears how it ended.
+   */
   capture(): StillCurrent;
   /** Opens a route ("analysis", "analysis?tab=hiring") and answers whether it is on screen now. */
   navigate(fragment: string): Promise<boolean>;
