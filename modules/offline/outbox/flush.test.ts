@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { openOutbox } from "../../../lib/device-copies";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import {
   CHECK,
@@ -47,6 +48,20 @@ test("only what has waited for the network or for the server is told as deferred
   await queueCommand("command-3");
   await flush();
   expect(toasts).toEqual(["Синхронизировано записей: 2"]);
+});
+
+test("a write leaves although its tab has ended without telling this one", async () => {
+  const { far, flush, setOnline } = await openDevice();
+  setOnline(false);
+  const entry = await queueCommand("command-1");
+  await pwa.pwaQueueDelete(entry.id);
+  expect(await pwa.pwaQueueRecords()).toEqual([]);
+  const otherTab = (await openOutbox())?.transaction(PWA.STORE, "readwrite");
+  otherTab?.objectStore(PWA.STORE).put(entry);
+  setOnline(true);
+  await flush();
+  expect(far.applied).toEqual(["command-1"]);
+  otherTab?.db.close();
 });
 
 test("the end of a write that has outlived its page is told by the next one", async () => {

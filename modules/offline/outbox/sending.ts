@@ -7,6 +7,7 @@ import { pwaAccessEpoch, pwaFence } from "./fence";
 import { hold } from "./hold";
 import { pwaQueueRecords } from "./queue";
 import { cancelRetryTimer, PWA } from "./state";
+import { noteChange } from "./stillness";
 
 const TRY_AGAIN_MS = 15_000;
 
@@ -29,6 +30,8 @@ async function doesAnythingWait(): Promise<boolean> {
 
 /** One pass over the acting person's due entries, oldest first and documents last. It never rejects, and during a pass it returns at once. */
 export async function pwaFlushQueue(): Promise<void> {
+  // What is left of a tab that has ended must leave too, whether or not this page has heard of it.
+  noteChange();
   if (!flush) {
     if (!navigator.onLine || !(await doesAnythingWait())) return;
     try {

@@ -3,6 +3,9 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { OUTBOX_WRITES } from "../../../lib/domain/outbox-place";
 
+/** A tab that ends while it writes says nothing, and a browser may keep its word from a page in the background. */
+const TRUSTED_MS = 30_000;
+
 let changes = 0;
 const otherTabs = globalThis.BroadcastChannel && new BroadcastChannel(OUTBOX_WRITES);
 otherTabs?.addEventListener("message", noteChange);
@@ -13,8 +16,8 @@ export function noteChange(): void {
 
 /** To be taken before the look, or within the transaction that writes. */
 export function whileNobodyWrites(): StillCurrent {
-  const seen = changes;
-  return () => otherTabs !== undefined && seen === changes;
+  const [seen, since] = [changes, performance.now()];
+  return () => otherTabs !== undefined && seen === changes && performance.now() - since < TRUSTED_MS;
 }
 
 /**
