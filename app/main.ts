@@ -1,29 +1,30 @@
 // The controller. Importing a part only publishes its global functions; whatever starts something is called
 // below, in the one order that the start-up relies on.
-import "./door/route-modules";
 import "../shell/business-date";
 import "../shell/city-shell";
 import "../shell/directory";
 import "../shell/events/start";
 import "../shell/helpers";
-import "../shell/on-screen";
 import "../shell/layout-editor";
 import "../shell/onboarding-tour/start";
 import "../shell/render";
+import "../shell/routing/day-plan-bridge";
+import "../shell/routing/shipment-reads";
 import "../shell/salary-previews";
 import "../shell/shell-clock";
 import "../shell/sidebar/sidebar-user";
 import { startAppearance } from "../shell/appearance-preferences/start";
 import { startCommandPalette } from "../shell/command-palette/start";
 import { startKit } from "../shell/kit/start";
-import { createLiveRefresh } from "../shell/live/start";
 import { openCredentialChannel } from "../shell/network/credential-channel";
 import { createSessionGuard } from "../shell/network/session-guard";
 import { forgetOnSignOut } from "../shell/network/sign-out";
-import { startRouting } from "../shell/routing/start";
+import { openScreensFrom } from "../shell/routing/router";
+import { watchTopbarTitle } from "../shell/routing/topbar-title";
 import { startScreenAccess } from "../shell/screen-access/start";
 import { state } from "../shell/state";
-import { openDoor } from "./door";
+import { door, openDoor } from "./door";
+import { ensureRouteModules } from "./door/route-modules";
 import { startUp } from "./startup";
 import { startPwa } from "./startup/pwa";
 
@@ -37,8 +38,8 @@ function startController(): void {
     otherTabs: openCredentialChannel(),
   });
   forgetOnSignOut(state);
-  createLiveRefresh();
-  startRouting();
+  openScreensFrom({ ensure: ensureRouteModules, screenOf: door.screenOf });
+  watchTopbarTitle();
   startAppearance();
   document.addEventListener("DOMContentLoaded", () => startUp(), { once: true });
   startScreenAccess();

@@ -27,16 +27,24 @@ export interface LiveReloadContext {
 /** Settles only after the read and the paint, and with `true` only when fresh data of the server is on screen. */
 export type LiveReload = (context: LiveReloadContext) => unknown;
 
-/** What the live refresh shares with the router, the loaders and the controller's listeners. */
-export interface LiveFields {
-  lastLiveEditAt: number;
+/** What the live refresh shares with the router, the toasts and the screens. */
+export interface LiveRefresh {
+  /** True only while a tick reloads: loaders then show no skeleton and no error. */
+  isQuiet: boolean;
+  /** It rests until this time, so that it never overlaps a route that is opening. */
+  restsUntil: number;
+  /** When something was last entered anywhere on the page. */
+  editedAt: number;
   /** Raised by every input anywhere on the page. */
-  liveEditGeneration: number;
+  edits: number;
   /** When the page was hidden; 0 once the wake has looked at it. */
-  liveResumeHiddenAt: number;
-  liveTickAbortController: AbortController | null;
+  hiddenAt: number;
   /** No tick runs until the server has confirmed the same person with the same rights. */
-  liveResumeAuthRequired: boolean;
+  awaitsAccess: boolean;
+  /** Of the running tick. */
+  controller: AbortController | null;
+  /** What the timer calls. The benchmark and the tests take it over. */
+  tick(): Promise<void>;
 }
 
 interface ConnectionHints extends EventTarget {

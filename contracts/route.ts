@@ -6,7 +6,7 @@ export interface RouteEntry {
   page: string;
   description?: string;
   /** Who lacks it is led elsewhere. */
-  right?: "canSeeDir" | "canSeeRegional" | "canViewApprovals" | "canSeeHistory" | "canSeeIntegrity";
+  right?: "dir" | "regional" | "approvals" | "history" | "integrity";
   /** The route whose menu entry stands for this one where it has none of its own. */
   menu?: string;
   /** Further names in the address: a view of the screen that has one of its own. */

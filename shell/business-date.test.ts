@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { expose, globals } from "../lib/globals";
 import { hearServerClock } from "../lib/net/server-clock";
+import { visits } from "./routing/visits";
 import { state } from "./state";
 import "./business-date";
 
@@ -20,7 +21,7 @@ state.cities = [
 
 beforeEach(() => {
   unsent.clear();
-  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ dateChanged() {} }), mayLeave: async () => true });
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, dateChanged() {} });
   vi.useFakeTimers({ toFake: ["Date"] });
   at("2026-12-31T23:30:00");
   state.summaryCity = "west";

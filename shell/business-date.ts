@@ -2,6 +2,7 @@ import { dayAndMonth } from "../lib/domain/calendar";
 import { cityOperationalDateIso, isIsoDate } from "../lib/domain/dates";
 import { expose, globals } from "../lib/globals";
 import { currentCityTz } from "./city-shell/current-city";
+import { visits } from "./routing/visits";
 import { elements, state } from "./state";
 import { showToast } from "./toast/toast";
 
@@ -14,7 +15,7 @@ let runningDate = "";
 let touchedAt = Date.now();
 
 const runningDay = () => cityOperationalDateIso(currentCityTz());
-const showsDate = () => globalThis.TarkelAppRouter?.openScreen()?.dateChanged !== undefined;
+const showsDate = () => visits.openScreen()?.dateChanged !== undefined;
 
 function noteChoice(date: string): void {
   runningDate = date === runningDay() ? date : "";
@@ -39,7 +40,7 @@ export function setInitialDate(): void {
 
 /** The start-up had to guess the date by the default city's clock; now the real city is known. */
 export function syncBusinessDateToCityTz(): void {
-  const screen = globalThis.TarkelAppRouter?.openScreen();
+  const screen = visits.openScreen();
   if (screen?.dateChanged && globals.hasStoredDraft()) return;
   const date = runningDay();
   if (date === state.date) return;
@@ -54,17 +55,16 @@ async function openBusinessDate(date: string): Promise<boolean> {
     noteChoice(state.date);
     return date === state.date;
   }
-  const router = globalThis.TarkelAppRouter;
-  if (router?.openScreen()?.dateChanged) {
+  if (visits.openScreen()?.dateChanged) {
     const isWanted = () => choice === newestChoice;
     showDate(date);
-    const mayLeave = await router.mayLeave({ reason: "date", isWanted });
+    const mayLeave = await visits.mayLeave({ reason: "date", isWanted });
     if (!isWanted()) return false;
     showDate(state.date);
     if (!mayLeave) return false;
   }
   moveTo(date);
-  await router?.openScreen()?.dateChanged?.();
+  await visits.openScreen()?.dateChanged?.();
   return state.date === date;
 }
 

@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { globals } from "../lib/globals";
-import { screenOfRead } from "./city-shell/saved-reads";
-import "./helpers";
-import "./on-screen";
+import { beginRoute, captureShipmentContext, screenOfRead } from "./on-screen";
 import "./routing/shipment-reads";
+import { visits } from "./routing/visits";
 import { state } from "./state";
 
 const choice = { month: "2026-07", tab: "days", city: "a" };
@@ -17,7 +16,7 @@ beforeEach(() => {
   });
   Object.assign(choice, { month: "2026-07", tab: "days", city: "a" });
   const screen = { liveCity: () => choice.city, selection: () => [choice.month, choice.tab] };
-  vi.stubGlobal("TarkelAppRouter", { openScreen: () => screen });
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, ...screen });
 });
 
 // Whoever has only chosen something else on the same screen still has to hear how their save has ended.
@@ -28,7 +27,7 @@ test.each<[string, () => unknown, { read: boolean; save: boolean }]>([
   ["another tab", () => Object.assign(choice, { tab: "hiring" }), { read: false, save: true }],
   ["another city of the screen's own", () => Object.assign(choice, { city: "b" }), { read: false, save: true }],
   ["another route", () => Object.assign(state, { route: "summary" }), { read: false, save: false }],
-  ["the same route, opened anew", () => globals.routeRenderEpoch++, { read: false, save: false }],
+  ["the same route, opened anew", beginRoute, { read: false, save: false }],
   ["another city", () => Object.assign(state, { summaryCity: "b" }), { read: false, save: false }],
   ["another date", () => Object.assign(state, { date: "2026-07-17" }), { read: false, save: false }],
   [
@@ -42,11 +41,7 @@ test.each<[string, () => unknown, { read: boolean; save: boolean }]>([
     { read: false, save: false },
   ],
 ])("a late answer meets %s", (_name, meanwhile, expected) => {
-  const [asked, isSameStay, mayStoreMarks] = [
-    screenOfRead(),
-    globals.captureShipmentContext(),
-    globals.beginShipmentRead("a"),
-  ];
+  const [asked, isSameStay, mayStoreMarks] = [screenOfRead(), captureShipmentContext(), globals.beginShipmentRead("a")];
   meanwhile();
   expect({ read: screenOfRead() === asked, save: isSameStay() }).toEqual(expected);
   expect(mayStoreMarks()).toBe(expected.read);

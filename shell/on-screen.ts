@@ -1,6 +1,19 @@
 // One answer to "what is on screen now", for everybody who asks whether a late reply still belongs there.
-import { expose, globals } from "../lib/globals";
+import type { StillCurrent } from "../contracts/globals/shell";
+import { expose } from "../lib/globals";
+import { asText } from "../lib/parse";
+import { visits } from "./routing/visits";
 import { accessFacts, state } from "./state";
+
+let epoch = 0;
+
+/** Another number after every route change. */
+export const routeEpoch = () => epoch;
+
+export function beginRoute(): number {
+  epoch++;
+  return epoch;
+}
 
 /** Who looks, and at which screen, city and business date. */
 const placeFacts = () => [...accessFacts(), state.route, state.summaryCity, state.date];
@@ -9,13 +22,30 @@ const placeFacts = () => [...accessFacts(), state.route, state.summaryCity, stat
  * The same for one stay on a screen, whatever is chosen there meanwhile: whoever has changed the tab still hears how their
  * save ended.
  */
-export const stayKey = () => JSON.stringify([globals.routeRenderEpoch, placeFacts()]);
+const stayKey = () => JSON.stringify([epoch, placeFacts()]);
+
+/** Taken before a read or a write: true while the same person stays on the same screen, city and business date. */
+export function captureShipmentContext(): StillCurrent {
+  const { profile } = state;
+  const key = stayKey();
+  if (!profile?.role) {
+    // The app has started without the server: the person whom it last confirmed on this device is reading.
+    const fence = globalThis.TarkelPWA?.pwaFence();
+    return () => state.profile === profile && fence?.holds() === true && stayKey() === key;
+  }
+  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();
+  const isKnown = actor !== "" && !state.bootHalted;
+  return () => isKnown && state.profile === profile && stayKey() === key;
+}
 
 /** The same while the same data is on screen. What the person may choose there, each screen says itself. */
 export function liveRouteScopeKey(): string {
-  const screen = globalThis.TarkelAppRouter?.openScreen();
+  const screen = visits.openScreen();
   const choice = screen ? [screen.liveCity?.(), screen.selection?.()] : globalThis.TarkelPortalShell?.selection();
   return JSON.stringify([placeFacts(), choice]);
 }
 
-expose({ liveRouteScopeKey });
+/** A copy is shown, and a reply kept, only for the screen and the choice in it that asked for them. */
+export const screenOfRead = () => `${epoch} ${liveRouteScopeKey()}`;
+
+expose({ liveRouteScopeKey, screenOfRead });

@@ -83,4 +83,4 @@ export function accessFacts(): unknown[] {
 
 export const elements: PageElements = {};
 
-expose({ state, elements, routeRenderEpoch: 0, liveSyncQuiet: false, liveRouteSettlingUntil: 0 });
+expose({ state, elements });

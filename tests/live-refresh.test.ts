@@ -20,12 +20,11 @@ async function stayAway(app: App, page: Page, meanwhile: () => unknown): Promise
 
 const cursorReads = (app: App) => app.switches.requests({ path: "/api/live-cursor" }).length;
 
-const tickEnded = (page: Page) =>
-  expect.poll(() => page.evaluate(() => Reflect.get(window, "liveTickAbortController"))).toBeNull();
+const tickEnded = (page: Page) => expect.poll(() => page.evaluate("liveRefresh.controller")).toBeNull();
 
 /** From here on the page's timers run only when the test says so, however slow the machine is. */
 async function stopClock(page: Page): Promise<void> {
-  await expect.poll(() => page.evaluate(() => Reflect.get(window, "liveRouteSettlingUntil"))).toBe(0);
+  await expect.poll(() => page.evaluate("liveRefresh.restsUntil")).toBe(0);
   await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 5000);
   await tickEnded(page);
 }
@@ -56,7 +55,7 @@ for (const event of ["focus", "pageshow", "online", "pointerdown"]) {
     await page.locator("#betaList .beta-row").first().waitFor();
     await stopClock(page);
     // As on a phone that froze the page: its own ticks do nothing while the time goes by.
-    await page.evaluate(() => Reflect.set(window, "liveSyncTick", () => {}));
+    await page.evaluate("liveRefresh.tick = () => {}");
     await page.clock.runFor(16_000);
 
     app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 7654 });
@@ -130,7 +129,7 @@ test("a live refresh that finds nothing new touches no element of the open scree
   async function tick(path: string) {
     raiseCursor(app.world, city ?? null);
     const written = await page.evaluate(async () => {
-      await Reflect.get(window, "liveSyncTick")();
+      await Reflect.get(window, "liveRefresh").tick();
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const { written = "0" } = document.body.dataset;
       delete document.body.dataset.written;
@@ -155,7 +154,7 @@ test("a device's clock that is set back after a key does not hold up the refresh
   const reads = () => app.switches.requests({ path: READS.finance }).length;
   const opened = reads();
   await expect.poll(reads).toBeGreaterThan(opened);
-  await page.evaluate(() => Reflect.set(window, "lastLiveEditAt", Date.now()));
+  await page.evaluate("liveRefresh.editedAt = Date.now()");
   await page.clock.setSystemTime((await page.evaluate(() => Date.now())) - 3_600_000);
   const before = reads();
   await expect.poll(reads, { timeout: 20_000 }).toBeGreaterThan(before + 1);

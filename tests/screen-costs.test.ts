@@ -9,9 +9,8 @@ function goTo(page: Page, route: string): Promise<void> {
     location.hash = name;
     await changed;
     await new Promise((resolve) => setTimeout(resolve));
-    const router = Reflect.get(window, "TarkelAppRouter");
-    await router?.waitForLatestRoute();
-    await router?.firstLoads();
+    await Reflect.get(window, "waitForLatestRoute")();
+    await Reflect.get(window, "firstLoads")();
     // What the change leaves for after its frame.
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => setTimeout(resolve))));
   }, route);
@@ -110,7 +109,7 @@ test("a live refresh that finds nothing new searches nothing out of sight, and n
       raiseCursor(app.world, app.world.cities[0] ?? null);
       await takeCosts(page);
       await page.evaluate(async () => {
-        await Reflect.get(window, "liveSyncTick")();
+        await Reflect.get(window, "liveRefresh").tick();
         // Copies are stored in an idle moment.
         await new Promise((resolve) => setTimeout(resolve, 1000));
       });
@@ -131,7 +130,7 @@ test("a screen and each period chosen on it are read once, and again if somethin
     const before = readsOf("/api/live-cursor");
     await expect
       .poll(async () => {
-        await page.evaluate(() => Reflect.get(window, "liveSyncTick")());
+        await page.evaluate("liveRefresh.tick()");
         return readsOf("/api/live-cursor") - before;
       })
       .toBeGreaterThan(1);

@@ -189,7 +189,7 @@ test("an administrator gives and takes a city, and the person's open app follows
 test("a recruiter's open app gets a new city too, without waiting for the live refresh", async ({ app }) => {
   const page = await app.open("recruiter");
   await untilLatePage(page);
-  await page.evaluate(() => Reflect.set(window, "liveSyncTick", () => {}));
+  await page.evaluate("liveRefresh.tick = () => {}");
   app.switches.grantCity("recruiter", "aksai");
   await app.fastForward(60_000);
   await expect(page.locator("#citySwitcherMenu")).toContainText("Аксай");

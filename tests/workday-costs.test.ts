@@ -43,7 +43,7 @@ test("a tick that finds nothing new parses nothing and rewrites no saved read; a
 }) => {
   const page = await openWorkday(app, "manager");
   await untilAtRest(page);
-  await page.evaluate("liveSyncTick = async () => {}");
+  await page.evaluate("liveRefresh.tick = async () => {}");
   // Once in a while a copy's time is renewed.
   await expect.poll(() => countTick(page)).toEqual({ parsed: 0, savedReads: 0 });
 
@@ -60,7 +60,7 @@ test("a key restyles its card and the totals, and a toast lays out no card far f
 }) => {
   const page = await openWorkday(app, "manager");
   await untilAtRest(page);
-  await page.evaluate("liveSyncTick = async () => {}");
+  await page.evaluate("liveRefresh.tick = async () => {}");
 
   async function traced(work: () => Promise<unknown>) {
     await browser.startTracing(page, { categories: ["devtools.timeline"] });

@@ -4,7 +4,10 @@ import { askConfirm } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
 import { fetchScoped } from "../../shell/network/requests";
+import { captureShipmentContext } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
+import { applyRoute, waitForLatestRoute } from "../../shell/routing/router";
+import { visits } from "../../shell/routing/visits";
 import { elements, state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
 import { createDoor } from "./door";
@@ -18,8 +21,8 @@ async function navigate(fragment: string): Promise<boolean> {
   const address = fragment.replace(/^#?/, "#");
   // Pushed, not assigned: the route is applied here, once, and not again by the fragment's listener.
   if (location.hash !== address) history.pushState(null, "", address);
-  globals.applyRoute().catch(() => undefined);
-  return (await globalThis.TarkelAppRouter?.waitForLatestRoute()) === true && state.route === routeNamedBy(fragment);
+  applyRoute().catch(() => undefined);
+  return (await waitForLatestRoute()) === true && state.route === routeNamedBy(fragment);
 }
 
 const host = createHost({
@@ -30,11 +33,10 @@ const host = createHost({
   confirm: askConfirm,
   prompt: askPrompt,
   danger: askDangerAction,
-  capture: () => globals.captureShipmentContext(),
+  capture: captureShipmentContext,
   selectCity: async (code) => (await globals.setCurrentCity(code)) === true,
   navigate,
-  reveal: async (route, target) =>
-    (await navigate(route)) && (await globalThis.TarkelAppRouter?.reveal(target)) === true,
+  reveal: async (route, target) => (await navigate(route)) && visits.reveal(target),
   load: (id): Promise<boolean> => door.load(id),
 });
 

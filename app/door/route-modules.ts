@@ -1,8 +1,11 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { expose, globals } from "../../lib/globals";
+import { globals } from "../../lib/globals";
+import { ROUTES } from "../../shell/routing/routes";
+import { showToast } from "../../shell/toast/toast";
 import { door } from "./index";
 
-async function ensureRouteModules(route: string, isWanted: StillCurrent = () => true): Promise<boolean> {
+/** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
+export async function ensureRouteModules(route: string, isWanted: StillCurrent): Promise<boolean> {
   try {
     const entry = door.entryOf(route);
     if (entry) await door.ensure(entry);
@@ -11,10 +14,8 @@ async function ensureRouteModules(route: string, isWanted: StillCurrent = () => 
     console.error(`[router] failed to load route module: ${route}`, error);
   }
   if (isWanted()) {
-    const title = route === "today" ? globals.currentCityTitle() : (globals.ROUTES[route]?.title ?? route);
-    globals.showToast(`Не удалось открыть раздел «${title}». Проверь соединение и повтори.`, "error");
+    const title = route === "today" ? globals.currentCityTitle() : (ROUTES[route]?.title ?? route);
+    showToast(`Не удалось открыть раздел «${title}». Проверь соединение и повтори.`, "error");
   }
   return false;
 }
-
-expose({ ensureRouteModules });

@@ -16,7 +16,15 @@ import { ruDates } from "../../shell/kit/ru-date-input";
 import { bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { startInterfaceKit } from "../../shell/kit/start";
 import { bindUiHints } from "../../shell/kit/ui-hints";
-import { confirmSavedStart } from "../../shell/live/start";
+import { confirmSavedStart, startLiveSync } from "../../shell/live/start";
+import { listenToDayLinks } from "../../shell/routing/day-links";
+import { refreshNavBadges } from "../../shell/routing/nav-badges";
+import { seedRouteFromStorage } from "../../shell/routing/route-choice";
+import { restoreUiResume } from "../../shell/routing/route-resume";
+import { applyRoute, waitForLatestRoute } from "../../shell/routing/router";
+import { visits } from "../../shell/routing/visits";
+import { state } from "../../shell/state";
+import { showToast } from "../../shell/toast/toast";
 import { door } from "../door";
 import { finishBoot } from "./finish";
 
@@ -59,7 +67,7 @@ function registerServiceWorker(): void {
 /** What the first frame can do without. On a slow line it would also hold up what the first screen is reading. */
 async function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): Promise<void> {
   await nextPaint();
-  await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), LOADS_PATIENCE_MS);
+  await waitAtMost(visits.firstLoads(), LOADS_PATIENCE_MS);
   void runLatePage();
   door.startServices(role);
   for (const step of steps) attempt("a step after the first frame failed", step);
@@ -79,17 +87,14 @@ function startShellTimers(): void {
 }
 
 async function openLatestRoute(): Promise<boolean> {
-  const first = globals.applyRoute();
-  const router = globalThis.TarkelAppRouter;
-  if (!router) throw new Error("The router did not load");
   // A newer navigation may take over; this one's own failure then means nothing.
-  first.catch(() => {});
-  return (await router.waitForLatestRoute()) !== false;
+  applyRoute().catch(() => {});
+  return (await waitForLatestRoute()) !== false;
 }
 
 /** One optional screen that does not load must not lock a person out: the role's home screen gets one try. */
 async function openFirstRoute(home: string, failure: string, checkpoint: Checkpoint): Promise<void> {
-  globals.seedRouteFromStorage();
+  seedRouteFromStorage();
   let opened = await openLatestRoute();
   checkpoint();
   if (!opened) {
@@ -122,7 +127,8 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   await openFirstRoute("recruiting", "Не удалось загрузить Найм", checkpoint);
   globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
   globals.updateClock();
-  globals.startLiveSync();
+  startLiveSync();
+  listenToDayLinks();
   finishBoot();
   // A recruiter's new leads wait in the outbox, and must be there again after a reload without a network.
   globals.pwaInit();
@@ -131,7 +137,7 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
 
 async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   TarkelBootGuard?.stage("render", 12_000);
-  attempt("UI restore skipped", () => globalThis.TarkelAppRouter?.restoreUiResume(globals.createAppRouterBridge()));
+  attempt("UI restore skipped", restoreUiResume);
   // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
   attempt("salary rates", async () => {
     if (!isDayOnItsWay()) await nextPaint();
@@ -146,14 +152,15 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   if (shareStripParam()) void globals.offerSharedFiles();
   // An empty frame before the day's would only hold the day up.
   if (isDayNear) {
-    await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), DAY_PATIENCE_MS);
-    if (!globals.state.dayId) globals.repaintWorkday();
+    await waitAtMost(visits.firstLoads(), DAY_PATIENCE_MS);
+    if (!state.dayId) globals.repaintWorkday();
   }
   checkpoint();
   finishBoot();
 
   // These two do not wait: an edit in the very first frame may need the outbox.
-  globals.startLiveSync();
+  startLiveSync();
+  listenToDayLinks();
   globals.pwaInit();
   void afterFirstFrame(
     "manager",
@@ -166,16 +173,15 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
 
 function startManagerChrome(): void {
   globals.renderCameraOptions();
-  const refreshNavBadges = whileVisible(() => globals.refreshNavBadges());
-  refreshNavBadges();
-  setInterval(refreshNavBadges, 300_000);
+  const refreshBadges = whileVisible(refreshNavBadges);
+  refreshBadges();
+  setInterval(refreshBadges, 300_000);
   const topbar = document.querySelector(".topbar");
   if (topbar) new ResizeObserver(() => globals.syncTopbarHeight()).observe(topbar);
 }
 
 /** `ensureCities` swallows a failed read, so an empty list is how the start-up learns of one. */
 async function loadCities(isRecruiter: boolean): Promise<void> {
-  const { state } = globals;
   TarkelBootGuard?.stage("data", 12_000);
   try {
     await globals.ensureCities();
@@ -186,7 +192,7 @@ async function loadCities(isRecruiter: boolean): Promise<void> {
     if (state.bootHalted) return;
     if (isRecruiter) throw error;
     console.warn("[startup] manager bootstrap degraded", error);
-    globals.showToast("Часть данных не загрузилась. Интерфейс доступен, повтори обновление.", "warn");
+    showToast("Часть данных не загрузилась. Интерфейс доступен, повтори обновление.", "warn");
   }
 }
 
@@ -199,7 +205,6 @@ export function startInterface(isRecruiter: boolean): void {
 
 /** `fence` guards a start from the saved identity: nothing may go on under an identity that changed meanwhile. */
 export async function continueStartup(fence: StillCurrent | null = null): Promise<void> {
-  const { state } = globals;
   const isRecruiter = isHiringOnly(state.profile);
 
   function checkpoint(): void {

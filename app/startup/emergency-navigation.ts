@@ -1,6 +1,7 @@
 import { closest } from "../../lib/dom/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../lib/dom/mobile-menu";
-import { globals } from "../../lib/globals";
+import { applyRoute } from "../../shell/routing/router";
+import { state } from "../../shell/state";
 
 /** The menu and the fragment, and nothing else: enough to move about when the full event binding failed. */
 export function bindEmergencyShellNavigation(): void {
@@ -12,7 +13,7 @@ export function bindEmergencyShellNavigation(): void {
     else if (closest(event, "#navScrim, a[data-route]")) setMobileMenu(false);
   });
   addEventListener("hashchange", () => {
-    if (!globals.state.route) return;
-    globals.applyRoute().catch((error) => console.error("[startup] emergency route failed", error));
+    if (!state.route) return;
+    applyRoute().catch((error) => console.error("[startup] emergency route failed", error));
   });
 }

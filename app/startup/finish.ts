@@ -1,15 +1,15 @@
 import { nextPaint, showPage } from "../../lib/dom/first-frame";
-import { globals } from "../../lib/globals";
+import { state } from "../../shell/state";
 
 /** Stops the app behind the guard's failure screen. */
 export function haltBoot(): void {
-  globals.state.bootHalted = true;
+  state.bootHalted = true;
   TarkelBootGuard?.fail();
 }
 
 /** Shows the interface, but never to somebody whose role is unknown. */
 export function finishBoot(): void {
-  const { profile, bootHalted } = globals.state;
+  const { profile, bootHalted } = state;
   if (!profile?.role || bootHalted) {
     TarkelBootGuard?.fail();
     return;

@@ -3,6 +3,7 @@ import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { loadSheet } from "../../lib/net/load-sheet";
+import { elements, state } from "../../shell/state";
 import { continueStartup } from "./branches";
 import { cacheElements } from "./dom-elements";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
@@ -35,7 +36,6 @@ function bindAppEvents(): void {
 }
 
 export async function startUp(): Promise<void> {
-  const { state, elements } = globals;
   try {
     TarkelBootGuard?.stage("modules", 12_000);
     cacheElements(elements, document);

@@ -2,10 +2,14 @@ import type { SignedInProfile } from "../../contracts/profile";
 import type { SettledRequest } from "../../contracts/state";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
+import { readJsonSafe } from "../../lib/net/api";
 import { CABINET_ENTRIES } from "../../lib/net/module-files";
 import { isRecord } from "../../lib/parse";
 import { bindSavedReads } from "../../shell/city-shell/saved-reads";
+import { fetchWithTimeout } from "../../shell/network/requests";
+import { syncAndroidRoleShortcuts } from "../../shell/routing/android-shortcuts";
 import { routeNamedBy } from "../../shell/routing/route-choice";
+import { state } from "../../shell/state";
 import { door } from "../door";
 import { haltBoot } from "./finish";
 import { bindOfflineWorkset } from "./workset-context";
@@ -25,7 +29,7 @@ function settled(request: Promise<Response>): Promise<SettledRequest> {
 }
 
 function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
-  return settled(globals.fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
+  return settled(fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
 }
 
 /** Never rejects, so it can run unattended while the start-up waits for its modules. */
@@ -40,17 +44,16 @@ function isProfile(user: unknown): user is SignedInProfile {
 /** A sign-in page behind a redirect or a saved copy also answers 200; neither says who is signed in now. */
 async function confirmedProfile(response: Response): Promise<SignedInProfile | undefined> {
   if (response.status !== 200 || response.redirected || response.headers.has("X-Tarkel-Offline")) return undefined;
-  const { user } = await globals.readJsonSafe(response);
+  const { user } = await readJsonSafe(response);
   return isProfile(user) ? user : undefined;
 }
 
 function startCitiesRead(profile: SignedInProfile): void {
-  const { state } = globals;
   const controller = new AbortController();
   const ownsProfile = () => state.profile === profile;
   state._startupCitiesRead = {
     controller,
-    promise: settled(globals.fetchWithTimeout("/api/cities", { cache: "no-store", signal: controller.signal }, 10_000)),
+    promise: settled(fetchWithTimeout("/api/cities", { cache: "no-store", signal: controller.signal }, 10_000)),
     ownsProfile,
     valid: () => ownsProfile() && !state.bootHalted && !controller.signal.aborted,
   };
@@ -73,16 +76,16 @@ function prepareManagerShell(profile: SignedInProfile): void {
   globals.applyGoalsAccess();
   globals.applyApprovalsAccess();
   globals.updateSidebarUser();
-  globals.syncAndroidRoleShortcuts(profile);
+  syncAndroidRoleShortcuts(profile);
 }
 
 /** Everything that follows from knowing who signed in. `mayGoOn` is asked again after every wait. */
 async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: () => boolean): Promise<void> {
-  globals.state.profile = profile;
+  state.profile = profile;
   globals.__tarkelMe = profile;
   const locked = globalThis.TarkelObserverMode?.sync(profile);
   if (profile.mustChangePassword) {
-    globals.state.bootHalted = true;
+    state.bootHalted = true;
     location.replace("/account/password");
     return;
   }
@@ -109,14 +112,13 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   // Without the cabinet a photographer gets the failure screen, never the managers' shell.
   if (!cabinet) return haltBoot();
   // Before the cabinet opens, or its first reads would not be kept.
-  globals.state.portalMode = true;
+  state.portalMode = true;
   bindSavedReads();
   globals.enterEmployeePortal();
 }
 
 /** Answers whether there was a valid saved start. */
 async function restoreSavedStartup(isCurrent: () => boolean): Promise<boolean> {
-  const { state } = globals;
   const accessHolds = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const saved = await globalThis.TarkelOfflineReads?.restoreStartup();
   if (!saved || !isCurrent()) return false;
@@ -142,7 +144,6 @@ async function restoreSavedStartup(isCurrent: () => boolean): Promise<boolean> {
 
 /** Ends with either `state.profile` set or the boot halted. Only the newest load may do either. */
 export async function loadMe(early: Promise<SettledRequest> | null, { restoreOnly = false } = {}): Promise<void> {
-  const { state } = globals;
   const ticket = ++newestTicket;
   const isNewest = () => ticket === newestTicket;
   TarkelBootGuard?.stage("profile", 20_000);

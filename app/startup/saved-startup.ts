@@ -1,6 +1,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { SignedInProfile } from "../../contracts/profile";
 import { globals } from "../../lib/globals";
+import { state } from "../../shell/state";
 import { continueStartup, startInterface } from "./branches";
 import { loadMe, OFFLINE_ACCESS_OFF } from "./profile-load";
 
@@ -10,7 +11,6 @@ function accessGeneration(): number | undefined {
 
 /** What a start from the device's copy rests on. A refusal of the server that comes later ends it. */
 export function captureFence(accessHolds = globalThis.TarkelOfflineAccess?.capture() ?? (() => true)): StillCurrent {
-  const { state } = globals;
   const describe = () =>
     JSON.stringify([
       accessGeneration(),
@@ -32,7 +32,6 @@ async function openSingleSections(): Promise<boolean> {
 
 /** What the failure screen's offline button runs. It continues a halted boot at most once. */
 export function createSavedStartupOpener(): () => Promise<boolean | string> {
-  const { state } = globals;
   const generationAtHalt = accessGeneration();
   let continuation: Promise<boolean> | undefined;
   let restored: SignedInProfile | null = null;

@@ -3,10 +3,11 @@ import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { ROUTES } from "../../shell/routing/routes";
+import { state } from "../../shell/state";
 
 /** A photographer works in the city of their own profile, everybody else in the one that is open. */
 function worksetContext(): WorksetInput {
-  const { profile, cities, route, portalAs } = globals.state;
+  const { profile, cities, route, portalAs } = state;
   const preview = Boolean(portalAs || profile?.read_only_admin);
   const zoneOf = (code: string) => cities.find((city) => city.code === code)?.timezone ?? "";
   if (profile?.role === "employee") {

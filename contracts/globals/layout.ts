@@ -2,8 +2,6 @@ import type { BlockRail, BlockRailConfig, SplitPane, SplitResizerConfig, TabLayo
 
 declare global {
   interface Globals {
-    /** By route. The router closes the editors of all other routes. */
-    TAB_LAYOUTS: Record<string, TabLayout>;
     makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Data>;
     makeSplitResizer(config: SplitResizerConfig): SplitPane;
     registerTab(route: string, layout: TabLayout): void;

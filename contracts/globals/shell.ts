@@ -20,12 +20,6 @@ declare global {
     state: AppState;
     elements: PageElements;
     __tarkelMe?: SignedInProfile;
-    /** Raised by every route change, which makes all earlier reads stale. */
-    routeRenderEpoch: number;
-    /** True only while the live tick reloads: loaders then show no skeleton and no error. */
-    liveSyncQuiet: boolean;
-    /** The live tick rests until this time, so that it never overlaps a route that is opening. */
-    liveRouteSettlingUntil: number;
 
     showToast(message: string, kind?: ToastKind): void;
     withdrawToast(message: string): void;

@@ -20,9 +20,8 @@ export function currentAuthority() {
   const isManager = Boolean(profile?.role) && profile?.role !== "employee" && !profile?.read_only_admin;
   const isOwnView = !portalMode && !portalAs && !new URLSearchParams(location.search).get("as");
   // The live refresh asks for a new check after a long absence, but may hear of the return later than the caller.
-  const hiddenAt = globals.liveResumeHiddenAt;
-  const isUnconfirmed =
-    globals.liveResumeAuthRequired || (hiddenAt > 0 && Date.now() - hiddenAt > STALE_AFTER_HIDDEN_MS);
+  const { awaitsAccess, hiddenAt } = globals.liveRefresh;
+  const isUnconfirmed = awaitsAccess || (hiddenAt > 0 && Date.now() - hiddenAt > STALE_AFTER_HIDDEN_MS);
   return {
     /** Changes with the profile record. */
     sessionKey: String(session),

@@ -3,7 +3,7 @@
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { paintText } from "../../lib/dom/paint";
-import { globals } from "../../lib/globals";
+import { profileKey } from "../../lib/domain/profile-key";
 import { CONNECTED_WIDGETS_KEY, installedAppv, isApkApp } from "../../lib/installed-app";
 import { accepted, exchange, isSavedCopy } from "../../lib/net/api";
 import { asRecord, asText } from "../../lib/parse";
@@ -42,7 +42,7 @@ export default defineEntry({
       widgetSetupTransfer: "a",
     });
     let setup: Setup | undefined;
-    const actor = () => (state.bootHalted ? null : globals.liveResumeProfileKey(state.profile));
+    const actor = () => (state.bootHalted ? null : profileKey(state.profile));
     const isCurrent = (asked: Setup) => asked === setup && asked.actor === actor();
     const say = (text: string) => void paintText(widgetSetupStatus, text);
 
@@ -59,7 +59,7 @@ export default defineEntry({
       const init = { cache: "no-store", signal: life.signal } as const;
       const answer = await exchange(transport, "/api/me", init, PROFILE_LIMIT_MS).catch(() => undefined);
       if (!answer?.response.ok || isSavedCopy(answer)) return false;
-      return globals.liveResumeProfileKey(asRecord(answer.reply.user) as never) === expected;
+      return profileKey(asRecord(answer.reply.user) as never) === expected;
     }
 
     async function requestLink({ life }: Setup): Promise<string> {

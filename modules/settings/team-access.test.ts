@@ -16,7 +16,7 @@ test.each([
   [{ profile: { role: "admin", uid: 7, disabled: true } }, "tg:7", false],
   [{ profile: { role: "admin" }, bootHalted: true }, "tg:", false],
 ])("the context of %j", (state, principal, permissionsFresh) => {
-  given({ state });
+  given({ state, liveRefresh: { awaitsAccess: false, hiddenAt: 0 } });
   const actorKey = expect.stringContaining(JSON.stringify(principal));
   expect(host.getTeamAccessContext()).toMatchObject({ actorKey, permissionsFresh });
 });

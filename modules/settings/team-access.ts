@@ -27,8 +27,7 @@ async function settleTeamAccessSettingsRoute(): Promise<boolean> {
   const page = document.getElementById("settingsPage");
   const isShown = () => globals.state.route === "settings" && page?.hidden === false;
   if (!isShown()) await globals.applyRoute();
-  if (!globalThis.TarkelAppRouter) return false;
-  await globalThis.TarkelAppRouter.waitForLatestRoute();
+  await globals.waitForLatestRoute();
   return isShown() && isAsked();
 }
 

@@ -2,6 +2,7 @@
 import { sleep, waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
 import { nextPaint } from "../../lib/dom/first-frame";
+import { globals } from "../../lib/globals";
 import { later } from "../../lib/net/later";
 
 /** What only paints is called in passing: without a network its part may not come, and `untilWired` makes up for it. */
@@ -61,7 +62,7 @@ export async function startLateParts(page: HTMLElement): Promise<void> {
     page.addEventListener("click", hold, { signal: listening.signal });
   });
   await nextPaint();
-  const firstLoads = waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), LOADS_PATIENCE_MS);
+  const firstLoads = waitAtMost(globals.firstLoads(), LOADS_PATIENCE_MS);
   await Promise.race([pressed, firstLoads]);
   await untilWired();
   listening.abort();

@@ -67,7 +67,7 @@ function stubOtherAreas(employees: readonly EmployeeRosterEntry[]): void {
     rememberCamera: () => undefined,
     presenceTouch: () => undefined,
     celebrateWorkdayGame: () => undefined,
-    liveRouteScopeKey: () => "",
+    screenOfRead: () => "",
   };
   for (const [name, value] of Object.entries(names)) vi.stubGlobal(name, value);
 }

@@ -109,8 +109,8 @@ const probe = {
 
   /** Silences the app's timer, so that a tick runs only when the benchmark asks for one. */
   async takeTicksOver(): Promise<void> {
-    liveTick = globals.state.portalMode ? takeCabinetTicksOver() : globals.liveSyncTick;
-    globals.liveSyncTick = async () => {};
+    liveTick = globals.state.portalMode ? takeCabinetTicksOver() : globals.liveRefresh.tick;
+    globals.liveRefresh.tick = async () => {};
     await liveTick();
   },
 

@@ -49,7 +49,7 @@ async function goTo(name: string): Promise<void> {
   location.hash = name;
   await changed;
   await sleep(0);
-  await globalThis.TarkelAppRouter?.waitForLatestRoute();
+  await globals.waitForLatestRoute();
   if (document.body.dataset.monoRoute !== name) throw new Error(`#${name} did not open`);
 }
 
@@ -67,11 +67,10 @@ export const screensProbe = {
   /** The names of all screens that this person may open. */
   screens(): string[] {
     if (globals.state.portalMode) return tabButtons().map(({ dataset }) => dataset.portalTab ?? "");
-    const bridge = globals.createAppRouterBridge();
-    return Object.keys(globals.ROUTES).filter((route) => chooseRoute(bridge, `#${route}`).route === route);
+    return Object.keys(globals.ROUTES).filter((route) => chooseRoute(`#${route}`).route === route);
   },
 
-  goesByClock: () => globalThis.TarkelAppRouter?.openScreen()?.liveCity === undefined && !globals.state.portalMode,
+  goesByClock: () => globals.screenOf?.(globals.state.route)?.liveCity === undefined && !globals.state.portalMode,
 
   /** Answers the time until the last change of the screen's text, once its reads have ended and it stands still. */
   async openScreen(name: string, stillMs = STILL_MS): Promise<number> {
@@ -83,7 +82,7 @@ export const screensProbe = {
     observer.observe(document.body, { subtree: true, childList: true, characterData: true });
     await goTo(name);
     changedAt = performance.now();
-    await globalThis.TarkelAppRouter?.firstLoads();
+    await globals.firstLoads();
     const endedAt = performance.now();
     while (hasSkeleton() || performance.now() - Math.max(changedAt, endedAt) < stillMs) {
       if (performance.now() - start > LIMIT_MS) throw new Error(`${name} never stands still`);

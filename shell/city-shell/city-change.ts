@@ -1,10 +1,11 @@
 import { waitAtMost, warnOnFailure } from "../../lib/async";
 import { REMEMBERED_CITY_KEY } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
-import { globals } from "../../lib/globals";
 import { writeStored } from "../../lib/storage";
 import { invalidateEmployeeRoster } from "../directory/roster";
 import { refreshNavBadges } from "../routing/nav-badges";
+import { applyRoute } from "../routing/router";
+import { visits } from "../routing/visits";
 import { hydrateSalaryRates } from "../salary-previews";
 import { updateClock } from "../shell-clock";
 import { state } from "../state";
@@ -21,13 +22,13 @@ let newestEntry = 0;
 
 async function screenLetsGo(choice: number): Promise<boolean> {
   const isWanted = () => choice === newestChoice;
-  const mayLeave = await globalThis.TarkelAppRouter?.mayLeave({ reason: "city", isWanted });
+  const mayLeave = await visits.mayLeave({ reason: "city", isWanted });
   if (isWanted() && !mayLeave) renderCitySwitcher();
   return isWanted() && mayLeave === true;
 }
 
 /** Only a screen that may object is waited for: everywhere else the city has changed when the call returns. */
-const screenMayObject = () => globalThis.TarkelAppRouter?.openScreen()?.mayLeave !== undefined;
+const screenMayObject = () => visits.openScreen()?.mayLeave !== undefined;
 
 function enterCity(code: string): number {
   invalidateEmployeeRoster({ clear: true });
@@ -80,6 +81,6 @@ export async function selectCity(code: string): Promise<boolean> {
   // The workday that is opened next must not preview salaries by the old city's rates.
   hydrateSalaryRates();
   showCity(code);
-  warnOnFailure("[router] city reload failed", () => globals.applyRoute());
+  warnOnFailure("[router] city reload failed", applyRoute);
   return true;
 }

@@ -1,5 +1,6 @@
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { ROUTES } from "../routing/routes";
+import { visits } from "../routing/visits";
 import { elements, state } from "../state";
 import { currentCityTitle } from "./current-city";
 
@@ -10,5 +11,5 @@ export function reloadCityScopedScreen(): void {
   if (entry?.isCityTitled) {
     elements.routeTitle?.replaceChildren(currentCityTitle());
   }
-  globalThis.TarkelAppRouter?.cityChanged();
+  visits.cityChanged();
 }

@@ -5,7 +5,7 @@ import { ensureRailToggles } from "./rail-toggles";
 import { makeSplitResizer } from "./split-pane";
 
 /** By route. */
-export const tabLayouts: Record<string, TabLayout> = {};
+const tabLayouts: Record<string, TabLayout> = {};
 
 function registerTab(route: string, layout: TabLayout): void {
   tabLayouts[route] = layout;
@@ -26,4 +26,10 @@ function layoutSweep(route: string): void {
   }
 }
 
-expose({ TAB_LAYOUTS: tabLayouts, makeBlockRail, makeSplitResizer, registerTab, layoutSweep, ensureRailToggles });
+/** A navigation that no click made would otherwise leave another screen's block editor open. */
+export function enterLayout(route: string): void {
+  for (const [key, layout] of Object.entries(tabLayouts)) if (key !== route) layout.rail?.reset();
+  layoutSweep(route);
+}
+
+expose({ makeBlockRail, makeSplitResizer, registerTab, layoutSweep, ensureRailToggles });

@@ -1,9 +1,15 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { warnOnFailure } from "../../lib/async";
+import { profileKey } from "../../lib/domain/profile-key";
 import { globals } from "../../lib/globals";
+import { readJsonSafe } from "../../lib/net/api";
 import { asRecord } from "../../lib/parse";
-import type { LiveDeps } from "./live-deps";
-import { liveResumeProfileKey } from "./profile-key";
+import { leaveForLogin, reloadPage } from "../leaving";
+import { fetchWithTimeout } from "../network/requests";
+import { refreshNavBadges } from "../routing/nav-badges";
+import { visits } from "../routing/visits";
+import { state } from "../state";
+import { liveRefresh } from "./live-refresh";
 
 const PROFILE_LIMIT_MS = 8000;
 
@@ -11,29 +17,40 @@ const PROFILE_LIMIT_MS = 8000;
 export type AccessOutcome = "confirmed" | "unreachable" | "ended";
 
 /** Only the server's own, live answer counts: no saved copy and no sign-in page of a hotel's network. */
-async function keyOfReply(deps: LiveDeps, response: Response | undefined): Promise<string | null> {
+async function keyOfReply(response: Response | undefined): Promise<string | null> {
   if (response?.status !== 200 || response.redirected || response.headers.get("X-Tarkel-Offline") === "saved")
     return null;
-  const reply = await deps.readJsonSafe(response);
-  return reply.ok === false || Object.hasOwn(reply, "offlineSavedAt")
-    ? null
-    : liveResumeProfileKey(asRecord(reply.user));
+  const reply = await readJsonSafe(response);
+  return reply.ok === false || Object.hasOwn(reply, "offlineSavedAt") ? null : profileKey(asRecord(reply.user));
 }
 
-function haltApp(deps: LiveDeps): void {
-  globalThis.TarkelAppRouter?.openScreen()?.keepDraft?.();
-  deps.state.bootHalted = true;
+function haltApp(): void {
+  visits.openScreen()?.keepDraft?.();
+  state.bootHalted = true;
   globals.stopTeamChat();
   globalThis.TarkelPWA?.pwaHiringForgetIdentity?.().catch(() => {});
   globalThis.TarkelOfflineReads?.forget().catch(() => {});
 }
 
-function renewAccess(deps: LiveDeps, isCurrent: StillCurrent): void {
-  const { state } = deps;
+/** Until the server has confirmed it, nothing is read again. */
+export function demandAccessCheck(): void {
+  liveRefresh.awaitsAccess = true;
+  globals.syncHiringAttendanceService?.();
+}
+
+function noteConfirmed(): void {
+  const wasAwaited = liveRefresh.awaitsAccess;
+  liveRefresh.awaitsAccess = false;
+  globals.syncHiringAttendanceService?.();
+  // The check began by clearing the roster, and the badges with it.
+  if (wasAwaited) void refreshNavBadges();
+}
+
+function renewAccess(isCurrent: StillCurrent): void {
   const now = Date.now();
   state.offlineStartup = null;
   state.authenticatedProfileAt = now;
-  deps.liveResumeAuthRequired = false;
+  noteConfirmed();
   queueMicrotask(() => {
     if (!isCurrent()) return;
     if (!state.offlineStartup && state.authenticatedProfileAt === now) {
@@ -47,34 +64,31 @@ function renewAccess(deps: LiveDeps, isCurrent: StillCurrent): void {
 }
 
 /** Asks the server whether the same person still has the same rights, and leaves the page when they have not. */
-export async function checkAccess(deps: LiveDeps): Promise<AccessOutcome> {
-  const { state } = deps;
+export async function checkAccess(): Promise<AccessOutcome> {
   const { profile } = state;
-  const key = liveResumeProfileKey(profile);
+  const key = profileKey(profile);
   const generation = globalThis.TarkelOfflineReads?.accessGeneration();
-  const isSamePerson = () => state.profile === profile && liveResumeProfileKey(profile) === key;
+  const isSamePerson = () => state.profile === profile && profileKey(profile) === key;
   const isCurrent = () =>
     !state.bootHalted && isSamePerson() && globalThis.TarkelOfflineReads?.accessGeneration() === generation;
 
-  const response = await deps
-    .fetchWithTimeout("/api/me", { cache: "no-store" }, PROFILE_LIMIT_MS)
-    .catch(() => undefined);
+  const response = await fetchWithTimeout("/api/me", { cache: "no-store" }, PROFILE_LIMIT_MS).catch(() => undefined);
   // The refusal itself has moved the access generation on its way here, so only the person is compared.
   if ((response?.status === 401 || response?.status === 403) && !state.bootHalted && isSamePerson()) {
-    haltApp(deps);
-    deps.leaveForLogin();
+    haltApp();
+    leaveForLogin();
     return "ended";
   }
   if (!isCurrent()) return "ended";
 
-  const freshKey = await keyOfReply(deps, response);
+  const freshKey = await keyOfReply(response);
   if (!isCurrent()) return "ended";
   if (!key || !freshKey) return "unreachable";
   if (freshKey !== key) {
-    haltApp(deps);
-    deps.reloadPage();
+    haltApp();
+    reloadPage();
     return "ended";
   }
-  renewAccess(deps, isCurrent);
+  renewAccess(isCurrent);
   return "confirmed";
 }

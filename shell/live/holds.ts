@@ -2,7 +2,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import { isPauseOver } from "../../lib/async";
 import { isEntryField } from "../../lib/dom/dom";
 import { findInSight, partsInSight } from "../../lib/dom/in-sight";
-import type { LiveDeps } from "./live-deps";
+import { liveRefresh } from "./live-refresh";
 
 /** A quiet reload never repaints under somebody's hands. */
 
@@ -22,15 +22,15 @@ function isAnythingInUse(): boolean {
   return used.length > 0 && partsInSight().some((part) => used.some((element) => part.contains(element)));
 }
 
-export function liveEditingIn(editSel: string | undefined): boolean {
+function liveEditingIn(editSel: string | undefined): boolean {
   const focused = document.activeElement;
   return Boolean(editSel && isEntryField(focused) && focused.closest(editSel));
 }
 
 /** For a screen that names no edit containers, a field anywhere on the page holds it. */
-export function isHeld(deps: LiveDeps, editSel: string | undefined): boolean {
+export function isHeld(editSel: string | undefined): boolean {
   if (liveEditingIn(editSel || "body")) return true;
-  if (!isPauseOver(deps.lastLiveEditAt + EDIT_GRACE_MS, EDIT_GRACE_MS)) return true;
+  if (!isPauseOver(liveRefresh.editedAt + EDIT_GRACE_MS, EDIT_GRACE_MS)) return true;
   return isAnythingInUse();
 }
 
@@ -65,18 +65,16 @@ function watchHosts(editSel: string | undefined) {
  * after its release, which only ends the watch over the page.
  */
 export function captureCanApply(
-  deps: LiveDeps,
   editSel: string | undefined,
   isCurrent: StillCurrent,
 ): { canContinue: StillCurrent; release(): void } {
-  const { lastLiveEditAt, liveEditGeneration } = deps;
+  const { editedAt, edits } = liveRefresh;
   const hosts = watchHosts(editSel);
-  const nothingWasEntered = () =>
-    deps.liveEditGeneration === liveEditGeneration && deps.lastLiveEditAt === lastLiveEditAt;
+  const nothingWasEntered = () => liveRefresh.edits === edits && liveRefresh.editedAt === editedAt;
 
   let allowed = true;
   const canContinue = () => {
-    allowed &&= isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(deps, editSel) && hosts.areSame();
+    allowed &&= isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(editSel) && hosts.areSame();
     return allowed;
   };
   return { canContinue, release: hosts.release };

@@ -3,12 +3,16 @@ import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contr
 import type { Screen } from "../../contracts/screen";
 import { isPauseOver, retryPauseMs } from "../../lib/async";
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
+import { readJsonSafe } from "../../lib/net/api";
 import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
+import { liveRouteScopeKey, routeEpoch } from "../on-screen";
+import { visits } from "../routing/visits";
+import { state } from "../state";
 import { PROBE_GAP_MS, USUAL_RELOAD_MS } from "./cadence";
 import { captureCanApply, isHeld } from "./holds";
 import { keepScroll } from "./keep-scroll";
-import type { LiveDeps } from "./live-deps";
+import { liveRefresh } from "./live-refresh";
 
 const CURSOR_LIMIT_MS = 8000;
 /** A change that moves no cursor may wait this much longer for the clock. */
@@ -35,7 +39,7 @@ async function succeeds(read: () => unknown): Promise<boolean> {
 }
 
 /** One look at the server's cursor and, where it or the clock says so, one quiet reload of the open screen. */
-export function createLiveTick(deps: LiveDeps) {
+export function createLiveTick() {
   const reloadedAt = new Map<string, number>();
   const probedAt = new Map<string, number>();
   const probePending = new Set<string>();
@@ -55,9 +59,9 @@ export function createLiveTick(deps: LiveDeps) {
   function fetchLiveCursor(city: string, tickSignal?: AbortSignal): Promise<LiveCursorReply | null> {
     return withinLimit(CURSOR_LIMIT_MS, tickSignal, async (signal) => {
       const url = `/api/live-cursor?city=${encodeURIComponent(city)}`;
-      const response = await deps.fetch(url, { cache: "no-store", signal });
-      const { ok, state, g, c } = await deps.readJsonSafe(response);
-      return response.ok && ok === true && state !== "unknown" && isCount(g) && isCount(c) ? { g, c } : null;
+      const response = await fetch(url, { cache: "no-store", signal });
+      const { ok, state: source, g, c } = await readJsonSafe(response);
+      return response.ok && ok === true && source !== "unknown" && isCount(g) && isCount(c) ? { g, c } : null;
     }).catch(() => null);
   }
 
@@ -113,16 +117,16 @@ export function createLiveTick(deps: LiveDeps) {
   async function reloadQuietly(tick: Tick, screen: Reloaded): Promise<Outcome> {
     const { route, moved, cursorPrimed, currentSince, isOnline, isCurrent } = tick;
     const isWanted = () => isCurrent() && !screen.isEditing?.();
-    if (document.hidden || isHeld(deps, screen.edits) || !isWanted()) return "skipped";
+    if (document.hidden || isHeld(screen.edits) || !isWanted()) return "skipped";
     const savedCopiesBefore = savedCopiesAnswered();
     // What the device has shown in the network's place does not wait for a change or for the clock.
     const due = isDue(route, screen.reloadsEveryMs) || (isOnline && savedCopiesBefore !== savedCopiesKnown);
     const read = chooseRead(tick, due, screen.isProbed);
     if (!read) return "skipped";
 
-    const { canContinue, release } = captureCanApply(deps, screen.edits, isWanted);
+    const { canContinue, release } = captureCanApply(screen.edits, isWanted);
     const releaseScroll = keepScroll();
-    deps.liveSyncQuiet = true;
+    liveRefresh.isQuiet = true;
     try {
       const probe = read === "probe";
       const applied = await succeeds(() =>
@@ -135,30 +139,29 @@ export function createLiveTick(deps: LiveDeps) {
       }
       return "applied";
     } finally {
-      deps.liveSyncQuiet = false;
+      liveRefresh.isQuiet = false;
       releaseScroll(canContinue());
       release();
     }
   }
 
   function reloadedScreen(): Reloaded | undefined {
-    const screen = globalThis.TarkelAppRouter?.openScreen();
+    const screen = visits.openScreen();
     return screen?.reload && (screen as Reloaded);
   }
 
   function mayTick(): boolean {
-    const { profile, bootHalted, route } = deps.state;
-    if (bootHalted || !profile?.role || document.hidden || Date.now() < deps.liveRouteSettlingUntil) return false;
+    const { profile, bootHalted, route } = state;
+    if (bootHalted || !profile?.role || document.hidden || Date.now() < liveRefresh.restsUntil) return false;
     return !isHiringOnly(profile) || HIRING_ROUTES.includes(route);
   }
 
   async function runTick(signal: AbortSignal): Promise<void> {
     if (!mayTick()) return;
-    const { state, routeRenderEpoch: epoch } = deps;
+    const epoch = routeEpoch();
     const { profile, route } = state;
-    const scope = deps.liveRouteScopeKey();
-    const isSameScreen = () =>
-      deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey() === scope;
+    const scope = liveRouteScopeKey();
+    const isSameScreen = () => routeEpoch() === epoch && state.route === route && liveRouteScopeKey() === scope;
     const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
     if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
     const screen = reloadedScreen();
@@ -196,5 +199,5 @@ export function createLiveTick(deps: LiveDeps) {
     }
   }
 
-  return { runTick, fetchLiveCursor };
+  return runTick;
 }

@@ -1,6 +1,10 @@
 import { isPauseOver } from "../../lib/async";
-import { checkAccess } from "./access-check";
-import type { LiveDeps } from "./live-deps";
+import { invalidateEmployeeRoster } from "../directory/roster";
+import { visits } from "../routing/visits";
+import { state } from "../state";
+import { showToast } from "../toast/toast";
+import { checkAccess, demandAccessCheck } from "./access-check";
+import { liveRefresh } from "./live-refresh";
 
 const RECHECK_AFTER_HIDDEN_MS = 120_000;
 const WAKE_GAP_MS = 3000;
@@ -17,11 +21,10 @@ export interface LiveClock {
   hasTimer(): boolean;
   lastTickAt(): number;
   tick(): Promise<void>;
-  abortTick(): void;
 }
 
 /** What happens when the page comes back: after a long absence the rights are checked before anything is read. */
-export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCause) => Promise<void> | undefined {
+export function createLiveWake(clock: LiveClock): (cause: WakeCause) => Promise<void> | undefined {
   let running: Promise<void> | undefined;
   let lastWakeAt = 0;
   /** The attempts at the open access check. A network without internet fails them for hours. */
@@ -34,18 +37,18 @@ export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCa
     if (cause === "timer") return navigator.onLine && isPauseOver(nextTimerAttemptAt, LONGEST_RECHECK_PAUSE_MS);
     return (
       cause === "return" ||
-      deps.liveResumeAuthRequired ||
+      liveRefresh.awaitsAccess ||
       isPauseOver(clock.lastTickAt() + SILENT_TIMER_MS, SILENT_TIMER_MS)
     );
   }
 
   async function confirmAccess(): Promise<boolean> {
-    clock.abortTick();
+    liveRefresh.controller?.abort();
     const isFirstAttempt = attempts === 0;
-    if (isFirstAttempt) globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster({ clear: true });
-    const outcome = await checkAccess(deps);
+    if (isFirstAttempt) invalidateEmployeeRoster({ clear: true });
+    const outcome = await checkAccess();
     if (outcome === "unreachable") {
-      if (isFirstAttempt) deps.showToast("Не удалось проверить доступ. Проверь подключение и повтори", "error");
+      if (isFirstAttempt) showToast("Не удалось проверить доступ. Проверь подключение и повтори", "error");
       nextTimerAttemptAt = Date.now() + (FIRST_RECHECK_PAUSES_MS[attempts++] ?? LONGEST_RECHECK_PAUSE_MS);
     } else {
       attempts = 0;
@@ -55,21 +58,20 @@ export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCa
   }
 
   async function catchUp(): Promise<void> {
-    if (deps.liveResumeAuthRequired && !(await confirmAccess())) return;
-    globalThis.TarkelAppRouter?.openScreen()?.resume?.();
+    if (liveRefresh.awaitsAccess && !(await confirmAccess())) return;
+    visits.openScreen()?.resume?.();
     clock.tick().catch(() => {});
   }
 
   return (cause) => {
-    const { state } = deps;
     if (document.hidden || state.bootHalted) return undefined;
     // Hiding the page stopped the timer; a wake that is turned away below must not leave it stopped.
     if (!clock.hasTimer()) clock.restartTimer();
     // The device's clock may have been set back meanwhile.
-    const hiddenFor = deps.liveResumeHiddenAt && Math.abs(Date.now() - deps.liveResumeHiddenAt);
-    deps.liveResumeHiddenAt = 0;
+    const hiddenFor = liveRefresh.hiddenAt && Math.abs(Date.now() - liveRefresh.hiddenAt);
+    liveRefresh.hiddenAt = 0;
     const mustRecheck = state.offlineStartup || hiddenFor > RECHECK_AFTER_HIDDEN_MS;
-    if (mustRecheck && !deps.liveResumeAuthRequired) deps.liveResumeAuthRequired = true;
+    if (mustRecheck && !liveRefresh.awaitsAccess) demandAccessCheck();
     if (state.offlineStartup && !navigator.onLine) return undefined;
     if (running || !isAdmitted(cause)) return running;
 

@@ -1,40 +1,34 @@
 import { isEntryField } from "../../lib/dom/dom";
-import { expose, globals } from "../../lib/globals";
-import { globalView } from "../global-view";
-import { checkAccess } from "./access-check";
-import { listenToDayLinks } from "./day-links";
-import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "./live-deps";
+import { expose } from "../../lib/globals";
+import { state } from "../state";
+import { checkAccess, demandAccessCheck } from "./access-check";
+import { createLiveRefresh } from "./create-live-refresh";
+import { liveRefresh } from "./live-refresh";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
 const SAVED_START_CHECK_MS = 15_000;
 
+/** Lies dormant until `startLiveSync`. */
+const { restartTimer, tick, wake } = createLiveRefresh();
+liveRefresh.tick = tick;
+
 let started = false;
 let tapWake: ReturnType<typeof setTimeout> | undefined;
-let authRequired = false;
-
-function setAuthRequired(required: boolean): void {
-  const wasRequired = authRequired;
-  authRequired = required;
-  globals.syncHiringAttendanceService?.();
-  if (required || !wasRequired) return;
-  // The check began by clearing the roster, and the badges with it.
-  globals.refreshNavBadges();
-}
 
 /** Any input puts the next quiet reload off, so that it cuts off no inline save and closes no menu just opened. */
 function stampInput(event: Event): void {
   if (event.type === "focusin" && !isEntryField(event.target)) return;
-  globals.lastLiveEditAt = Date.now();
-  globals.liveEditGeneration++;
+  liveRefresh.editedAt = Date.now();
+  liveRefresh.edits++;
 }
 
 function onVisibilityChange(): void {
   if (document.hidden) {
-    globals.liveResumeHiddenAt = Date.now();
-    globals.restartLiveSyncTimer();
+    liveRefresh.hiddenAt = Date.now();
+    restartTimer();
   } else {
-    globals.resumeLiveSync();
+    void wake("return");
   }
 }
 
@@ -43,44 +37,33 @@ function wakeAfterTap(): void {
   if (tapWake) return;
   tapWake = setTimeout(() => {
     tapWake = undefined;
-    globals.resumeLiveSync({ interaction: true });
+    void wake("interaction");
   }, TAP_WAKE_DELAY_MS);
 }
 
-function startLiveSync(): void {
+export function startLiveSync(): void {
   if (started) return;
   started = true;
   // A tab that was opened in the background is hidden from its start.
-  if (document.hidden) globals.liveResumeHiddenAt = Date.now();
-  globals.restartLiveSyncTimer();
+  if (document.hidden) liveRefresh.hiddenAt = Date.now();
+  restartTimer();
   for (const input of ["input", "change", "compositionstart", "compositionend", "focusin"]) {
     document.addEventListener(input, stampInput, true);
   }
   document.addEventListener("visibilitychange", onVisibilityChange);
-  for (const back of ["focus", "pageshow", "online"]) addEventListener(back, () => globals.resumeLiveSync());
+  for (const back of ["focus", "pageshow", "online"]) addEventListener(back, () => wake("return"));
   addEventListener("pointerdown", wakeAfterTap, { capture: true, passive: true });
-  navigator.connection?.addEventListener("change", () => globals.restartLiveSyncTimer());
-  listenToDayLinks();
+  navigator.connection?.addEventListener("change", restartTimer);
 }
 
-function liveDeps(): LiveDeps {
-  return globalView<LiveDeps>([...LIVE_CALLS, ...LIVE_FIELDS], {
-    fetch: (url: string, init: RequestInit) => fetch(url, init),
-    tickCallback: () => globals.liveSyncTick(),
-    leaveForLogin: () => location.replace("/login"),
-    reloadPage: () => location.reload(),
-  });
-}
-
-/** The owner lies dormant until `startLiveSync`. */
-export function createLiveRefresh(): void {
-  if (!globalThis.TarkelLiveRefreshRuntime) throw new Error("The live refresh did not load");
-  expose(globalThis.TarkelLiveRefreshRuntime.create(liveDeps()));
+/** The profile is read again, and the page reloads if the rights have changed. */
+export function recheckAccess(): void {
+  demandAccessCheck();
+  void wake("return");
 }
 
 /** For the cabinet, which has no live refresh: a start from the device's copy counts as offline until it is confirmed. */
 export function confirmSavedStart(): void {
-  const { state } = globals;
   if (!state.offlineStartup) return;
   let isChecking = false;
   const timer = setInterval(check, SAVED_START_CHECK_MS);
@@ -92,21 +75,10 @@ export function confirmSavedStart(): void {
     if (!state.offlineStartup || state.bootHalted) return clearInterval(timer);
     if (isChecking || !navigator.onLine || document.hidden) return;
     isChecking = true;
-    await checkAccess(liveDeps()).finally(() => {
+    await checkAccess().finally(() => {
       isChecking = false;
     });
   }
 }
 
-expose({
-  startLiveSync,
-  lastLiveEditAt: 0,
-  liveEditGeneration: 0,
-  liveResumeHiddenAt: 0,
-  liveTickAbortController: null,
-});
-Object.defineProperty(globalThis, "liveResumeAuthRequired", {
-  configurable: true,
-  get: () => authRequired,
-  set: setAuthRequired,
-});
+expose({ resumeLiveSync: () => wake("return") });

@@ -4,6 +4,7 @@ import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { isAccountChanging } from "../../lib/net/account-change";
 import { describeRequest, isReadMethod } from "../../lib/net/request";
+import { invalidateEmployeeRoster } from "../directory/roster";
 import type { CompleteWrite, CredentialChannel } from "./credential-channel";
 
 const CREDENTIAL_PATHS = ["/api/me/password", "/api/me/login", "/api/my/password"];
@@ -129,7 +130,7 @@ export function createSessionGuard({ state, lowerFetch, leaveForLogin, otherTabs
     if (status !== 401 || location.pathname.startsWith("/login")) return;
     state.bootHalted = true;
     forgetSavedAccess();
-    globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster({ clear: true });
+    invalidateEmployeeRoster({ clear: true });
     leaveForLogin();
   }
 

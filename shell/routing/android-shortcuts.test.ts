@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { globals } from "../../lib/globals";
-import "./android-shortcuts";
+import { syncAndroidRoleShortcuts } from "./android-shortcuts";
 
 function linksAfterClick(appVersion: number, profile: object): string[] {
   vi.stubGlobal("TarkelNativeShell", { bundled: true, appVersion });
@@ -8,7 +7,7 @@ function linksAfterClick(appVersion: number, profile: object): string[] {
   vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(function (this: HTMLAnchorElement) {
     followed.push(this.href);
   });
-  globals.syncAndroidRoleShortcuts(profile);
+  syncAndroidRoleShortcuts(profile);
   document.body.click();
   return followed;
 }

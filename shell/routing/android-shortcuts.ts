@@ -1,6 +1,5 @@
 import type { SignedInProfile } from "../../contracts/profile";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
-import { expose } from "../../lib/globals";
 import { asNumber } from "../../lib/parse";
 import { readStored, writeStored } from "../../lib/storage";
 
@@ -27,7 +26,7 @@ function follow(address: string): void {
 }
 
 /** Tells the Android app which three launcher shortcuts suit the role. False where no app could hear it. */
-function syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean {
+export function syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean {
   const version = appVersion();
   if (!profile || isHiringOnly(profile) || version < FIRST_VERSION_WITH_SHORTCUTS) return false;
   const shortcuts = shortcutsOf(profile);
@@ -42,5 +41,3 @@ function syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean {
   document.addEventListener("click", send, { capture: true, once: true });
   return true;
 }
-
-expose({ syncAndroidRoleShortcuts });

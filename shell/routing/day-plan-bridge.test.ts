@@ -29,7 +29,7 @@ test.each([
   { reply: [{ id: 7 }], nextActor: 2, outcome: "Аккаунт изменился. Откройте план заново" },
 ])("a card asked of the list $reply ends with $outcome", async ({ reply, status, nextActor = 1, outcome }) => {
   const dialog = document.querySelector("dialog");
-  vi.stubGlobal("fetchScoped", async () => {
+  vi.stubGlobal("fetch", async () => {
     state.profile = { role: "admin", id: nextActor };
     return Response.json(reply, { status });
   });

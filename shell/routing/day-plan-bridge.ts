@@ -2,6 +2,7 @@ import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
+import { fetchScoped } from "../network/requests";
 import { state } from "../state";
 
 /** What the day plan, and the screens that link to people, ask of the shell. */
@@ -16,7 +17,7 @@ function getActorKey(): string {
 }
 
 async function findEmployee(id: string, city: string): Promise<Record<string, unknown>> {
-  const response = await globals.fetchScoped(`/api/employees?city=${encodeURIComponent(city)}`, { cache: "no-store" });
+  const response = await fetchScoped(`/api/employees?city=${encodeURIComponent(city)}`, { cache: "no-store" });
   // Read by hand: the reply may be the bare list.
   const body: unknown = await response.json().catch(() => null);
   const reply = asRecord(body);

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { globals } from "../../lib/globals";
 import { state } from "../state";
-import "./nav-badges";
+import { refreshNavBadges } from "./nav-badges";
 
 const COUNTS = { ok: true, city: "a", date: "2026-07-17", leadsNew: 120, interviewsToday: 2 };
 const badges = () =>
@@ -10,12 +9,10 @@ const badges = () =>
 beforeEach(() => {
   // Just after midnight in the city, while the business date is still the 16th.
   vi.setSystemTime("2026-07-17T00:10:00+03:00");
-  Object.assign(state, { profile: { role: "admin" }, summaryCity: "a" });
+  Object.assign(state, { profile: { role: "admin", accountId: "ab" }, summaryCity: "a" });
   document.body.innerHTML = `<span id="leadsNavBadge" hidden></span><span id="interviewsNavBadge" hidden></span>`;
   const surroundings = {
     canViewApprovals: () => false,
-    captureShipmentContext: () => () => true,
-    readJsonSafe: (response: Response) => response.json(),
   };
   for (const [name, value] of Object.entries(surroundings)) vi.stubGlobal(name, value);
 });
@@ -25,9 +22,9 @@ test.each([{ leadsNew: 3.5 }, { leadsNew: "3" }, { interviewsToday: -1 }, { city
   "a reply with %j leaves the counts as they were",
   async (fault) => {
     const request = vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(Response.json(COUNTS));
-    await globals.refreshNavBadges();
+    await refreshNavBadges();
     request.mockResolvedValueOnce(Response.json({ ...COUNTS, leadsNew: 1, ...fault }));
-    await globals.refreshNavBadges();
+    await refreshNavBadges();
     expect(badges()).toEqual(["99+", "2"]);
   },
 );
@@ -41,9 +38,9 @@ test("a late answer for the city that was left is dropped", async () => {
       }),
     )
     .mockResolvedValueOnce(Response.json({ ...COUNTS, city: "b", leadsNew: 0 }));
-  const forA = globals.refreshNavBadges();
+  const forA = refreshNavBadges();
   state.summaryCity = "b";
-  await globals.refreshNavBadges();
+  await refreshNavBadges();
   answer(Response.json(COUNTS));
   await forA;
   expect(badges()).toEqual([null, "2"]);

@@ -2,10 +2,11 @@ import { paintCount } from "../../lib/dom/count";
 import { cityDateIso } from "../../lib/domain/dates";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
-import { withQuery } from "../../lib/net/api";
+import { readJsonSafe, withQuery } from "../../lib/net/api";
 import { isCount } from "../../lib/parse";
 import { currentCity, currentCityTz } from "../city-shell/current-city";
 import { employeeRosterContext, whenRosterIsCleared } from "../directory/roster";
+import { captureShipmentContext } from "../on-screen";
 import { accessFacts, state } from "../state";
 
 /** New leads and today's interviews, on the menu's hiring entry. They are secondary: every failure is silent. */
@@ -22,13 +23,13 @@ function showCounts(leads: number, interviews: number): void {
   setNavBadge("interviewsNavBadge", interviews);
 }
 
-function resetNavBadges(): void {
+export function resetNavBadges(): void {
   newestRefresh = undefined;
   showCounts(0, 0);
 }
 
 async function readCounts(city: string, refresh: object): Promise<void> {
-  const isSameContext = globals.captureShipmentContext();
+  const isSameContext = captureShipmentContext();
   if (!isSameContext()) return;
   // Interviews go by the calendar, not by the business date that turns at 08:00.
   const today = () => cityDateIso(currentCityTz());
@@ -40,7 +41,7 @@ async function readCounts(city: string, refresh: object): Promise<void> {
 
   const response = await fetch(withQuery("/api/nav-counts", { city, date }), { cache: "no-store" });
   if (!response.ok) return;
-  const reply = await globals.readJsonSafe(response);
+  const reply = await readJsonSafe(response);
   if (newestRefresh !== refresh || !roster.isCurrent() || currentCity() !== city) return;
   // Somebody who opened another screen meanwhile should not wait five minutes for the next read.
   if (!isSameContext() || today() !== date) return refreshNavBadges();

@@ -1,7 +1,9 @@
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { asText } from "../../lib/parse";
 import { readStored } from "../../lib/storage";
-import type { RouterBridge } from "./router-bridge";
+import { loadPrefs } from "../appearance-preferences/record";
+import { rightsOf } from "../screen-access/rights";
+import { state } from "../state";
 import { ROUTES } from "./routes";
 
 /** Which route opens: for a fragment, and at a start without one. */
@@ -15,11 +17,11 @@ const RENAMED = new Map([
   ["tasks-beta", "tasks"],
 ]);
 
-export function mayOpen(bridge: RouterBridge, route: string): boolean {
-  if (!Object.hasOwn(bridge.ROUTES, route)) return false;
-  if (isHiringOnly(bridge.state.profile)) return HIRING_ROUTES.includes(route);
-  const right = bridge.ROUTES[route]?.right;
-  return right === undefined || bridge[right]();
+export function mayOpen(route: string): boolean {
+  if (!Object.hasOwn(ROUTES, route)) return false;
+  if (isHiringOnly(state.profile)) return HIRING_ROUTES.includes(route);
+  const right = ROUTES[route]?.right;
+  return right === undefined || rightsOf(state.profile)[right];
 }
 
 export function routeNamedBy(fragment: string): string {
@@ -28,11 +30,11 @@ export function routeNamedBy(fragment: string): string {
 }
 
 /** The route that opens for the fragment, and the fragment that the address should then show. */
-export function chooseRoute(bridge: RouterBridge, fragment: string): { route: string; fragment: string } {
+export function chooseRoute(fragment: string): { route: string; fragment: string } {
   const named = routeNamedBy(fragment);
   const wanted = named === "goals" ? "team" : named;
-  const fallback = isHiringOnly(bridge.state.profile) ? "recruiting" : "summary";
-  const route = mayOpen(bridge, wanted) ? wanted : fallback;
+  const fallback = isHiringOnly(state.profile) ? "recruiting" : "summary";
+  const route = mayOpen(wanted) ? wanted : fallback;
   return { route, fragment: route === named ? fragment : `#${route}` };
 }
 
@@ -41,8 +43,7 @@ export function replaceFragment(fragment: string): void {
   history.replaceState(history.state, "", fragment);
 }
 
-export function seedRouteFromStorage(bridge: RouterBridge): void {
-  const { state } = bridge;
+export function seedRouteFromStorage(): void {
   if (state.portalMode) return;
   if (isHiringOnly(state.profile)) {
     if (!HIRING_ROUTES.includes(location.hash.slice(1))) replaceFragment("#recruiting");
@@ -50,11 +51,11 @@ export function seedRouteFromStorage(bridge: RouterBridge): void {
   }
   if (location.hash) return;
 
-  const preferred = asText(bridge.loadPrefs().startRoute).trim();
+  const preferred = asText(loadPrefs().startRoute).trim();
   // A new day's work begins with the expenses, not with the advertising.
   const last = readStored(LAST_ROUTE_KEY)?.replace("finance-ad", "finance") ?? "";
-  const candidate = Object.hasOwn(bridge.ROUTES, preferred) ? preferred : last;
+  const candidate = Object.hasOwn(ROUTES, preferred) ? preferred : last;
   const route = RENAMED.get(candidate) ?? candidate;
-  if (!mayOpen(bridge, route)) return;
+  if (!mayOpen(route)) return;
   replaceFragment(candidate === "cash-pace" ? "#analysis?tab=cash-pace" : `#${route}`);
 }

@@ -1,6 +1,8 @@
 import type { RouteEntry } from "../../contracts/route";
 import { findAroundScreens, screenPages } from "../../lib/dom/in-sight";
-import type { RouterBridge } from "./router-bridge";
+import { currentCityTitle } from "../city-shell/current-city";
+import { elements } from "../state";
+import { ROUTES } from "./routes";
 
 /** What a route changes around its screen: the visible page, the menus and the top bar. */
 
@@ -21,7 +23,7 @@ function markMenuLinks(route: string, { menu: standIn = route }: RouteEntry): vo
 }
 
 /** The workday keeps the date in its own toolbar, the arena in the top bar. */
-function placeDateControl({ elements }: RouterBridge, route: string, { isDated }: RouteEntry): void {
+function placeDateControl(route: string, { isDated }: RouteEntry): void {
   const control = elements.businessDate?.closest("label");
   if (!control) return;
   control.hidden = !isDated;
@@ -31,19 +33,22 @@ function placeDateControl({ elements }: RouterBridge, route: string, { isDated }
   else place.prepend(control);
 }
 
-export function showRouteFrame(bridge: RouterBridge, route: string, entry: RouteEntry): void {
+/** Titles, menus and page of a route. */
+export function showRouteFrame(route: string): void {
+  const entry = ROUTES[route];
+  if (!entry) return;
   for (const page of screenPages()) {
     page.hidden = page.dataset.routePage !== entry.page;
   }
   document.body.dataset.monoRoute = route;
   markMenuLinks(route, entry);
 
-  const { routeTitle, routeEyebrow, saveState } = bridge.elements;
-  routeTitle?.replaceChildren(entry.isCityTitled ? bridge.currentCityTitle() : entry.title);
+  const { routeTitle, routeEyebrow, saveState } = elements;
+  routeTitle?.replaceChildren(entry.isCityTitled ? currentCityTitle() : entry.title);
   routeEyebrow?.replaceChildren(route === "interviews" ? entry.title : entry.eyebrow);
   document.title = `${entry.title} — Tarkel Operations`;
 
-  placeDateControl(bridge, route, entry);
+  placeDateControl(route, entry);
   const offWorkday = route !== "today";
   // The cloud reports the connection on every screen; the words beside it are about the day's draft.
   saveState?.removeAttribute("hidden");

@@ -1,9 +1,13 @@
 import { afterEach, expect, onTestFinished, test } from "vitest";
+import { profileKey } from "../../lib/domain/profile-key";
 import { hearServerClock } from "../../lib/net/server-clock";
+import { PREFS_KEY } from "../../lib/prefs";
+import { state } from "../state";
 import { RESUME_KEY, readResumeRecord } from "./resume-record";
-import { routeResume } from "./route-resume";
-import { fakeRouterBridge, setAddress } from "./router.fixture.ts";
+import { restoreLoadedPosition, restoreUiResume } from "./route-resume";
+import { setAddress, startPage } from "./router.fixture.ts";
 
+const profile = { role: "admin", accountId: "anna" };
 const DAY_MS = 86_400_000;
 const cities = [{ code: "east", timezone: "Asia/Novosibirsk" }];
 const at = Date.parse("2026-07-16T22:00:00+07:00");
@@ -52,26 +56,23 @@ test.each([
   { prefs: { defaultCity: "east" }, resumes: false },
   { route: "dir", resumes: false },
 ])("the start %j", ({ address = "", prefs = {}, route = "today", resumes }) => {
-  const bridge = fakeRouterBridge({ cities, summaryCity: "west", dayId: 7 });
-  bridge.loadPrefs.mockReturnValue(prefs);
-  localStorage.setItem(RESUME_KEY, JSON.stringify({ ...left, route, at: Date.now() }));
+  startPage({ profile, cities, summaryCity: "west", dayId: 7 });
+  localStorage.setItem(PREFS_KEY, JSON.stringify(prefs));
+  localStorage.setItem(RESUME_KEY, JSON.stringify({ ...left, actor: profileKey(profile), route, at: Date.now() }));
   setAddress(address);
-  expect(routeResume.create().restoreUiResume(bridge)).toBe(resumes);
-  expect(bridge.state).toMatchObject(
-    resumes ? { summaryCity: "east", dayId: null } : { summaryCity: "west", dayId: 7 },
-  );
+  expect(restoreUiResume()).toBe(resumes);
+  expect(state).toMatchObject(resumes ? { summaryCity: "east", dayId: null } : { summaryCity: "west", dayId: 7 });
 });
 
 test("a place below what is drawn so far is reached as the page grows", async () => {
-  const bridge = fakeRouterBridge({ cities, summaryCity: "east", route: "today" });
-  localStorage.setItem(RESUME_KEY, JSON.stringify({ ...left, at: Date.now() }));
+  startPage({ profile, cities, summaryCity: "east", route: "today" });
+  localStorage.setItem(RESUME_KEY, JSON.stringify({ ...left, actor: profileKey(profile), at: Date.now() }));
   setAddress("");
   const list = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => list.remove());
   list.style.height = `${innerHeight + 100}px`;
-  const resume = routeResume.create();
-  expect(resume.restoreUiResume(bridge)).toBe(true);
-  resume.restoreLoadedPosition(bridge, "today", 0, []);
+  expect(restoreUiResume()).toBe(true);
+  restoreLoadedPosition("today", []);
   await expect.poll(() => scrollY).toBeGreaterThan(0);
   list.style.height = "4000px";
   await expect.poll(() => scrollY).toBe(left.top);

@@ -1,9 +1,13 @@
+// Two memories: the screen that a person left yesterday, and the scroll position that Back returns to.
+import { profileKey } from "../../lib/domain/profile-key";
 import { asNumber, asRecord } from "../../lib/parse";
-import { publish } from "../../lib/publish";
 import { readSession, readStored, writeSession, writeStoredJson } from "../../lib/storage";
+import { loadPrefs } from "../appearance-preferences/record";
+import { routeEpoch } from "../on-screen";
+import { elements, state } from "../state";
 import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
 import { mayOpen, replaceFragment } from "./route-choice";
-import type { RouterBridge } from "./router-bridge";
+import { ROUTES } from "./routes";
 
 const SCROLL_KEY = "tarkel-ops:route-scroll:";
 /** The Android app adds these to every launch; any other parameter asks for something of its own. */
@@ -11,141 +15,125 @@ const LAUNCH_PARAMETERS = ["source", "appv"];
 const SECOND_SCROLL_MS = 120;
 const LONGEST_GROWTH_MS = 3000;
 
-function actorOf(bridge: RouterBridge): string | null {
-  return bridge.state.bootHalted ? null : bridge.liveResumeProfileKey(bridge.state.profile);
+let isWatching = false;
+let pending: UiResumeRecord | null = null;
+let interactions = 0;
+let cameThroughHistory = false;
+
+function currentActor(): string | null {
+  return state.bootHalted ? null : profileKey(state.profile);
 }
 
-function save(bridge: RouterBridge): void {
-  const { portalMode, rangeMode, route, summaryCity: city, date } = bridge.state;
-  const actor = actorOf(bridge);
-  if (!actor || portalMode || rangeMode || !Object.hasOwn(bridge.ROUTES, route)) return;
+function save(): void {
+  const { portalMode, rangeMode, route, summaryCity: city, date } = state;
+  const actor = currentActor();
+  if (!actor || portalMode || rangeMode || !Object.hasOwn(ROUTES, route)) return;
   const top = Math.min(Math.max(scrollY, 0), MAX_TOP);
   const record: UiResumeRecord = { schema: 1, at: Date.now(), actor, route, city, date, top };
   writeStoredJson(RESUME_KEY, record);
 }
 
-function asksForOwnStart(bridge: RouterBridge): boolean {
-  const { startRoute, defaultCity } = bridge.loadPrefs();
+function asksForOwnStart(): boolean {
+  const { startRoute, defaultCity } = loadPrefs();
   const parameters = [...new URLSearchParams(location.search).keys()];
   return (
     Boolean(location.hash || startRoute || defaultCity) || parameters.some((name) => !LAUNCH_PARAMETERS.includes(name))
   );
 }
 
-/** Two memories: the screen that a person left yesterday, and the scroll position that Back returns to. */
-function create() {
-  let isWatching = false;
-  let pending: UiResumeRecord | null = null;
-  let interactions = 0;
-  let cameThroughHistory = false;
+// The browser's own restoring would move the screen that is being left, before its position is remembered.
+history.scrollRestoration = "manual";
+// `popstate` also fires for a plain link to a fragment; only an entry that was visited before carries the mark.
+addEventListener(
+  "popstate",
+  (event) => {
+    cameThroughHistory = asRecord(event.state).visited === true;
+  },
+  true,
+);
 
-  // The browser's own restoring would move the screen that is being left, before its position is remembered.
-  history.scrollRestoration = "manual";
-  // `popstate` also fires for a plain link to a fragment; only an entry that was visited before carries the mark.
-  addEventListener(
-    "popstate",
-    (event) => {
-      cameThroughHistory = asRecord(event.state).visited === true;
-    },
-    true,
-  );
-
-  function watchPage(bridge: RouterBridge): void {
-    isWatching = true;
-    document.addEventListener("visibilitychange", () => document.hidden && save(bridge));
-    // A tab hidden in the evening and closed in the morning keeps the evening's record, whose date was still today.
-    addEventListener("pagehide", () => document.hidden || save(bridge));
-    for (const input of ["pointerdown", "keydown", "wheel", "touchstart"]) {
-      addEventListener(input, () => interactions++, { capture: true, passive: true });
-    }
+function watchPage(): void {
+  isWatching = true;
+  document.addEventListener("visibilitychange", () => document.hidden && save());
+  // A tab hidden in the evening and closed in the morning keeps the evening's record, whose date was still today.
+  addEventListener("pagehide", () => document.hidden || save());
+  for (const input of ["pointerdown", "keydown", "wheel", "touchstart"]) {
+    addEventListener(input, () => interactions++, { capture: true, passive: true });
   }
-
-  /**
-   * A scroll that is dropped once the person has moved on or taken the page into their own hands. It answers whether the
-   * page is still too short for it.
-   */
-  function fencedScroll(bridge: RouterBridge, route: string, epoch: number, top: number): () => boolean {
-    const actor = actorOf(bridge);
-    const interactionsBefore = interactions;
-    return () => {
-      const isSameScreen = bridge.routeRenderEpoch === epoch && bridge.state.route === route;
-      if (!isSameScreen || actorOf(bridge) !== actor || interactions !== interactionsBefore) return false;
-      // With both edges named, a scroll to the very top needs no layout of the half-painted screen.
-      scrollTo({ top, left: 0, behavior: "instant" });
-      return top > 0 && scrollY < top - 1;
-    };
-  }
-
-  /** A long list draws its next rows only when their place comes near, so the page grows on the way down. */
-  function scrollWhileGrowing(scroll: () => boolean): void {
-    if (!scroll()) return;
-    const growth = new ResizeObserver(() => scroll() || growth.disconnect());
-    growth.observe(document.body);
-    setTimeout(() => growth.disconnect(), LONGEST_GROWTH_MS);
-  }
-
-  function restoreUiResume(bridge: RouterBridge): boolean {
-    if (!isWatching) watchPage(bridge);
-    const { state, elements } = bridge;
-    const actor = actorOf(bridge);
-    if (!actor || state.portalMode || asksForOwnStart(bridge)) return false;
-    const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
-    if (!record || !mayOpen(bridge, record.route)) return false;
-
-    if (record.city !== state.summaryCity || record.date !== state.date) {
-      state.rows = [];
-      state.dayId = null;
-      state.dayRevision = undefined;
-    }
-    state.summaryCity = record.city;
-    state.date = record.date;
-    if (elements.businessDate) elements.businessDate.value = record.date;
-    replaceFragment(`#${record.route}`);
-    pending = record;
-    return true;
-  }
-
-  /** The page is long enough for the old position only once its data is there. */
-  function restoreLoadedPosition(bridge: RouterBridge, route: string, epoch: number, loads: readonly unknown[]): void {
-    if (pending?.route !== route) return;
-    const { top, actor } = pending;
-    pending = null;
-    if (interactions || actor !== actorOf(bridge)) return;
-    const scroll = fencedScroll(bridge, route, epoch, top);
-    Promise.allSettled(loads).then(() => requestAnimationFrame(() => scrollWhileGrowing(scroll)));
-  }
-
-  /** Before the screen is painted: at a change of the history the browser lays out every field of the page. */
-  function markVisited(): void {
-    history.replaceState({ ...asRecord(history.state), visited: true }, "");
-  }
-
-  function applyRouteScroll(bridge: RouterBridge, route: string, restore: boolean, epoch: number): void {
-    const top = restore ? Math.max(asNumber(readSession(SCROLL_KEY + route)), 0) : 0;
-    const scroll = fencedScroll(bridge, route, epoch, top);
-    scroll();
-    // Some screens replace their cards right after they open, which would throw the page back to the top.
-    if (top) setTimeout(scrollWhileGrowing, SECOND_SCROLL_MS, scroll);
-  }
-
-  function rememberRouteScroll(route: string): void {
-    if (route) writeSession(SCROLL_KEY + route, String(Math.max(scrollY, 0)));
-  }
-
-  function consumeRestoreScroll(): boolean {
-    const restore = cameThroughHistory;
-    cameThroughHistory = false;
-    return restore;
-  }
-
-  return Object.freeze({
-    restoreUiResume,
-    restoreLoadedPosition,
-    markVisited,
-    applyRouteScroll,
-    rememberRouteScroll,
-    consumeRestoreScroll,
-  });
 }
 
-export const routeResume = publish("TarkelRouteResume", { create });
+/**
+ * A scroll that is dropped once the person has moved on or taken the page into their own hands. It answers whether the
+ * page is still too short for it.
+ */
+function fencedScroll(route: string, top: number): () => boolean {
+  const [actor, epoch, interactionsBefore] = [currentActor(), routeEpoch(), interactions];
+  return () => {
+    const isSameScreen = routeEpoch() === epoch && state.route === route;
+    if (!isSameScreen || currentActor() !== actor || interactions !== interactionsBefore) return false;
+    // With both edges named, a scroll to the very top needs no layout of the half-painted screen.
+    scrollTo({ top, left: 0, behavior: "instant" });
+    return top > 0 && scrollY < top - 1;
+  };
+}
+
+/** A long list draws its next rows only when their place comes near, so the page grows on the way down. */
+function scrollWhileGrowing(scroll: () => boolean): void {
+  if (!scroll()) return;
+  const growth = new ResizeObserver(() => scroll() || growth.disconnect());
+  growth.observe(document.body);
+  setTimeout(() => growth.disconnect(), LONGEST_GROWTH_MS);
+}
+
+export function restoreUiResume(): boolean {
+  if (!isWatching) watchPage();
+  const actor = currentActor();
+  if (!actor || state.portalMode || asksForOwnStart()) return false;
+  const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
+  if (!record || !mayOpen(record.route)) return false;
+
+  if (record.city !== state.summaryCity || record.date !== state.date) {
+    state.rows = [];
+    state.dayId = null;
+    state.dayRevision = undefined;
+  }
+  state.summaryCity = record.city;
+  state.date = record.date;
+  if (elements.businessDate) elements.businessDate.value = record.date;
+  replaceFragment(`#${record.route}`);
+  pending = record;
+  return true;
+}
+
+/** The page is long enough for the old position only once its data is there. */
+export function restoreLoadedPosition(route: string, loads: readonly unknown[]): void {
+  if (pending?.route !== route) return;
+  const { top, actor } = pending;
+  pending = null;
+  if (interactions || actor !== currentActor()) return;
+  const scroll = fencedScroll(route, top);
+  Promise.allSettled(loads).then(() => requestAnimationFrame(() => scrollWhileGrowing(scroll)));
+}
+
+/** Before the screen is painted: at a change of the history the browser lays out every field of the page. */
+export function markVisited(): void {
+  history.replaceState({ ...asRecord(history.state), visited: true }, "");
+}
+
+export function applyRouteScroll(route: string, restore: boolean): void {
+  const top = restore ? Math.max(asNumber(readSession(SCROLL_KEY + route)), 0) : 0;
+  const scroll = fencedScroll(route, top);
+  scroll();
+  // Some screens replace their cards right after they open, which would throw the page back to the top.
+  if (top) setTimeout(scrollWhileGrowing, SECOND_SCROLL_MS, scroll);
+}
+
+export function rememberRouteScroll(route: string): void {
+  if (route) writeSession(SCROLL_KEY + route, String(Math.max(scrollY, 0)));
+}
+
+export function consumeRestoreScroll(): boolean {
+  const restore = cameThroughHistory;
+  cameThroughHistory = false;
+  return restore;
+}

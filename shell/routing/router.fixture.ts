@@ -1,30 +1,22 @@
 import { vi } from "vitest";
 import type { AppState } from "../../contracts/state";
-import { state as startingState } from "../state";
-import { FURTHER_DEPENDENCIES, REQUIRED_DEPENDENCIES, type RouterBridge } from "./router-bridge";
-import { ROUTES } from "./routes";
+import { state } from "../state";
+import { openScreensFrom, type ScreenSource } from "./router";
 
-/** A controller whose calls do nothing, whose rights say no, and whose modules are all ready. */
-export function fakeRouterBridge(fields: Partial<AppState> = {}) {
-  const bridge = {
-    ...Object.fromEntries([...REQUIRED_DEPENDENCIES, ...FURTHER_DEPENDENCIES].map((name) => [name, vi.fn()])),
-    ...Object.fromEntries(
-      ["canSeeDir", "canSeeRegional", "canViewApprovals", "canSeeHistory", "canSeeIntegrity"].map((name) => [
-        name,
-        vi.fn(() => false),
-      ]),
-    ),
-    ROUTES,
-    TAB_LAYOUTS: {},
-    state: { ...structuredClone(startingState), profile: { role: "admin" }, ...fields },
-    elements: {},
-    routeRenderEpoch: 0,
-    liveRouteSettlingUntil: 0,
-    ensureRouteModules: vi.fn(async () => true),
-    loadPrefs: vi.fn(() => ({})),
-    liveResumeProfileKey: vi.fn(() => "anna"),
-  } as unknown as RouterBridge;
-  return vi.mocked(bridge);
+const startingState = structuredClone(state);
+
+/** A manager's page with the given state, whose neighbours keep still and whose screens are all ready. */
+export function startPage(fields: Partial<AppState> = {}) {
+  Object.assign(state, structuredClone(startingState), { profile: { role: "admin" } }, fields);
+  const still = ["renderCitySwitcher", "presenceTouch", "syncHiringAttendanceService", "safelyRunTarkelMotion"];
+  for (const name of still) vi.stubGlobal(name, () => undefined);
+  vi.stubGlobal("currentCityTitle", () => "");
+  const screens = {
+    ensure: vi.fn<ScreenSource["ensure"]>(async () => true),
+    screenOf: vi.fn<ScreenSource["screenOf"]>(),
+  };
+  openScreensFrom(screens);
+  return screens;
 }
 
 export function setAddress(tail: string): void {

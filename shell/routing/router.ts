@@ -1,39 +1,151 @@
+import type { RouteResult } from "../../contracts/route";
+import type { Screen } from "../../contracts/screen";
+import { warnOnFailure } from "../../lib/async";
+import { findInSight } from "../../lib/dom/in-sight";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
-import { globalView } from "../global-view";
+import { publish } from "../../lib/publish";
+import { closeLeftQuestions, mayChangeAddress } from "../../lib/screen/kept-dialogs";
+import { writeStored } from "../../lib/storage";
+import { closeCitySwitcher, renderCitySwitcher } from "../city-shell/switcher";
+import { enterLayout } from "../layout-editor";
+import { liveRefresh } from "../live/live-refresh";
+import { beginRoute, routeEpoch } from "../on-screen";
 import { state } from "../state";
-import { showRouteFrame } from "./route-frame";
-import { FURTHER_DEPENDENCIES, REQUIRED_DEPENDENCIES, type RouterBridge } from "./router-bridge";
+import { chooseRoute, LAST_ROUTE_KEY, replaceFragment } from "./route-choice";
+import { showRouteFrame, updateContextFab } from "./route-frame";
+import * as resume from "./route-resume";
 import { ROUTES } from "./routes";
+import { type ScreenTimingToken, screenPerformance } from "./screen-performance";
+import { visits } from "./visits";
 
-function createAppRouterBridge(): RouterBridge {
-  return globalView([...REQUIRED_DEPENDENCIES, ...FURTHER_DEPENDENCIES]);
+/** The live refresh waits for a route's first loads, but not for one that hangs. */
+const LONGEST_SETTLING_MS = 15_000;
+
+/** How the router gets at a screen, whose files may still have to be fetched. */
+export interface ScreenSource {
+  /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
+  ensure(route: string, isWanted: () => boolean): Promise<boolean>;
+  screenOf(route: string): Screen | undefined;
 }
 
-function router(): typeof TarkelAppRouter {
-  if (!globalThis.TarkelAppRouter) console.warn("[router] the router module is unavailable");
-  return globalThis.TarkelAppRouter;
+let screens: ScreenSource;
+let latestNavigation: Promise<RouteResult> | undefined;
+let newestTicket = 0;
+/** The fragment of the screen on display. */
+let shownFragment = "";
+
+export function openScreensFrom(source: ScreenSource): void {
+  screens = source;
 }
 
-async function applyRoute(): ReturnType<Globals["applyRoute"]> {
-  const result = await router()?.applyRoute(createAppRouterBridge());
+/** Closes the column and block editors that the last route left open. */
+function closeEditors(route: string): void {
+  // The editor is fetched by its first call, so only a page with such a table makes one.
+  if (findInSight("table[data-coledit]").length)
+    warnOnFailure("[router] table columns sweep failed", () => globals.sweepTableColumns());
+  // Two routes on one page share its blocks, under the name of the page's own route.
+  const page = ROUTES[route]?.page ?? route;
+  warnOnFailure("[router] layout sweep failed", () => enterLayout(page in ROUTES ? page : route));
+}
+
+function open(route: string, timing: ScreenTimingToken | null): void {
+  const loads: unknown[] = [];
+  const track = <Load>(load: Load): Load => {
+    loads.push(load);
+    screenPerformance.track(timing, load);
+    return load;
+  };
+
+  liveRefresh.controller?.abort();
+  // The aborted reload may still be on its way, and the new route's loaders must show their skeletons and errors.
+  liveRefresh.isQuiet = false;
+  liveRefresh.restsUntil = Date.now() + LONGEST_SETTLING_MS;
+  const epoch = beginRoute();
+  const screen = screens.screenOf(route);
+  state.route = route;
+  visits.end(screen);
+
+  showRouteFrame(route);
+  closeEditors(route);
+  if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
+  renderCitySwitcher();
+  closeCitySwitcher();
+  updateContextFab();
+  if (!isHiringOnly(state.profile)) globals.presenceTouch();
+  globalThis.TarkelScreenAccess?.applyHiringOnlyAccess();
+
+  resume.restoreLoadedPosition(route, loads);
+  Promise.allSettled(loads).then((outcomes) => {
+    if (routeEpoch() === epoch) liveRefresh.restsUntil = 0;
+    for (const outcome of outcomes) {
+      if (outcome.status === "rejected") console.warn(`[router] a load of ${route} failed`, outcome.reason);
+    }
+  });
+}
+
+/** A screen may have rewritten its own fragment since it opened, as the two hiring lists do. */
+function putFragmentBack(): void {
+  const { route } = state;
+  if (route) replaceFragment(chooseRoute(shownFragment).route === route ? shownFragment : `#${route}`);
+}
+
+/**
+ * Nothing of the page or the state changes before the last wait is over, so the screen on display stays whole and
+ * alive when the change is refused or overtaken.
+ */
+async function changeRoute(): Promise<RouteResult> {
+  const ticket = ++newestTicket;
+  const isNewest = () => ticket === newestTicket;
+  const dialogsGiveWay = mayChangeAddress();
+  const { route, fragment } = chooseRoute(location.hash);
+  if (fragment !== location.hash) replaceFragment(fragment);
+  const restoreScroll = resume.consumeRestoreScroll();
+  const timing = screenPerformance.begin(route);
+
+  let admitted = (await screens.ensure(route, isNewest)) && (await dialogsGiveWay);
+  // Last of all: the operator can still type into the day while the next screen's modules load.
+  if (admitted && isNewest() && state.route !== route) {
+    admitted = await visits.mayLeave({ reason: "route", isWanted: isNewest });
+  }
+  if (!isNewest()) return undefined;
+  if (!admitted) {
+    screenPerformance.fail(timing);
+    putFragmentBack();
+    return false;
+  }
+
+  resume.rememberRouteScroll(state.route);
+  resume.markVisited();
+  if (shownFragment) closeLeftQuestions();
+  shownFragment = fragment;
+  open(route, timing);
+  resume.applyRouteScroll(route, restoreScroll);
+  screenPerformance.shellReady(timing);
+  writeStored(LAST_ROUTE_KEY, route);
+  return true;
+}
+
+/** Opens the route that the fragment names. */
+export async function applyRoute(): Promise<RouteResult> {
+  latestNavigation = changeRoute();
+  const result = await latestNavigation;
   globals.syncHiringAttendanceService({ reuseFresh: true });
   globals.safelyRunTarkelMotion((motion) => motion.onRouteSettled(state.route));
   return result;
 }
 
-expose({
-  ROUTES,
-  createAppRouterBridge,
-  applyRoute,
-  seedRouteFromStorage: () => router()?.seedRouteFromStorage(createAppRouterBridge()),
-  showRouteFrame(route) {
-    const entry = ROUTES[route];
-    if (entry) showRouteFrame(createAppRouterBridge(), route, entry);
-  },
-});
+export async function waitForLatestRoute(): Promise<RouteResult> {
+  const navigation = latestNavigation;
+  await Promise.allSettled([navigation]);
+  return navigation === latestNavigation ? navigation : waitForLatestRoute();
+}
+
+/** For the city shell and the command palette, until they import `visits` and this module. */
+publish("TarkelAppRouter", { ...visits, waitForLatestRoute });
 
 declare global {
-  interface Globals {
-    createAppRouterBridge(): RouterBridge;
-  }
+  var TarkelAppRouter: (typeof visits & { waitForLatestRoute: typeof waitForLatestRoute }) | undefined;
 }
+
+expose({ ROUTES, applyRoute, waitForLatestRoute, firstLoads: visits.firstLoads, showRouteFrame });

@@ -160,7 +160,3 @@ export const screenPerformance = publish("TarkelScreenPerformance", {
 });
 
 if (readSession(SWITCH_KEY) === "1") startPart(screenPerformance.enable);
-
-declare global {
-  var TarkelScreenPerformance: typeof screenPerformance | undefined;
-}

@@ -1,7 +1,5 @@
 import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
-import "../helpers";
-import "../on-screen";
 import { state } from "../state";
 import "./shipment-reads";
 

@@ -1,14 +1,15 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { expose, globals } from "../../lib/globals";
+import { expose } from "../../lib/globals";
+import { captureShipmentContext, screenOfRead } from "../on-screen";
 import { state } from "../state";
 
 const newestReads = new Map<string, object>();
 
 function beginShipmentRead(city: string): StillCurrent {
-  const [isSameStay, shown] = [globals.captureShipmentContext(), globals.liveRouteScopeKey()];
+  const [isSameStay, shown] = [captureShipmentContext(), screenOfRead()];
   const read = {};
   newestReads.set(city, read);
-  return () => isSameStay() && globals.liveRouteScopeKey() === shown && newestReads.get(city) === read;
+  return () => isSameStay() && screenOfRead() === shown && newestReads.get(city) === read;
 }
 
 /** Called before a mark is written and again once it is confirmed, so that no read from between undoes it. */

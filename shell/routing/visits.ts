@@ -90,3 +90,6 @@ export function createVisits() {
     firstLoads: async () => void (await stay?.firstLoads),
   };
 }
+
+/** Of the screen on display. */
+export const visits = createVisits();

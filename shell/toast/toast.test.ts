@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { globals } from "../../lib/globals";
+import { liveRefresh } from "../live/live-refresh";
 import { elements } from "../state";
 import { showToast } from "./toast";
 
@@ -22,7 +22,7 @@ test("news waits until nobody types and for a message that came meanwhile, which
   document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
   const toast = document.querySelector("div");
   elements.toast = toast ?? undefined;
-  const type = () => Reflect.set(globals, "lastLiveEditAt", Date.now());
+  const type = () => Object.assign(liveRefresh, { editedAt: Date.now() });
   type();
   showToast("Анна: чек 500 ₽", "news");
   vi.advanceTimersByTime(500);
@@ -59,7 +59,7 @@ test("news is not held up until the old time has come when the device's clock wa
   vi.useFakeTimers();
   document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
   elements.toast = document.querySelector("div") ?? undefined;
-  Reflect.set(globals, "lastLiveEditAt", Date.now() + 3_600_000);
+  liveRefresh.editedAt = Date.now() + 3_600_000;
   showToast("Олег: чек 700 ₽", "news");
   expect(elements.toast?.textContent).toBe("Олег: чек 700 ₽");
   vi.useRealTimers();

@@ -23,13 +23,13 @@ import { runLatePage } from "../../lib/net/late-page";
 import { isDeviceOnly } from "../../lib/net/silent-line";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
-import { screenOfRead } from "../../shell/city-shell/saved-reads";
 import { askConfirm, bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
+import { beginRoute, captureShipmentContext, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
-import { createVisits } from "../../shell/routing/visits";
+import { visits } from "../../shell/routing/visits";
 import { startClock } from "./running-clock";
 
 declare module "vitest/browser" {
@@ -121,7 +121,6 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   await signIn(server, login, options.city);
 
   const life = new AbortController();
-  const visits = createVisits();
   const toasts: string[] = [];
   const { showToast } = globals;
   const toast: typeof showToast = (message, kind) => {
@@ -136,7 +135,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     confirm: askConfirm,
     prompt: askPrompt,
     danger: askDangerAction,
-    capture: globals.captureShipmentContext,
+    capture: captureShipmentContext,
     selectCity,
     navigate: (fragment) => open(fragment),
     reveal: async (route: string, target: RevealTarget) => (await open(route)) && visits.reveal(target),
@@ -145,15 +144,13 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   const entries = page.entries.map(({ id, area, lists }) => ({ id, area, scripts: [], sheets: [], ...lists }));
   const door = createDoor({ entries, fetchEntry, host, elements });
   Object.assign(globalThis, { ...door.names, screenOf: door.screenOf, showToast: toast });
-  const router = globalThis.TarkelAppRouter;
-  Object.assign(globalThis, { TarkelAppRouter: { ...router, openScreen: visits.openScreen } });
 
   async function open(fragment: string, settled = true): Promise<boolean> {
     const route = routeNamedBy(fragment);
     const entry = door.entryOf(route);
     if (entry) await door.ensure(entry);
     if (!(await visits.mayLeave({ reason: "route", isWanted: () => true }))) return false;
-    globals.routeRenderEpoch++;
+    beginRoute();
     state.route = route;
     const screen = door.screenOf(route);
     for (const part of document.querySelectorAll<HTMLElement>("[data-route-page]"))

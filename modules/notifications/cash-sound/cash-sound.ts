@@ -5,6 +5,7 @@ import type { Host } from "../../../contracts/host";
 import type { NotificationItem } from "../../../contracts/notifications";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { paintAttribute } from "../../../lib/dom/paint";
+import { profileKey } from "../../../lib/domain/profile-key";
 import { globals } from "../../../lib/globals";
 import { createTill } from "../../../lib/screen/game/till";
 import { readStored, writeStored } from "../../../lib/storage";
@@ -36,9 +37,9 @@ export function createCashSound({ state, signal }: Host, button: HTMLButtonEleme
     const { profile, portalMode, portalAs, bootHalted } = state;
     const uid = Number(profile?.uid ?? profile?.id);
     const isManager = profile?.role && profile.role !== "employee" && !portalMode && !portalAs;
-    const key = globals.liveResumeProfileKey(profile);
+    const key = profileKey(profile);
     if (!profile || !isManager || !key || !Number.isSafeInteger(uid) || uid <= 0) return undefined;
-    if (bootHalted || globals.liveResumeAuthRequired || document.hidden || !navigator.onLine) return undefined;
+    if (bootHalted || globals.liveRefresh.awaitsAccess || document.hidden || !navigator.onLine) return undefined;
     if (listener?.key !== key || listener.profile !== profile) {
       reset();
       listener = { key, profile, uid, seen: new Set(), previousPoll: 0 };

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { NotificationEntry, NotificationItem, NotificationsReply } from "../../../contracts/notifications";
 import { cityTitleByCode } from "../../../lib/domain/city";
+import { profileKey } from "../../../lib/domain/profile-key";
 import { globals } from "../../../lib/globals";
 import { exchange, isSavedCopy } from "../../../lib/net/api";
 import { asNumber, asRecords, withTextIds } from "../../../lib/parse";
@@ -30,8 +31,8 @@ export function createFeed(host: Host, listener: FeedListener) {
   let marksSettled = 0;
   let isStale = false;
 
-  const actor = () => globals.liveResumeProfileKey(state.profile);
-  const mayAsk = () => !document.hidden && !state.bootHalted && !globals.liveResumeAuthRequired;
+  const actor = () => profileKey(state.profile);
+  const mayAsk = () => !document.hidden && !state.bootHalted && !globals.liveRefresh.awaitsAccess;
 
   function take(reply: Partial<NotificationsReply>): void {
     const items = withTextIds(asRecords(reply.items)) as unknown as NotificationItem[];

@@ -1,7 +1,7 @@
 // This device's pushes: one subscription of the browser, which the server knows under the sign-in that posted it last.
 import type { Host } from "../../../contracts/host";
 import type { PushDeviceRecord } from "../../../contracts/notifications";
-import { globals } from "../../../lib/globals";
+import { profileKey } from "../../../lib/domain/profile-key";
 import { installedAppv } from "../../../lib/installed-app";
 import { accepted, readJson, sendJson } from "../../../lib/net/api";
 import { bufToB64url } from "../../../lib/net/base64url";
@@ -65,10 +65,9 @@ export function createPushDevice({ state, transport }: Host, changed: () => void
   async function register({ isWish = false } = {}): Promise<boolean> {
     if (!serverKey || Notification.permission !== "granted" || isOptedOut()) return false;
     const device = identity();
-    const person = globals.liveResumeProfileKey(state.profile);
+    const person = profileKey(state.profile);
     function demandSamePerson(): void {
-      if (state.bootHalted || globals.liveResumeProfileKey(state.profile) !== person)
-        throw new Error("Аккаунт изменился");
+      if (state.bootHalted || profileKey(state.profile) !== person) throw new Error("Аккаунт изменился");
     }
     try {
       const own = await subscription(isWish ? PATIENCE_MS : QUIET_PATIENCE_MS);

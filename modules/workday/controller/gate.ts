@@ -77,12 +77,12 @@ export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
   /** Tied to the route's render and, for a live read, to the running tick. */
   function captureRouteRender(live = false): ReadContext {
     const { profile } = state;
-    const signal = live ? globals.liveTickAbortController?.signal : undefined;
-    const keyNow = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey()]);
-    const key = keyNow();
+    const signal = live ? globals.liveRefresh.controller?.signal : undefined;
+    const key = globals.screenOfRead();
     return {
       key,
-      current: () => !state.bootHalted && !signal?.aborted && state.profile === profile && keyNow() === key,
+      current: () =>
+        !state.bootHalted && !signal?.aborted && state.profile === profile && globals.screenOfRead() === key,
     };
   }
 

@@ -58,7 +58,7 @@ export async function loadWorkRange(): Promise<void> {
   if (!state.rangeMode || !from) return;
   const load = ++newestLoad;
   const isWanted = () => load === newestLoad && state.rangeMode;
-  if (!globals.liveSyncQuiet) showWithoutFigures(html`<p class="empty" role="status">Загрузка выходов…</p>`);
+  if (!globals.liveRefresh.isQuiet) showWithoutFigures(html`<p class="empty" role="status">Загрузка выходов…</p>`);
   try {
     // The period is read once, so takings typed a moment ago have to reach the server first.
     await engine.flushWorkdayPending();

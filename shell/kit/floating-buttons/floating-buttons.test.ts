@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { nextPaint } from "../../../lib/dom/first-frame";
-import { globals } from "../../../lib/globals";
+import { liveRefresh } from "../../live/live-refresh";
 import { startFloatingButtons } from ".";
 import { overlap } from "./geometry";
 
@@ -122,11 +122,11 @@ test("measures the page only once nobody types", async () => {
   // The observer of sizes tells of each new element once.
   await fewFrames();
   // Somebody types on and on, however slow this machine is.
-  Object.defineProperty(globals, "lastLiveEditAt", { configurable: true, get: Date.now });
+  Object.defineProperty(liveRefresh, "editedAt", { configurable: true, get: Date.now });
   document.body.appendChild(document.createElement("dialog")).showModal();
   await fewFrames();
   expect(corner()).toEqual({ left: 1370, top: 782 });
   // The last key came before the device's clock was set back.
-  Object.defineProperty(globals, "lastLiveEditAt", { value: Date.now() + 3_600_000 });
+  Object.defineProperty(liveRefresh, "editedAt", { value: Date.now() + 3_600_000 });
   await expect.poll(corner).toEqual(HOME);
 });

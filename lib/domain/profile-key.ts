@@ -1,6 +1,6 @@
 import type { SignedInProfile } from "../../contracts/profile";
-import { GRANT } from "../../lib/domain/identity";
-import { asRecord, asText, isRecord } from "../../lib/parse";
+import { asRecord, asText, isRecord } from "../parse";
+import { GRANT } from "./identity";
 
 const RIGHTS_BY_NAME = new Set([
   "aid",
@@ -60,7 +60,7 @@ function actorOf(profile: Record<string, unknown>): string | null {
 }
 
 /** Who is signed in and what they may do. A new name or photo leaves it as it is. */
-export function liveResumeProfileKey(profile: SignedInProfile | null | undefined): string | null {
+export function profileKey(profile: SignedInProfile | null | undefined): string | null {
   const members = asRecord(profile);
   const actor = members.role ? actorOf(members) : null;
   if (!actor) return null;

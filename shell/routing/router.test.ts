@@ -1,15 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { hearOfAddresses, showQuestion } from "../../../lib/screen/kept-dialogs";
-import { fakeRouterBridge, setAddress } from "../router.fixture.ts";
-import type { RouterBridge } from "../router-bridge";
-import { appRouter } from ".";
+import { PREFS_KEY } from "../../lib/prefs";
+import { hearOfAddresses, showQuestion } from "../../lib/screen/kept-dialogs";
+import { liveRefresh } from "../live/live-refresh";
+import { routeEpoch } from "../on-screen";
+import { state } from "../state";
+import { seedRouteFromStorage } from "./route-choice";
+import { applyRoute, waitForLatestRoute } from "./router";
+import { setAddress, startPage } from "./router.fixture.ts";
 
 const RECRUITER = { role: "admin", hiring_only: true };
 const ownAddress = location.search;
 
-function go(bridge: RouterBridge, fragment: string) {
+function go(fragment: string) {
   setAddress(fragment);
-  return appRouter.applyRoute(bridge);
+  return applyRoute();
 }
 
 const shownPages = () =>
@@ -35,9 +39,9 @@ test.each([
   ["#dir", "summary", "#summary"],
   ["#constructor", "summary", "#summary"],
 ])("the fragment %j opens %s", async (fragment, route, address) => {
-  const bridge = fakeRouterBridge();
-  expect(await go(bridge, fragment)).toBe(true);
-  expect([bridge.state.route, location.hash, localStorage.getItem("tkr_route")]).toEqual([route, address, route]);
+  startPage();
+  expect(await go(fragment)).toBe(true);
+  expect([state.route, location.hash, localStorage.getItem("tkr_route")]).toEqual([route, address, route]);
 });
 
 test.each([
@@ -51,95 +55,89 @@ test.each([
   { stored: "tasks", profile: RECRUITER, fragment: "#today", seeded: "#recruiting" },
   { stored: "tasks", profile: RECRUITER, fragment: "#leads", seeded: "#leads" },
 ])("a start with %j", ({ stored, startRoute, fragment = "", profile, seeded }) => {
-  const bridge = fakeRouterBridge(profile && { profile });
-  bridge.loadPrefs.mockReturnValue({ startRoute });
+  startPage(profile && { profile });
+  localStorage.setItem(PREFS_KEY, JSON.stringify({ startRoute }));
   localStorage.setItem("tkr_route", stored);
   setAddress(fragment);
-  appRouter.seedRouteFromStorage(bridge);
+  seedRouteFromStorage();
   expect(location.hash).toBe(seeded);
 });
 
 test("a route without a menu entry lights the one that stands for it", async () => {
-  const bridge = fakeRouterBridge();
-  await go(bridge, "#equipment");
+  startPage();
+  await go("#equipment");
   expect([shownPages(), litEntries()]).toEqual([["inventory"], ["inventory"]]);
-  await go(bridge, "#leads");
+  await go("#leads");
   expect(litEntries()).toEqual(["interviews"]);
   document.body.insertAdjacentHTML("beforeend", `<a class="nav-item" data-route="leads"></a>`);
-  await go(bridge, "#leads");
+  await go("#leads");
   expect(litEntries()).toEqual(["leads"]);
 });
 
 test("a slow route never replaces the one chosen after it", async () => {
-  const bridge = fakeRouterBridge();
+  const screens = startPage();
   let arrive = (_ready: boolean) => {};
-  bridge.ensureRouteModules.mockReturnValueOnce(
+  screens.ensure.mockReturnValueOnce(
     new Promise((resolve) => {
       arrive = resolve;
     }),
   );
   const tasks = { open: vi.fn() };
-  bridge.screenOf.mockImplementation((route) => (route === "tasks" ? tasks : undefined));
-  go(bridge, "#tasks");
-  const latest = appRouter.waitForLatestRoute();
-  await go(bridge, "#team");
+  screens.screenOf.mockImplementation((route) => (route === "tasks" ? tasks : undefined));
+  go("#tasks");
+  const latest = waitForLatestRoute();
+  await go("#team");
   arrive(true);
   expect(await latest).toBe(true);
-  expect([bridge.state.route, shownPages(), location.hash]).toEqual(["team", ["team"], "#team"]);
+  expect([state.route, shownPages(), location.hash]).toEqual(["team", ["team"], "#team"]);
   expect(tasks.open).not.toHaveBeenCalled();
 });
 
 test("modules that do not come leave the open screen alive and its fragment in place", async () => {
-  const bridge = fakeRouterBridge();
-  await go(bridge, "#today-beta");
-  const epoch = bridge.routeRenderEpoch;
-  bridge.ensureRouteModules.mockResolvedValueOnce(false);
-  expect(await go(bridge, "#tasks")).toBe(false);
-  expect([shownPages(), location.hash, bridge.routeRenderEpoch]).toEqual([["today"], "#today-beta", epoch]);
+  const screens = startPage();
+  await go("#today-beta");
+  const epoch = routeEpoch();
+  screens.ensure.mockResolvedValueOnce(false);
+  expect(await go("#tasks")).toBe(false);
+  expect([shownPages(), location.hash, routeEpoch()]).toEqual([["today"], "#today-beta", epoch]);
 });
 
 test("a dialog whose input the person keeps holds the route back, also one that was asked for long before", async () => {
-  const bridge = fakeRouterBridge();
-  await go(bridge, "#today");
-  bridge.ensureRouteModules.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 20, true)));
+  const screens = startPage();
+  await go("#today");
+  screens.ensure.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 20, true)));
   const endHearing = hearOfAddresses(async () => false);
   dispatchEvent(new Event("hashchange"));
   endHearing();
-  expect(await go(bridge, "#tasks")).toBe(false);
+  expect(await go("#tasks")).toBe(false);
   expect([shownPages(), location.hash]).toEqual([["today"], "#today"]);
-  expect(await go(bridge, "#tasks")).toBe(true);
+  expect(await go("#tasks")).toBe(true);
 });
 
 test("a question closes with the screen that asked it, not while that screen still waits for the answer", async () => {
-  const bridge = fakeRouterBridge();
+  const screens = startPage();
   const question = document.body.appendChild(document.createElement("dialog"));
   let isOpenOnLeaving: boolean | undefined;
   const mayLeave = async () => {
     isOpenOnLeaving = question.open;
     return true;
   };
-  bridge.screenOf.mockReturnValueOnce({ open() {}, mayLeave });
-  await go(bridge, "#today");
+  screens.screenOf.mockReturnValueOnce({ open() {}, mayLeave });
+  await go("#today");
   showQuestion(question);
-  await go(bridge, "#tasks");
+  await go("#tasks");
   expect([isOpenOnLeaving, question.open]).toEqual([true, false]);
 });
 
 test("the live refresh rests until the route's first loads have ended", async () => {
-  const bridge = fakeRouterBridge();
+  const screens = startPage();
   let answer = () => {};
   const load = new Promise<void>((resolve) => {
     answer = resolve;
   });
-  bridge.screenOf.mockReturnValueOnce({ open: () => load });
-  await go(bridge, "#summary");
-  expect(bridge.liveRouteSettlingUntil).toBeGreaterThan(Date.now());
+  screens.screenOf.mockReturnValueOnce({ open: () => load });
+  await go("#summary");
+  expect(liveRefresh.restsUntil).toBeGreaterThan(Date.now());
   answer();
-  await vi.waitFor(() => expect(bridge.liveRouteSettlingUntil).toBe(0));
-});
-
-test("a bridge that lacks a member is refused before anything changes", () => {
-  const bridge = fakeRouterBridge();
-  Reflect.deleteProperty(bridge, "ensureRouteModules");
-  expect(() => appRouter.applyRoute(bridge)).toThrow("TarkelAppRouter: missing dependency ensureRouteModules");
+  await vi.waitFor(() => expect(liveRefresh.restsUntil).toBe(0));
 });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { liveResumeProfileKey as keyOf } from "./profile-key";
+import { profileKey as keyOf } from "./profile-key";
 
 const manager = {
   role: "admin",

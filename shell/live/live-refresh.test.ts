@@ -1,67 +1,71 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import type { LiveReloadContext } from "../../../contracts/live";
-import type { Screen } from "../../../contracts/screen";
-import { state as startingState } from "../../state";
-import { LIVE_CALLS, type LiveDeps } from "../live-deps";
-import { liveRefreshRuntime } from ".";
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Screen } from "../../contracts/screen";
+import { leaveForLogin, reloadPage } from "../leaving";
+import { beginRoute } from "../on-screen";
+import { visits } from "../routing/visits";
+import { state } from "../state";
+import { showToast } from "../toast/toast";
+import { createLiveRefresh } from "./create-live-refresh";
+import { liveRefresh } from "./live-refresh";
+
+vi.mock("../leaving", () => ({ leaveForLogin: vi.fn(), reloadPage: vi.fn() }));
+vi.mock("../directory/roster", () => ({ invalidateEmployeeRoster: vi.fn() }));
+vi.mock("../routing/nav-badges", () => ({ refreshNavBadges: vi.fn() }));
+vi.mock("../toast/toast", () => ({ showToast: vi.fn() }));
+
+const startingState = structuredClone(state);
+const atRest = { ...liveRefresh };
 
 const PROFILE = { role: "admin", accountId: "ab", cities: ["a", "b"] };
 
-/** Bodies are handed over as they are, so that nothing here waits for a real stream while the clock is fake. */
-function reply(body: object, init?: ResponseInit): Response {
-  return Object.assign(new Response(null, init), { json: async () => body });
-}
+const reply = (body: object, init?: ResponseInit) => Response.json(body, init);
 
 const OF_CITY: Partial<Screen> = { liveCity: () => "a" };
 const BY_THE_MINUTE: Partial<Screen> = { ...OF_CITY, reloadsEveryMs: 60_000 };
 
+const network = vi.fn<typeof fetch>();
+const cursorReads = () => network.mock.calls.filter(([url]) => String(url).startsWith("/api/live-cursor")).length;
+
 function setUp(screen: Partial<Screen>) {
-  const state = { ...structuredClone(startingState), profile: PROFILE, route: "opened" };
   const cursor: Record<string, unknown> = { ok: true, g: 1, c: 1 };
-  const deps = vi.mocked({
-    ...Object.fromEntries(LIVE_CALLS.map((name) => [name, vi.fn(async () => true)])),
-    state,
-    fetch: vi.fn(async () => reply(cursor)),
-    fetchWithTimeout: vi.fn(async () => reply({ ok: true, user: { ...PROFILE, cities: ["b", "a"] } })),
-    readJsonSafe: (response: Response) => response.json(),
-    liveRouteScopeKey: () => state.date,
-    tickCallback: () => owner.liveSyncTick(),
-    leaveForLogin: vi.fn(),
-    reloadPage: vi.fn(),
-    routeRenderEpoch: 0,
-    liveRouteSettlingUntil: 0,
-    lastLiveEditAt: 0,
-    liveEditGeneration: 0,
-    liveResumeHiddenAt: 0,
-  } as unknown as LiveDeps);
-  const owner: ReturnType<typeof liveRefreshRuntime.create> = liveRefreshRuntime.create(deps);
+  const askProfile = vi.fn(async () => reply({ ok: true, user: { ...PROFILE, cities: ["b", "a"] } }));
+  network.mockImplementation(async (url) => (url === "/api/me" ? askProfile() : reply(cursor)));
+  const live = createLiveRefresh();
+  liveRefresh.tick = live.tick;
   const reload = vi.fn(async (_context: LiveReloadContext) => true);
-  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, ...screen }) });
-  vi.stubGlobal("stopTeamChat", () => {});
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, reload, ...screen });
 
   /** Ticks once a second and tells the seconds at which the route was reloaded. */
   async function reloadsWithin(seconds: number): Promise<number[]> {
     const times: number[] = [];
     for (let second = 0; second < seconds; second++) {
       const before = reload.mock.calls.length;
-      await owner.liveSyncTick();
+      await live.tick();
       if (reload.mock.calls.length > before) times.push(second);
       vi.setSystemTime(Date.now() + 1000);
     }
     return times;
   }
-  return { state, cursor, deps, owner, reload, reloadsWithin };
+  return { cursor, askProfile, live, reload, reloadsWithin };
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-07-16T12:00:00Z") });
+  Object.assign(state, structuredClone(startingState), { profile: PROFILE, route: "opened" });
+  Object.assign(liveRefresh, atRest);
+  vi.stubGlobal("fetch", network);
+  vi.stubGlobal("stopTeamChat", () => {});
   document.body.innerHTML = `<div id="table"><input id="inside"></div><input id="outside">`;
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.clearAllMocks();
+});
 
 describe("a tick", () => {
   test("reloads on entering a scope, on a move of its own cursor and when the period is over", async () => {
-    const { state, cursor, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
+    const { cursor, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
     expect(await reloadsWithin(63)).toEqual([0, 61]);
     cursor.g = 2;
     expect(await reloadsWithin(2)).toEqual([]);
@@ -83,9 +87,9 @@ describe("a tick", () => {
   );
 
   test("asks for no cursor for a screen without a city", async () => {
-    const { deps, reload, reloadsWithin } = setUp({});
+    const { reload, reloadsWithin } = setUp({});
     expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
-    expect(deps.fetch).not.toHaveBeenCalled();
+    expect(cursorReads()).toBe(0);
     // What the opening has just read is not read again.
     expect(reload.mock.lastCall?.[0].currentSince).toBeLessThan(performance.now());
   });
@@ -137,21 +141,21 @@ describe("a tick", () => {
   });
 
   test("leaves the move unacknowledged when somebody types during the reload", async () => {
-    const { cursor, deps, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
+    const { cursor, reload, reloadsWithin } = setUp(BY_THE_MINUTE);
     await reloadsWithin(1);
     cursor.c = 2;
     const seen: unknown[] = [];
     reload.mockImplementationOnce(async ({ canContinue }) => {
-      deps.liveEditGeneration++;
-      seen.push(deps.liveSyncQuiet, canContinue());
+      liveRefresh.edits++;
+      seen.push(liveRefresh.isQuiet, canContinue());
       return true;
     });
     expect(await reloadsWithin(6)).toEqual([0, 2]);
-    expect([...seen, deps.liveSyncQuiet]).toEqual([true, false, false]);
+    expect([...seen, liveRefresh.isQuiet]).toEqual([true, false, false]);
   });
 
   test("searches for the fields of the screen once, and again when the page has changed", async () => {
-    const { owner, reload } = setUp({ ...OF_CITY, edits: "#table input" });
+    const { live, reload } = setUp({ ...OF_CITY, edits: "#table input" });
     const search = vi.spyOn(Element.prototype, "querySelectorAll");
     onTestFinished(() => search.mockRestore());
     const searches = () => search.mock.calls.filter(([selector]) => selector === "#table input").length;
@@ -168,16 +172,16 @@ describe("a tick", () => {
       seen.push(canContinue());
       return true;
     });
-    await owner.liveSyncTick();
+    await live.tick();
     expect(seen).toEqual([true, true, 0, true, false]);
   });
 
   test("is joined by a second caller, and a navigation drops its result", async () => {
-    const { deps, owner, reload } = setUp(BY_THE_MINUTE);
-    const ticks = [owner.liveSyncTick(), owner.liveSyncTick()];
-    deps.routeRenderEpoch++;
+    const { live, reload } = setUp(BY_THE_MINUTE);
+    const ticks = [live.tick(), live.tick()];
+    beginRoute();
     await Promise.all(ticks);
-    expect([deps.fetch.mock.calls.length, reload.mock.calls.length]).toEqual([1, 0]);
+    expect([cursorReads(), reload.mock.calls.length]).toEqual([1, 0]);
   });
 
   test("reloads a screen that merges by itself also while somebody types", async () => {
@@ -190,90 +194,87 @@ describe("a tick", () => {
     const table = `<div class="table-scroll" style="overflow:auto;width:100px"><p style="width:900px">1</p></div>`;
     const scroller = () => document.querySelector(".table-scroll") ?? document.body;
     document.body.innerHTML = table;
-    const { owner, reload } = setUp(BY_THE_MINUTE);
+    const { live, reload } = setUp(BY_THE_MINUTE);
     reload.mockImplementation(async () => {
       scroller().scrollLeft = 300;
       await new Promise((resolve) => scroller().addEventListener("scroll", resolve));
       document.body.innerHTML = table;
       return true;
     });
-    await owner.liveSyncTick();
+    await live.tick();
     expect(scroller().scrollLeft).toBe(300);
   });
 });
 
 describe("a wake", () => {
   function backAfter(seconds: number) {
-    const live = setUp(OF_CITY);
-    live.deps.liveResumeHiddenAt = Date.now() - seconds * 1000;
-    const screen = { ...OF_CITY, reload: live.reload, resume: vi.fn(), keepDraft: vi.fn() };
-    vi.stubGlobal("TarkelAppRouter", { openScreen: () => screen });
-    return { ...live, screen };
+    const page = setUp(OF_CITY);
+    liveRefresh.hiddenAt = Date.now() - seconds * 1000;
+    const screen = { open() {}, ...OF_CITY, reload: page.reload, resume: vi.fn(), keepDraft: vi.fn() };
+    vi.mocked(visits.openScreen).mockReturnValue(screen);
+    return { ...page, screen };
   }
 
   test.each([
     [120, 0],
     [121, 1],
   ])("after %i s asks for the profile %i times, then sends what waits and ticks", async (seconds, reads) => {
-    const { deps, owner, screen } = backAfter(seconds);
-    await owner.resumeLiveSync();
-    expect(deps.fetchWithTimeout).toHaveBeenCalledTimes(reads);
+    const { askProfile, live, screen } = backAfter(seconds);
+    await live.wake("return");
+    expect(askProfile).toHaveBeenCalledTimes(reads);
     expect(screen.resume).toHaveBeenCalledOnce();
-    expect(deps.fetch).toHaveBeenCalledOnce();
+    expect(cursorReads()).toBe(1);
   });
 
   test.each([
-    { answer: reply({}, { status: 403 }), way: "leaveForLogin" as const },
-    { answer: reply({ user: { ...PROFILE, can_approve: true } }), way: "reloadPage" as const },
-  ])("stores the draft and ends in $way", async ({ answer, way }) => {
-    const { state, deps, owner, screen } = backAfter(200);
-    deps.fetchWithTimeout.mockResolvedValue(answer);
-    await owner.resumeLiveSync();
-    expect(screen.keepDraft).toHaveBeenCalledBefore(deps[way]);
+    { answer: reply({}, { status: 403 }), way: leaveForLogin },
+    { answer: reply({ user: { ...PROFILE, can_approve: true } }), way: reloadPage },
+  ])("stores the draft and ends in $way.name", async ({ answer, way }) => {
+    const { askProfile, live, screen } = backAfter(200);
+    askProfile.mockResolvedValue(answer);
+    await live.wake("return");
+    expect(screen.keepDraft).toHaveBeenCalledBefore(vi.mocked(way));
     expect(state.bootHalted).toBe(true);
     expect(screen.resume).not.toHaveBeenCalled();
   });
 
   test("does not take a saved copy for the server's word", async () => {
-    const { deps, owner } = backAfter(200);
-    deps.fetchWithTimeout.mockResolvedValue(reply({ user: PROFILE }, { headers: { "X-Tarkel-Offline": "saved" } }));
-    await owner.resumeLiveSync();
-    expect(deps.liveResumeAuthRequired).toBe(true);
+    const { askProfile, live } = backAfter(200);
+    askProfile.mockResolvedValue(reply({ user: PROFILE }, { headers: { "X-Tarkel-Offline": "saved" } }));
+    await live.wake("return");
+    expect(liveRefresh.awaitsAccess).toBe(true);
   });
 
   test("without a server complains once, asks ever more rarely, and at once when the person is back", async () => {
-    const invalidateEmployeeRoster = vi.fn();
-    vi.stubGlobal("TarkelWorkdayDirectoryFields", { invalidateEmployeeRoster });
-    const { deps, owner } = backAfter(200);
+    const { askProfile, live } = backAfter(200);
     const start = Date.now();
     const seconds: number[] = [];
-    deps.fetchWithTimeout.mockImplementation(async () => {
+    askProfile.mockImplementation(async () => {
       seconds.push((Date.now() - start) / 1000);
       throw new Error("cut");
     });
-    await owner.resumeLiveSync();
+    await live.wake("return");
     await vi.advanceTimersByTimeAsync(140_000);
     expect(seconds).toEqual([0, 3.6, 19.2, 79.2, 139.2]);
-    expect([deps.showToast, invalidateEmployeeRoster, deps.fetch].map(({ mock }) => mock.calls.length)).toEqual([
-      1, 1, 0,
-    ]);
+    const calls = [showToast, invalidateEmployeeRoster].map((each) => vi.mocked(each).mock.calls.length);
+    expect([...calls, cursorReads()]).toEqual([1, 1, 0]);
 
-    deps.fetchWithTimeout.mockResolvedValue(reply({ user: PROFILE }));
-    await owner.resumeLiveSync();
-    expect(deps.liveResumeAuthRequired).toBe(false);
-    expect(deps.fetch).toHaveBeenCalledOnce();
+    askProfile.mockResolvedValue(reply({ user: PROFILE }));
+    await live.wake("return");
+    expect(liveRefresh.awaitsAccess).toBe(false);
+    expect(cursorReads()).toBe(1);
   });
 
   test("that comes too soon after the last one still starts the timer again", async () => {
-    const { deps, owner } = setUp(BY_THE_MINUTE);
-    await owner.resumeLiveSync();
+    const { live } = setUp(BY_THE_MINUTE);
+    await live.wake("return");
     const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
-    owner.restartLiveSyncTimer();
+    live.restartTimer();
     await vi.advanceTimersByTimeAsync(2000);
     hidden.mockReturnValue(false);
-    await owner.resumeLiveSync();
-    expect(deps.fetch).toHaveBeenCalledOnce();
+    await live.wake("return");
+    expect(cursorReads()).toBe(1);
     await vi.advanceTimersByTimeAsync(1200);
-    expect(deps.fetch).toHaveBeenCalledTimes(2);
+    expect(cursorReads()).toBe(2);
   });
 });
