@@ -16,6 +16,7 @@ import "../shell/sidebar/sidebar-user";
 import { startAppearance } from "../shell/appearance-preferences/start";
 import { startCommandPalette } from "../shell/command-palette/start";
 import { startKit } from "../shell/kit/start";
+import { leaving } from "../shell/leaving";
 import { openCredentialChannel } from "../shell/network/credential-channel";
 import { createSessionGuard } from "../shell/network/session-guard";
 import { forgetOnSignOut } from "../shell/network/sign-out";
@@ -34,7 +35,7 @@ function startController(): void {
   globalThis.fetch = createSessionGuard({
     state,
     lowerFetch: fetch,
-    leaveForLogin: () => location.replace("/login"),
+    leaveForLogin: leaving.forLogin,
     otherTabs: openCredentialChannel(),
   });
   forgetOnSignOut(state);

@@ -48,7 +48,7 @@ export function syncBusinessDateToCityTz(): void {
   void screen?.dateChanged?.();
 }
 
-async function openBusinessDate(date: string): Promise<boolean> {
+export async function openBusinessDate(date: string): Promise<boolean> {
   const choice = ++newestChoice;
   if (!isIsoDate(date) || date === state.date) {
     showDate(state.date);

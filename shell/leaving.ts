@@ -1,5 +1,5 @@
-/** The two ways out of the page, apart from the rest so that a test can stay where it is. */
-
-export const leaveForLogin = () => location.replace("/login");
-
-export const reloadPage = () => location.reload();
+/** The two ways out of the page. A test replaces them, or it would end there. */
+export const leaving = {
+  forLogin: () => location.replace("/login"),
+  reload: () => location.reload(),
+};

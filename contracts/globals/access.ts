@@ -2,7 +2,6 @@ declare global {
   interface Globals {
     // What the signed-in profile is shown. The server decides what it may do.
     canSeeDir(): boolean;
-    canSeeRegional(): boolean;
     canSeeHistory(): boolean;
     canSeeIntegrity(): boolean;
     canSeeGoals(): boolean;

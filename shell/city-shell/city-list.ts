@@ -4,12 +4,12 @@ import type { StartupCitiesRead } from "../../contracts/state";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
-import { globals } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
 import { asRecords, asText } from "../../lib/parse";
 import { loadPrefs } from "../appearance-preferences/record";
 import { syncBusinessDateToCityTz } from "../business-date";
 import { ensureDirectory, invalidateEmployeeRoster } from "../directory/roster";
+import { recheckAccess } from "../live/start";
 import { fetchScoped, fetchWithTimeout } from "../network/requests";
 import { refreshNavBadges } from "../routing/nav-badges";
 import { updateClock } from "../shell-clock";
@@ -26,12 +26,6 @@ const CITIES_URL = "/api/cities";
 const FIRST_READ_MS = 10_000;
 const LATE_RETRY_MS = 5000;
 const REFRESH_ATTEMPTS = 5;
-
-/** The live refresh then reads the profile again, and reloads the page if the rights have changed. */
-function recheckAccess(): void {
-  globals.liveResumeAuthRequired = true;
-  void globals.resumeLiveSync();
-}
 
 function codesOf(cities: readonly CityRecord[]): string {
   return cities.map(({ code }) => code).join();

@@ -5,6 +5,7 @@ import { expose } from "../../lib/globals";
 import { writePrefs } from "../../lib/prefs";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { fetchScoped, fetchWithTimeout } from "../network/requests";
+import { visits } from "../routing/visits";
 import { hydrateSalaryRates } from "../salary-previews";
 import { state } from "../state";
 import { showToast } from "../toast/toast";
@@ -57,14 +58,17 @@ afterEach(() => {
 /** Puts a screen on display, and answers with what hears its city change. */
 function openScreen() {
   const cityChanged = vi.fn();
-  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({}), cityChanged });
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {} });
+  vi.spyOn(visits, "cityChanged").mockImplementation(cityChanged);
   return cityChanged;
 }
 
 /** The same for a screen that holds edits and is asked before its city changes. */
 function openEditor() {
   const [mayLeave, cityChanged] = [vi.fn(async () => true), vi.fn()];
-  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ mayLeave }), mayLeave, cityChanged });
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, mayLeave });
+  vi.spyOn(visits, "mayLeave").mockImplementation(mayLeave);
+  vi.spyOn(visits, "cityChanged").mockImplementation(cityChanged);
   return { mayLeave, cityChanged };
 }
 

@@ -2,7 +2,6 @@
 import { employeeById, employeeByIdentity, employeeByName } from "../../lib/domain/roster";
 import { expose } from "../../lib/globals";
 import { asRecord } from "../../lib/parse";
-import { publish } from "../../lib/publish";
 import { state } from "../state";
 import { rememberCamera, renderCameraOptions } from "./cameras";
 import { ensureDirectory, invalidateEmployeeRoster } from "./roster";
@@ -25,10 +24,3 @@ expose({
   renderCameraOptions,
   rememberCamera,
 });
-
-const forLiveRefresh = publish("TarkelWorkdayDirectoryFields", { invalidateEmployeeRoster });
-
-declare global {
-  /** For `shell/live` and `shell/network`, until they import it. */
-  var TarkelWorkdayDirectoryFields: typeof forLiveRefresh | undefined;
-}

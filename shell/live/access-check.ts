@@ -4,7 +4,7 @@ import { profileKey } from "../../lib/domain/profile-key";
 import { globals } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
 import { asRecord } from "../../lib/parse";
-import { leaveForLogin, reloadPage } from "../leaving";
+import { leaving } from "../leaving";
 import { fetchWithTimeout } from "../network/requests";
 import { refreshNavBadges } from "../routing/nav-badges";
 import { visits } from "../routing/visits";
@@ -76,7 +76,7 @@ export async function checkAccess(): Promise<AccessOutcome> {
   // The refusal itself has moved the access generation on its way here, so only the person is compared.
   if ((response?.status === 401 || response?.status === 403) && !state.bootHalted && isSamePerson()) {
     haltApp();
-    leaveForLogin();
+    leaving.forLogin();
     return "ended";
   }
   if (!isCurrent()) return "ended";
@@ -86,7 +86,7 @@ export async function checkAccess(): Promise<AccessOutcome> {
   if (!key || !freshKey) return "unreachable";
   if (freshKey !== key) {
     haltApp();
-    reloadPage();
+    leaving.reload();
     return "ended";
   }
   renewAccess(isCurrent);

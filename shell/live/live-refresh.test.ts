@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Screen } from "../../contracts/screen";
-import { leaveForLogin, reloadPage } from "../leaving";
+import { invalidateEmployeeRoster } from "../directory/roster";
+import { leaving } from "../leaving";
 import { beginRoute } from "../on-screen";
 import { visits } from "../routing/visits";
 import { state } from "../state";
@@ -9,7 +10,6 @@ import { showToast } from "../toast/toast";
 import { createLiveRefresh } from "./create-live-refresh";
 import { liveRefresh } from "./live-refresh";
 
-vi.mock("../leaving", () => ({ leaveForLogin: vi.fn(), reloadPage: vi.fn() }));
 vi.mock("../directory/roster", () => ({ invalidateEmployeeRoster: vi.fn() }));
 vi.mock("../routing/nav-badges", () => ({ refreshNavBadges: vi.fn() }));
 vi.mock("../toast/toast", () => ({ showToast: vi.fn() }));
@@ -54,6 +54,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-07-16T12:00:00Z") });
   Object.assign(state, structuredClone(startingState), { profile: PROFILE, route: "opened" });
   Object.assign(liveRefresh, atRest);
+  for (const way of ["forLogin", "reload"] as const) vi.spyOn(leaving, way).mockReturnValue();
   vi.stubGlobal("fetch", network);
   vi.stubGlobal("stopTeamChat", () => {});
   document.body.innerHTML = `<div id="table"><input id="inside"></div><input id="outside">`;
@@ -227,13 +228,13 @@ describe("a wake", () => {
   });
 
   test.each([
-    { answer: reply({}, { status: 403 }), way: leaveForLogin },
-    { answer: reply({ user: { ...PROFILE, can_approve: true } }), way: reloadPage },
-  ])("stores the draft and ends in $way.name", async ({ answer, way }) => {
+    { answer: reply({}, { status: 403 }), way: "forLogin" as const },
+    { answer: reply({ user: { ...PROFILE, can_approve: true } }), way: "reload" as const },
+  ])("stores the draft and ends in $way", async ({ answer, way }) => {
     const { askProfile, live, screen } = backAfter(200);
     askProfile.mockResolvedValue(answer);
     await live.wake("return");
-    expect(screen.keepDraft).toHaveBeenCalledBefore(vi.mocked(way));
+    expect(screen.keepDraft).toHaveBeenCalledBefore(vi.mocked(leaving[way]));
     expect(state.bootHalted).toBe(true);
     expect(screen.resume).not.toHaveBeenCalled();
   });

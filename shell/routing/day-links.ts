@@ -2,6 +2,9 @@ import { closest } from "../../lib/dom/dom";
 import { isIsoDate } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
+import { openBusinessDate } from "../business-date";
+import { setCurrentCity } from "../city-shell/city-change";
+import { currentCity, currentCityTitle } from "../city-shell/current-city";
 import { state } from "../state";
 
 /** The day plan and the network's boards lead to a city's day by page events. */
@@ -14,10 +17,10 @@ const cityOf = (detail: Detail) => asText(detail.city).trim().toLowerCase();
 
 /** Either step may be refused while the open day has unconfirmed edits; each says so itself. */
 async function openCityScreen(city: string, date: string, fragment: string): Promise<void> {
-  if (!city || (await globals.setCurrentCity(city)) === false) return;
+  if (!city || (await setCurrentCity(city)) === false) return;
   const toWorkday = fragment === WORKDAY_FRAGMENT || fragment === "#today";
   const changesDate = toWorkday && isIsoDate(date) && date !== state.date;
-  if (changesDate && !(await globals.openBusinessDate(date))) return;
+  if (changesDate && !(await openBusinessDate(date))) return;
   if (!toWorkday || state.route !== "today") location.hash = fragment;
   else if (!changesDate) globals.loadWorkDay();
 }
@@ -36,9 +39,9 @@ function openNetworkCity(detail: Detail): void {
 function openPlanEditor(control: HTMLElement | null): void {
   if (!control) return;
   void globals.openDayPlan({
-    city: globals.currentCity(),
+    city: currentCity(),
     date: state.date,
-    cityTitle: globals.currentCityTitle(),
+    cityTitle: currentCityTitle(),
     surface: "workday",
     ...(control.dataset.dayPlanOpenCurrent === "city-plan" && { focus: "city-plan" }),
   });

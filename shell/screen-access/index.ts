@@ -48,7 +48,6 @@ function followOtherTab({ key }: StorageEvent): void {
 const operations = Object.freeze({
   canViewApprovals: () => rights().approvals,
   canSeeDir: () => rights().dir,
-  canSeeRegional: () => rights().regional,
   canSeeHistory: () => rights().history,
   canSeeIntegrity: () => rights().integrity,
   canSeeGoals: (): boolean => false,

@@ -66,7 +66,11 @@ test.each<[SignedInProfile, string, string]>([
 
 test("some flags count only as the boolean true", () => {
   signIn(JSON.parse('{"can_view_regional":"1","regional_cities":["aksai"],"read_only":1,"can_approve":1}'));
-  expect([access.canSeeRegional(), screenAccess.canUseRecruiting(), access.canApprove()]).toEqual([true, false, true]);
+  expect([shown(".nav-item").includes("regional"), screenAccess.canUseRecruiting(), access.canApprove()]).toEqual([
+    true,
+    false,
+    true,
+  ]);
 });
 
 test("an observer sees approvals and analytics but approves nothing", () => {
