@@ -23,12 +23,17 @@ function passes(command: string, ...options: string[]): boolean {
   return spawnSync([command, ...options].join(" "), { shell: true, stdio: "inherit", env }).status === 0;
 }
 
+/** Shown, but not counted: a new screen also has its types, its route and its link outside the area. */
+const elsewhere: string[] = [];
+const MOST_SHOWN = 10;
+
 /** For tools that can only look at everything: of their complaints, those that name this area's files count. */
 function isSilentAboutArea(command: string): boolean {
   const { stdout, stderr } = spawnSync(command, { shell: true, encoding: "utf8", env });
   const complaints = `${stdout}\n${stderr}`.split(/\n(?=build: |\S+\(\d+,\d+\): )/);
   const own = complaints.filter((text) => [...folders, ...appTests].some((path) => text.includes(path)));
   for (const complaint of own) console.error(complaint.trimEnd());
+  elsewhere.push(...complaints.filter((text) => /^(build: |\S+\(\d+,)/.test(text) && !own.includes(text)));
   return !own.length;
 }
 
@@ -43,5 +48,7 @@ const STEPS: Record<string, () => boolean> = {
 };
 
 const failed = Object.keys(STEPS).filter((name) => !STEPS[name]?.());
+if (elsewhere.length) console.log(`Outside the area, and not counted (${elsewhere.length}):`);
+for (const complaint of elsewhere.slice(0, MOST_SHOWN)) console.log(complaint.trimEnd());
 console.log(failed.length ? `${area}: FAILED ${failed.join(", ")}` : `${area}: all checks pass`);
 process.exitCode = failed.length ? 1 : 0;

@@ -10,6 +10,17 @@
  *   });
  *   dialog.open(row);
  *
+ *   <dialog id="payoutDialog" class="dialog" aria-labelledby="payoutTitle">
+ *     <form class="dialog-body" data-requires-write="shown" novalidate>
+ *       <div class="dialog-head">
+ *         <h2 id="payoutTitle" class="title">Выплата</h2>
+ *         <button class="btn btn-quiet btn-icon" type="button" aria-label="Закрыть" data-dialog-dismiss><i data-icon="x"></i></button>
+ *       </div>
+ *       <div id="payoutFields" class="stack"></div>
+ *       <div class="actions"><button class="btn btn-main" type="submit">Выплатить</button></div>
+ *     </form>
+ *   </dialog>
+ *
  * It stays open while it sends, closes when the write went through, and asks before typed input is thrown away: by the
  * person, by another address or by a reload.
  */

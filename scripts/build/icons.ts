@@ -13,7 +13,7 @@ export function unknownIcons(sources: readonly Source[]): string[] {
   return sources.flatMap(({ path, text }) =>
     captures(text, /\bicon\("([^"]+)"|data-icon="([a-z0-9-]+)"|\bicon: "([a-z0-9-]+)"/g)
       .filter((name) => !SHAPES.has(iconKey(name)))
-      .map((name) => `${path} uses the icon "${name}", the icon set has none`),
+      .map((name) => `${path} uses the icon "${name}", which is none of node_modules/lucide/dist/esm/icons`),
   );
 }
 

@@ -22,7 +22,7 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   /** The slow part, such as reading a file or comparing a password. It changes nothing; `apply` gets its result. */
   prepare?(call: RequestCall, found: Subject): Promise<Prepared>;
   /** Refuses a write that was made from an outdated view of the record. */
-  guard?(call: RequestCall, found: Subject): void;
+  guard?(call: RequestCall, found: NoInfer<Subject>): void;
   /** Reads its fields, refuses or changes, and answers. Synchronous, so that no other write comes between. */
   apply(call: RequestCall, found: Subject, prepared: Prepared): Reply;
   /** The offline commands that may arrive on this route. They pass the same `who`, `find`, `prepare` and `apply`. */

@@ -58,7 +58,10 @@ test("every write of the server that carries money is tried under faults, or say
   const forgotten = writes.filter(
     ({ path, route }) => !tried.has(route) && !NOT_TRIED[route] && !WITHOUT_MONEY.some((paths) => paths.test(path)),
   );
-  expect(forgotten.map(({ route }) => route)).toEqual([]);
+  expect(
+    forgotten.map(({ route }) => route),
+    "give each a row in a table of tests/faults/, or name it in this file as carrying no money",
+  ).toEqual([]);
 
   const known = writes.map(({ route }) => route);
   expect([...tried, ...Object.keys(NOT_TRIED)].filter((route) => !known.includes(route))).toEqual([]);

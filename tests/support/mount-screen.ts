@@ -5,6 +5,9 @@
 //   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
 //   await reload();
 //
+// A question is answered by `find("#confirmOkBtn").click()`. What shows without a network is read first, and
+// `await TarkelOfflineReads?.whenReadSaved(address)` tells when the device has it; then `setOnline(false)`.
+//
 // The page's own modules (dialogs, toasts, the offline layer) run, but not its start-up, router or live refresh:
 // the test opens, reloads and leaves the screen itself. A second mount in one test is the same device after a reload;
 // hand it the first one's `server`. Both clocks stand at TEST_NOW and run on.
