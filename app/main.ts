@@ -3,7 +3,7 @@
 import "../shell/business-date";
 import "../shell/city-shell";
 import "../shell/directory";
-import "../shell/events/start";
+import "../shell/events/hiring-sync";
 import "../shell/helpers";
 import "../shell/layout-editor";
 import "../shell/onboarding-tour/start";
@@ -16,35 +16,28 @@ import "../shell/sidebar/sidebar-user";
 import { startAppearance } from "../shell/appearance-preferences/start";
 import { startCommandPalette } from "../shell/command-palette/start";
 import { startKit } from "../shell/kit/start";
-import { leaving } from "../shell/leaving";
 import { openCredentialChannel } from "../shell/network/credential-channel";
 import { createSessionGuard } from "../shell/network/session-guard";
 import { forgetOnSignOut } from "../shell/network/sign-out";
 import { openScreensFrom } from "../shell/routing/router";
 import { watchTopbarTitle } from "../shell/routing/topbar-title";
 import { startScreenAccess } from "../shell/screen-access/start";
-import { state } from "../shell/state";
 import { door, openDoor } from "./door";
 import { ensureRouteModules } from "./door/route-modules";
 import { startUp } from "./startup";
-import { startPwa } from "./startup/pwa";
+import { bindOutbox } from "./startup/pwa";
 
 function startController(): void {
   document.documentElement.toggleAttribute("data-scripts-ran", true);
   openDoor();
-  globalThis.fetch = createSessionGuard({
-    state,
-    lowerFetch: fetch,
-    leaveForLogin: leaving.forLogin,
-    otherTabs: openCredentialChannel(),
-  });
-  forgetOnSignOut(state);
+  globalThis.fetch = createSessionGuard(fetch, openCredentialChannel());
+  forgetOnSignOut();
   openScreensFrom({ ensure: ensureRouteModules, screenOf: door.screenOf });
   watchTopbarTitle();
   startAppearance();
   document.addEventListener("DOMContentLoaded", () => startUp(), { once: true });
   startScreenAccess();
-  startPwa();
+  bindOutbox();
   startCommandPalette();
   startKit();
 }

@@ -34,7 +34,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "number-fields": "shell/kit/number-fields.ts",
   "take-back": "shell/kit/take-back.ts",
   "user-prefs-sync": "shell/preferences/user-prefs-sync.ts",
-  "app-events": "shell/events/app-events/index.ts",
   "sidebar-controls": "shell/sidebar/sidebar-controls.ts",
   "observer-mode": "shell/observer-mode/index.ts",
   app: "app/main.ts",

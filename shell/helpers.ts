@@ -4,7 +4,7 @@ import { formatAmount } from "../lib/domain/money";
 import { expose } from "../lib/globals";
 import { readJsonSafe } from "../lib/net/api";
 import { currentCityFacts, currentCityTz } from "./city-shell/current-city";
-import { fetchScoped, fetchWithTimeout } from "./network/requests";
+import { fetchWithTimeout } from "./network/requests";
 import { captureShipmentContext } from "./on-screen";
 import { state } from "./state";
 import { showToast, withdrawToast } from "./toast/toast";
@@ -26,7 +26,6 @@ expose({
   withdrawToast,
   readJsonSafe,
   fetchWithTimeout,
-  fetchScoped,
   formatMoney,
   formatDayShort,
   cityDateIso: () => cityDateIso(currentCityTz()),

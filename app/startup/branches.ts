@@ -116,7 +116,7 @@ function shareStripParam(): boolean {
 
 function startPortal(): void {
   registerServiceWorker();
-  globals.pwaInit();
+  globalThis.TarkelPWA?.pwaInit();
   shareStripParam();
   finishBoot();
   confirmSavedStart();
@@ -131,7 +131,7 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   listenToDayLinks();
   finishBoot();
   // A recruiter's new leads wait in the outbox, and must be there again after a reload without a network.
-  globals.pwaInit();
+  globalThis.TarkelPWA?.pwaInit();
   void afterFirstFrame("recruiter", startShellTimers, registerServiceWorker);
 }
 
@@ -161,7 +161,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   // These two do not wait: an edit in the very first frame may need the outbox.
   startLiveSync();
   listenToDayLinks();
-  globals.pwaInit();
+  globalThis.TarkelPWA?.pwaInit();
   void afterFirstFrame(
     "manager",
     () => globals.maybeStartTour(),

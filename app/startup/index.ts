@@ -3,6 +3,7 @@ import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { loadSheet } from "../../lib/net/load-sheet";
+import { bindShellEvents } from "../../shell/events/shell-events";
 import { elements, state } from "../../shell/state";
 import { continueStartup } from "./branches";
 import { cacheElements } from "./dom-elements";
@@ -28,7 +29,7 @@ async function recoverSheet(): Promise<void> {
 
 function bindAppEvents(): void {
   try {
-    globals.bindEvents();
+    bindShellEvents();
   } catch (error) {
     console.error("[startup] bindEvents failed; continuing with core navigation", error);
     bindEmergencyShellNavigation();

@@ -1,23 +1,16 @@
-import { forward } from "../../lib/bridge";
-import { expose } from "../../lib/globals";
+import { globals } from "../../lib/globals";
+import { readJsonSafe } from "../../lib/net/api";
+import { elements, state } from "../../shell/state";
+import { showToast } from "../../shell/toast/toast";
 
-/** Screens call `TarkelPWA` itself; the controller only needs its start, which must be there in any case. */
-export function startPwa(): void {
-  const bridge = forward(
-    "getElements",
-    "getState",
-    "readJsonSafe",
-    "showToast",
-    "refreshDayStatus",
-    "flushWorkdayPending",
-  );
-  let pwaInit = () => {};
-  try {
-    if (!globalThis.TarkelPWA) throw new Error("the module is not in the page");
-    globalThis.TarkelPWA.bind(Object.freeze(bridge));
-    pwaInit = globalThis.TarkelPWA.pwaInit;
-  } catch (error) {
-    console.warn("[startup] PWA bridge failed; offline queue disabled", error);
-  }
-  expose({ pwaInit });
+/** What the outbox asks of the page and of the workday. */
+export function bindOutbox(): void {
+  globalThis.TarkelPWA?.bind({
+    getElements: () => elements,
+    getState: () => state,
+    readJsonSafe,
+    showToast,
+    refreshDayStatus: () => globals.refreshDayStatus(),
+    flushWorkdayPending: () => globals.flushWorkdayPending(),
+  });
 }

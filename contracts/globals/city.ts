@@ -19,8 +19,5 @@ declare global {
     refreshCities(): Promise<void>;
     ensureCities(): Promise<void>;
     renderCitySwitcher(): void;
-    toggleCitySwitcher(): void;
-    closeCitySwitcher(): void;
-    closeSidebarCity(): void;
   }
 }

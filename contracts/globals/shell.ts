@@ -27,7 +27,6 @@ declare global {
     readJsonSafe(response: Response): Promise<Reply>;
     /** Rejects with a "TimeoutError" when the limit passes, with an "AbortError" on the caller's signal. */
     fetchWithTimeout(input: RequestInfo | URL, init: RequestInit | undefined, limitMs: number): Promise<Response>;
-    fetchScoped(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
     formatMoney(value: unknown, currency?: string, locale?: string): string;
     formatDayShort(iso: string | null | undefined): string;
     escapeHtml(value: unknown): string;

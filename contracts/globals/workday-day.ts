@@ -34,8 +34,5 @@ declare global {
     // Presence
     presenceTouch(): void;
     renderWorkdayEditingLocks(): void;
-
-    /** The offline shell's start. */
-    pwaInit(): void;
   }
 }

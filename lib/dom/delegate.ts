@@ -1,8 +1,4 @@
-import type { Bridge, BridgeMember } from "../../contracts/bridge";
 import { closest } from "./dom";
-
-/** Each screen lists the controller's functions that it calls; the controller builds the bridge from those lists. */
-export type BridgeOf<Calls extends readonly BridgeMember[]> = Bridge<Calls[number]>;
 
 /** A selector and what a click on its nearest carrier does. A handler that answers `false` passes the event on. */
 export type Rule<Kind extends Event = MouseEvent> = readonly [

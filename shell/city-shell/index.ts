@@ -7,7 +7,7 @@ import { state } from "../state";
 import { selectCity, setCurrentCity } from "./city-change";
 import { ensureCities, refreshCities } from "./city-list";
 import { currentCity, currentCityFacts, currentCityTitle } from "./current-city";
-import { closeCitySwitcher, closeSidebarCity, renderCitySwitcher, toggleCitySwitcher } from "./switcher";
+import { renderCitySwitcher } from "./switcher";
 
 function cityMoneyMeta(code: string | undefined): { currency: string; locale: string } {
   const { currency, locale } = cityFacts(state.cities, (code ?? "").trim().toLowerCase());
@@ -35,7 +35,4 @@ expose({
   refreshCities,
   ensureCities,
   renderCitySwitcher,
-  toggleCitySwitcher,
-  closeCitySwitcher,
-  closeSidebarCity,
 });

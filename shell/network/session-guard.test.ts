@@ -1,18 +1,20 @@
 import { describe, expect, it, vi } from "vitest";
+import { leaving } from "../leaving";
+import { state } from "../state";
 import { createSessionGuard } from "./session-guard";
 
 /** A guard over a network that answers only when the test says so. */
 function guarded() {
-  const state = { profile: { role: "manager", accountId: "a1" }, bootHalted: false };
+  Object.assign(state, { profile: { role: "manager", accountId: "a1" }, bootHalted: false });
   const sent: PendingRequest[] = [];
-  const leaveForLogin = vi.fn();
+  const leaveForLogin = vi.spyOn(leaving, "forLogin").mockReturnValue();
   const lowerFetch = () => new Promise<Response>((resolve, reject) => sent.push({ resolve, reject }));
-  const request = createSessionGuard({ state, lowerFetch, leaveForLogin });
+  const request = createSessionGuard(lowerFetch);
   async function answer(index: number, status: number): Promise<void> {
     await vi.waitFor(() => expect(sent[index]).toBeDefined());
     sent[index]?.resolve(new Response(null, { status }));
   }
-  return { state, sent, leaveForLogin, request, answer };
+  return { sent, leaveForLogin, request, answer };
 }
 
 interface PendingRequest {
@@ -27,7 +29,7 @@ describe("a 401 that overlaps the own password change", () => {
     { method: "GET", change: 400, replay: 0, seen: 401, requests: 2, signedOut: true },
     { method: "POST", change: 200, replay: 0, seen: 401, requests: 2, signedOut: false },
   ])("$method, change answered $change, replay $replay", async ({ method, change, replay, ...expected }) => {
-    const { request, answer, sent, leaveForLogin, state } = guarded();
+    const { request, answer, sent, leaveForLogin } = guarded();
     const overlapped = request("/api/presence", { method });
     void request("/api/me/password", { method: "POST" });
     await answer(0, 401);

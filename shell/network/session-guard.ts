@@ -1,10 +1,11 @@
 // The outermost layer of the request chain. Changing one's own password replaces the session cookie, so a request
 // that left with the old one can come back 401 although its sender is still signed in.
-import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { isAccountChanging } from "../../lib/net/account-change";
 import { describeRequest, isReadMethod } from "../../lib/net/request";
 import { invalidateEmployeeRoster } from "../directory/roster";
+import { leaving } from "../leaving";
+import { state } from "../state";
 import type { CompleteWrite, CredentialChannel } from "./credential-channel";
 
 const CREDENTIAL_PATHS = ["/api/me/password", "/api/me/login", "/api/my/password"];
@@ -25,13 +26,6 @@ interface CredentialWrite {
 interface Flight {
   identity: Identity | undefined;
   overlaps: CredentialWrite[];
-}
-
-export interface SessionGuardDeps {
-  state: Pick<AppState, "profile" | "bootHalted">;
-  lowerFetch: typeof fetch;
-  leaveForLogin(): void;
-  otherTabs?: CredentialChannel;
 }
 
 function isSamePerson(one: Identity | undefined, other: Identity | undefined): boolean {
@@ -55,7 +49,7 @@ function unlessAborted<Value>(promise: Promise<Value>, signal: AbortSignal | und
   });
 }
 
-export function createSessionGuard({ state, lowerFetch, leaveForLogin, otherTabs }: SessionGuardDeps): typeof fetch {
+export function createSessionGuard(lowerFetch: typeof fetch, otherTabs?: CredentialChannel): typeof fetch {
   const flights = new Set<Flight>();
   const credentialWrites = new Set<CredentialWrite>();
   let generation = 0;
@@ -131,7 +125,7 @@ export function createSessionGuard({ state, lowerFetch, leaveForLogin, otherTabs
     state.bootHalted = true;
     forgetSavedAccess();
     invalidateEmployeeRoster({ clear: true });
-    leaveForLogin();
+    leaving.forLogin();
   }
 
   /** Only here is a type error known to be the network's and not a programming error. */

@@ -1,4 +1,3 @@
-import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
@@ -8,9 +7,9 @@ import { PROFILE_PATH } from "../../lib/net/early-reads";
 import { latePage } from "../../lib/net/late-page";
 import { isGatewayFailure, withinLimit } from "../../lib/net/request";
 import { askConfirm } from "../kit/safety-dialogs/confirm";
+import { state } from "../state";
+import { showToast } from "../toast/toast";
 import { forgetSavedAccess } from "./session-guard";
-
-type SignOutState = Pick<AppState, "bootHalted" | "route">;
 
 const NO_SERVER = "Нет связи с сервером. Выйти можно, когда она появится.";
 
@@ -34,7 +33,7 @@ async function isServerThere(): Promise<boolean> {
 }
 
 /** What is typed into the workday enters the outbox a moment later, and not at all while it needs its author. */
-const hasUnsentEdits = (state: SignOutState) => state.route === "today" && globals.hasPendingWorkdayWrites() === true;
+const hasUnsentEdits = () => state.route === "today" && globals.hasPendingWorkdayWrites() === true;
 
 async function countWaiting(): Promise<number> {
   const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
@@ -49,20 +48,20 @@ async function untilAllIsSent(): Promise<void> {
 }
 
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
-async function mayLeaveWork(state: SignOutState, isOwnWish: boolean): Promise<boolean> {
-  const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits(state));
+async function mayLeaveWork(isOwnWish: boolean): Promise<boolean> {
+  const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits());
   if (!count) return isOwnWish || askConfirm("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
   return askConfirm(question, { okLabel: "Всё равно выйти" });
 }
 
-async function maySignOut(state: SignOutState, isOwnWish: boolean): Promise<boolean> {
-  const notice = setTimeout(() => globals.showToast("Проверяю, всё ли отправлено…"), SILENCE_MS);
+async function maySignOut(isOwnWish: boolean): Promise<boolean> {
+  const notice = setTimeout(() => showToast("Проверяю, всё ли отправлено…"), SILENCE_MS);
   const isThere = await isServerThere();
   if (isThere) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
   clearTimeout(notice);
-  if (isThere) return mayLeaveWork(state, isOwnWish);
-  globals.showToast(NO_SERVER, "warn");
+  if (isThere) return mayLeaveWork(isOwnWish);
+  showToast(NO_SERVER, "warn");
   return false;
 }
 
@@ -76,13 +75,13 @@ function isAskedFromElsewhere(): boolean {
 }
 
 /** Whoever takes the device next must not be able to open this person's figures without a network. */
-export function forgetOnSignOut(state: SignOutState): void {
+export function forgetOnSignOut(): void {
   let isAsking = false;
 
   async function leave(isOwnWish: boolean): Promise<void> {
     if (isAsking) return;
     isAsking = true;
-    const isAllowed = await maySignOut(state, isOwnWish);
+    const isAllowed = await maySignOut(isOwnWish);
     isAsking = false;
     if (!isAllowed) return;
     state.bootHalted = true;

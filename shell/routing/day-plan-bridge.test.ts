@@ -5,8 +5,7 @@ import { dayPlanBridge } from "./day-plan-bridge";
 const DAY = { city: "a", date: "2026-07-16" };
 
 beforeEach(() => {
-  Object.assign(state, { profile: { role: "admin", id: 1 }, date: DAY.date });
-  vi.stubGlobal("currentCity", () => DAY.city);
+  Object.assign(state, { profile: { role: "admin", id: 1 }, date: DAY.date, summaryCity: DAY.city });
   document.body.innerHTML = `<dialog id="employeeDialog"></dialog>`;
 });
 

@@ -2,6 +2,7 @@ import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
+import { currentCity } from "../city-shell/current-city";
 import { fetchScoped } from "../network/requests";
 import { state } from "../state";
 
@@ -45,7 +46,7 @@ async function openEmployeeById(target: { employeeId: unknown; city: unknown }):
 }
 
 function isOpenDay({ city, date }: CityDay): boolean {
-  return city === globals.currentCity() && date === state.date;
+  return city === currentCity() && date === state.date;
 }
 
 /** The plan editor and the workday write the same day: the workday's pending writes go first. */

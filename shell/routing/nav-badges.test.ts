@@ -11,10 +11,6 @@ beforeEach(() => {
   vi.setSystemTime("2026-07-17T00:10:00+03:00");
   Object.assign(state, { profile: { role: "admin", accountId: "ab" }, summaryCity: "a" });
   document.body.innerHTML = `<span id="leadsNavBadge" hidden></span><span id="interviewsNavBadge" hidden></span>`;
-  const surroundings = {
-    canViewApprovals: () => false,
-  };
-  for (const [name, value] of Object.entries(surroundings)) vi.stubGlobal(name, value);
 });
 afterEach(() => vi.useRealTimers());
 

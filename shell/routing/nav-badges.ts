@@ -7,6 +7,7 @@ import { isCount } from "../../lib/parse";
 import { currentCity, currentCityTz } from "../city-shell/current-city";
 import { employeeRosterContext, whenRosterIsCleared } from "../directory/roster";
 import { captureShipmentContext } from "../on-screen";
+import { rightsOf } from "../screen-access/rights";
 import { accessFacts, state } from "../state";
 
 /** New leads and today's interviews, on the menu's hiring entry. They are secondary: every failure is silent. */
@@ -67,7 +68,7 @@ export async function refreshNavBadges(): Promise<void> {
   if (scope !== shownScope) showCounts(0, 0);
   shownScope = scope;
   if (portalMode || bootHalted || !city) return;
-  if (globals.canViewApprovals()) void globals.refreshApprovalsBadge();
+  if (rightsOf(profile).approvals) void globals.refreshApprovalsBadge();
   await readCounts(city, refresh).catch(() => {});
 }
 

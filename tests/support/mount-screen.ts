@@ -22,6 +22,7 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { BuiltEntry, RevealTarget } from "../../contracts/screen";
 import { globals } from "../../lib/globals";
+import { readJsonSafe } from "../../lib/net/api";
 import { runLatePage } from "../../lib/net/late-page";
 import { isDeviceOnly } from "../../lib/net/silent-line";
 import type { TestPage } from "../../scripts/build/test-page";
@@ -29,6 +30,7 @@ import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../.
 import { askConfirm, bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
+import { fetchScoped } from "../../shell/network/requests";
 import { beginRoute, captureShipmentContext, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
@@ -110,7 +112,7 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   const offline = globalThis.TarkelPWA;
   // As in a new page: not paused, the identity remembered, and what waits on the device on its way.
   if (offline) Object.assign(offline.PWA, { paused: false, hiringOfflineIdentity: null, reminderAuthority: null });
-  globals.pwaInit();
+  offline?.pwaInit();
   await offline?.pwaHiringRememberIdentity();
   void offline?.pwaFlushQueue();
 }
@@ -132,7 +134,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   };
   const host = createHost({
     state,
-    transport: { request: globals.fetchScoped, readJsonSafe: globals.readJsonSafe },
+    transport: { request: fetchScoped, readJsonSafe },
     signal: life.signal,
     toast,
     confirm: askConfirm,

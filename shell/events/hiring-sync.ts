@@ -1,7 +1,8 @@
 // Tells every open tab, this one included, that hiring data changed. Each hears one change exactly once.
-import type { HiringChange, HiringChangeSignal } from "../../../contracts/hiring-change";
-import { asRecord, asText, parseJson } from "../../../lib/parse";
-import { readSession, writeSession, writeStoredJson } from "../../../lib/storage";
+import type { HiringChange, HiringChangeSignal } from "../../contracts/hiring-change";
+import { asRecord, asText, parseJson } from "../../lib/parse";
+import { publish } from "../../lib/publish";
+import { readSession, writeSession, writeStoredJson } from "../../lib/storage";
 
 const EVENT_NAME = "tarkel:hiring-data-changed";
 const KEY_PREFIX = "tarkel-operations:hiring-sync";
@@ -33,7 +34,7 @@ function subscribe(listener: (signal: Record<string, unknown>) => void): () => v
   return () => removeEventListener(EVENT_NAME, relay);
 }
 
-export function createHiringSync() {
+function createHiringSync() {
   const tabId = ownTabId();
   const channel = openChannel();
   const seen = new Set<string>();
@@ -47,7 +48,7 @@ export function createHiringSync() {
     dispatchEvent(new CustomEvent(EVENT_NAME, { detail: { ...signal, remote } }));
   }
 
-  function publish(change: HiringChange = {}): HiringChangeSignal {
+  function announce(change: HiringChange = {}): HiringChangeSignal {
     const resources = [change.resources].flat().map((resource) => asText(resource).trim());
     const signal = {
       id: newId("hire"),
@@ -70,5 +71,11 @@ export function createHiringSync() {
   addEventListener("storage", ({ key, newValue }) => {
     if (key === SIGNAL_KEY) deliver(parseJson(newValue), true);
   });
-  return { eventName: EVENT_NAME, tabId, publish, subscribe };
+  return { eventName: EVENT_NAME, tabId, publish: announce, subscribe };
+}
+
+const hiringSync = publish("TarkelHiringSync", createHiringSync());
+
+declare global {
+  var TarkelHiringSync: typeof hiringSync | undefined;
 }

@@ -1,22 +1,12 @@
-import { type BridgeOf, delegate } from "../../../lib/dom/delegate";
-import { closest, controlsOf, onAttention, setMenuOpen, stepThroughMenu } from "../../../lib/dom/dom";
-import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
-import { globals } from "../../../lib/globals";
+import { delegate } from "../../lib/dom/delegate";
+import { closest, controlsOf, onAttention, setMenuOpen, stepThroughMenu } from "../../lib/dom/dom";
+import { isMobileMenuOpen, setMobileMenu } from "../../lib/dom/mobile-menu";
+import { globals } from "../../lib/globals";
+import { setCurrentCity } from "../city-shell/city-change";
+import { closeCitySwitcher, closeSidebarCity, renderCitySwitcher, toggleCitySwitcher } from "../city-shell/switcher";
+import { applyRoute } from "../routing/router";
+import { state } from "../state";
 import { bindMobileMenuSwipes } from "./menu-swipe";
-
-export const SHELL_CALLS = [
-  "getState",
-  "applyRoute",
-  "openProfileDialog",
-  "openSecurityDialog",
-  "setCurrentCity",
-  "renderCitySwitcher",
-  "toggleCitySwitcher",
-  "closeCitySwitcher",
-  "closeSidebarCity",
-] as const;
-
-export type ShellEventsBridge = BridgeOf<typeof SHELL_CALLS>;
 
 function isShown(id: string): boolean {
   return document.getElementById(id)?.hidden === false;
@@ -37,32 +27,31 @@ function skipSidebar(): void {
   if (screen) controlsOf(screen)[0]?.focus();
 }
 
-export function bindShellEvents(bridge: ShellEventsBridge): void {
-  const state = bridge.getState();
-
+/** The delegated events of the shell, once and before the profile is known. A screen's own live in its area. */
+export function bindShellEvents(): void {
   function toggleSidebarCities(): void {
     if (state.cities.length < 2) return;
-    bridge.renderCitySwitcher();
+    renderCitySwitcher();
     setMenuOpen("sidebarCityMenu", "sidebarCityButton", !isShown("sidebarCityMenu"));
   }
 
   function chooseInSidebar({ dataset }: HTMLElement): void {
-    bridge.closeSidebarCity();
+    closeSidebarCity();
     setMobileMenu(false);
-    void bridge.setCurrentCity(dataset.city ?? "");
+    void setCurrentCity(dataset.city ?? "");
   }
 
   function chooseInTopBar({ dataset }: HTMLElement): void {
-    bridge.closeCitySwitcher();
+    closeCitySwitcher();
     document.getElementById("citySwitcherButton")?.focus();
-    void bridge.setCurrentCity(dataset.city ?? "");
+    void setCurrentCity(dataset.city ?? "");
   }
 
   function stepThroughCities(switcher: HTMLElement, event: KeyboardEvent): void {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step || !switcher.querySelector(".city-switcher-option")) return;
     event.preventDefault();
-    if (!isShown("citySwitcherMenu")) bridge.toggleCitySwitcher();
+    if (!isShown("citySwitcherMenu")) toggleCitySwitcher();
     const options = [...switcher.querySelectorAll<HTMLElement>(".city-switcher-option")];
     const focused = options.findIndex((option) => option.contains(document.activeElement));
     options[focused < 0 ? 0 : focused + step]?.focus();
@@ -70,8 +59,8 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
 
   const popups = [
     { menu: "profileMenu", button: "profileButton", close: () => showProfileMenu(false) },
-    { menu: "sidebarCityMenu", button: "sidebarCityButton", close: () => bridge.closeSidebarCity() },
-    { menu: "citySwitcherMenu", button: "citySwitcherButton", close: () => bridge.closeCitySwitcher() },
+    { menu: "sidebarCityMenu", button: "sidebarCityButton", close: closeSidebarCity },
+    { menu: "citySwitcherMenu", button: "citySwitcherButton", close: closeCitySwitcher },
   ];
 
   function closeOnEscape({ key }: KeyboardEvent): void {
@@ -93,18 +82,18 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   /** The link alone would open the settings on the tab that was used last. */
   function openProfile(tab: string): void {
     leaveMenus();
-    bridge.openProfileDialog(tab);
+    globals.openProfileDialog(tab);
   }
 
   function openSecurity(): void {
     leaveMenus();
-    bridge.openSecurityDialog();
+    globals.openSecurityDialog();
   }
 
   function followFragment(): void {
     // Until the first route is applied the start-up owns the fragment.
     if (!state.route || state.portalMode || state.bootHalted) return;
-    bridge.applyRoute().catch((error) => console.warn("[router] route change failed", error));
+    applyRoute().catch((error) => console.warn("[router] route change failed", error));
   }
 
   onAttention(closeFromOutside, { capture: true });
@@ -119,7 +108,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     ["#profileButton", () => showProfileMenu(!isShown("profileMenu"))],
     ["#sidebarCityButton", toggleSidebarCities],
     ["#sidebarCityMenu [data-city]", chooseInSidebar],
-    ["#citySwitcherButton", () => bridge.toggleCitySwitcher()],
+    ["#citySwitcherButton", toggleCitySwitcher],
     ["#citySwitcherMenu [data-city]", chooseInTopBar],
     ["#notifButton", () => globals.openNotifications()],
     ["#contextFab", () => globals.toggleQuickAdd()],
@@ -130,5 +119,5 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     ["#profileMenu", stepThroughMenu],
   ]);
   addEventListener("hashchange", followFragment);
-  bindMobileMenuSwipes(state, setMobileMenu);
+  bindMobileMenuSwipes();
 }

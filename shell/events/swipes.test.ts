@@ -1,12 +1,14 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
-import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
-import { bindHiringSwipe } from "../../../modules/hiring/swipe";
-import { calls, click, find, notingBridge, settled, show, state } from "../../../tests/support/board-events";
-import { bindShellEvents, SHELL_CALLS } from "./shell";
+import { isMobileMenuOpen, setMobileMenu } from "../../lib/dom/mobile-menu";
+import { bindHiringSwipe } from "../../modules/hiring/swipe";
+import { calls, click, find, settled, show, state } from "../../tests/support/board-events";
+import { bindShellEvents } from "./shell-events";
+
+vi.mock("../routing/router", () => ({ applyRoute: async () => true }));
 
 // The menu and the hiring lists compete for the same finger.
-bindShellEvents(notingBridge(SHELL_CALLS));
+bindShellEvents();
 bindHiringSwipe("#leadsPage", (direction) => calls.push(["hireToggleKind", direction]), new AbortController().signal);
 
 type Point = readonly [x: number, y: number];

@@ -1,10 +1,11 @@
 // On a phone the managers' menu follows a swipe from the left edge, and back.
-import type { AppState } from "../../../contracts/state";
-import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
-import { bindDrawerSwipes } from "../../../lib/dom/drawer-swipe";
+import { isNarrowScreen, isRendered } from "../../lib/dom/dom";
+import { bindDrawerSwipes } from "../../lib/dom/drawer-swipe";
+import { setMobileMenu } from "../../lib/dom/mobile-menu";
+import { state } from "../state";
 
 /** Empty where nobody may use the menu. */
-function contextOf(state: AppState, shell: Element): string {
+function contextOf(shell: Element): string {
   const { profile } = state;
   const actor = profile?.uid ?? profile?.telegram_user_id ?? profile?.telegramUserId ?? profile?.id;
   const inManagerShell = profile?.role && profile.role !== "employee" && !state.portalMode && !state.portalAs;
@@ -13,7 +14,7 @@ function contextOf(state: AppState, shell: Element): string {
   return JSON.stringify([actor, profile.actorRef, profile.accountId, profile.role, state.summaryCity, state.route]);
 }
 
-export function bindMobileMenuSwipes(state: AppState, setMobileMenu: (open: boolean) => void): void {
+export function bindMobileMenuSwipes(): void {
   const shell = document.querySelector<HTMLElement>(".app-shell");
   const sidebar = shell?.querySelector(".sidebar");
   if (!shell || !sidebar) return;
@@ -23,6 +24,6 @@ export function bindMobileMenuSwipes(state: AppState, setMobileMenu: (open: bool
     isOpen: () => sidebar.classList.contains("mobile-open"),
     setOpen: setMobileMenu,
     isNarrow: isNarrowScreen,
-    context: () => contextOf(state, shell),
+    context: () => contextOf(shell),
   });
 }

@@ -1,8 +1,0 @@
-declare global {
-  interface Globals {
-    /** Binds the app-wide listeners once. It runs before the profile is known. */
-    bindEvents(): void;
-  }
-}
-
-export {};
