@@ -28,6 +28,13 @@ test("Ctrl+K runs commands: a screen, a city, the list of hotkeys", async ({ app
   await expect(page.locator("#routeTitle")).toHaveText("Сводные");
 });
 
+test("«Найти лид» puts the person into the field, also where the list is still to be read", async ({ app }) => {
+  const page = await app.open("admin");
+  await search(page, "найти лид");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#leadsSearch")).toBeFocused();
+});
+
 test("it finds people and tasks through the server and opens them in their city", async ({ app }) => {
   const page = await app.open("admin");
   await search(page, "ветрова");

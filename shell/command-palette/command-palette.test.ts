@@ -17,7 +17,7 @@ function createBridge() {
     canSeeHistory: () => true,
     currentCity: () => "severogorsk",
     setCurrentCity: vi.fn(async (_code: string) => true),
-    setRouteHash: vi.fn(),
+    setRouteHash: vi.fn((_route: string): unknown => undefined),
     openLeadDialog: vi.fn(),
     openInterviewDialog: vi.fn(),
     openExpenseDialog: vi.fn(),
@@ -210,7 +210,7 @@ test.each([
   ["a city whose switch is refused", "primorsk", false, [], []],
   ["a city outside the person's list", "aksai", false, ["team"], [{ kind: "search", text: "Анна <b>" }]],
 ])("a person of %s", async (_name, city, switched, opened, shown) => {
-  const reveal = vi.fn();
+  const reveal = vi.fn(() => find("#teamSearch").focus());
   vi.stubGlobal("TarkelAppRouter", { waitForLatestRoute: async () => true, openScreen: () => ({ reveal }) });
   bridge.setCurrentCity.mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 500));
@@ -220,6 +220,18 @@ test.each([
   await pass(1000);
   vi.unstubAllGlobals();
   expect([routes(), reveal.mock.calls.flat()]).toEqual([opened, shown]);
+});
+
+test("a search waits for the router to hear of the new address, however late that is", async () => {
+  const reveal = vi.fn(() => find("#teamSearch").focus());
+  const screen = {};
+  addEventListener("hashchange", () => Object.assign(screen, { reveal }), { once: true });
+  vi.stubGlobal("TarkelAppRouter", { waitForLatestRoute: async () => true, openScreen: () => screen });
+  bridge.setRouteHash.mockImplementation((route) => Object.assign(location, { hash: route }));
+  palette.searchList("leads");
+  vi.runAllTimers();
+  await vi.waitFor(() => expect(reveal).toHaveBeenCalledWith({ kind: "search" }));
+  vi.unstubAllGlobals();
 });
 
 test.each<[string, (string | number)[], string[]]>([

@@ -1,7 +1,7 @@
 import type { RevealTarget } from "../../contracts/screen";
 import type { SearchResult } from "../../contracts/search";
 import { asText } from "../../lib/parse";
-import { bridge, byId, nextFrame } from "./bridge";
+import { bridge, byId } from "./bridge";
 
 export interface NavItem {
   route: string;
@@ -46,23 +46,29 @@ export function navigateRoute(route: string): boolean {
   return true;
 }
 
-/** By the next frame the router has seen the new fragment; a screen that must first be fetched takes longer. */
-function onceScreenShows(step: () => void): void {
-  nextFrame(async () => {
+/** The router hears of a new address by the event, which often comes after the next frame, and may first have to fetch the screen. */
+function onScreen(route: string, step: () => void): void {
+  const { hash } = location;
+  if (!navigateRoute(route)) return;
+  const stepOnceItShows = async () => {
     if ((await globalThis.TarkelAppRouter?.waitForLatestRoute()) !== false) step();
-  });
+  };
+  if (location.hash === hash) void stepOnceItShows();
+  else addEventListener("hashchange", stepOnceItShows, { once: true });
 }
 
 /** Puts the person into the search field of a screen's list; a text is searched for at once. */
 export function searchList(route: string, text?: string): void {
-  navigateRoute(route);
-  // Not after the screen's first loads, as for a record: the person goes on typing.
-  onceScreenShows(() => void globalThis.TarkelAppRouter?.openScreen()?.reveal?.({ kind: "search", text }));
+  onScreen(route, () => {
+    const router = globalThis.TarkelAppRouter;
+    // Not after the screen's first loads, as for a record: the person goes on typing. But a list may hide its field until then.
+    void router?.openScreen()?.reveal?.({ kind: "search", text });
+    if (!document.activeElement?.matches("input")) void router?.reveal({ kind: "search" });
+  });
 }
 
 export function openWorkDayAt(date: string): void {
-  navigateRoute("today");
-  onceScreenShows(() => {
+  onScreen("today", () => {
     const input = byId<HTMLInputElement>("businessDate") ?? bridge.getElements?.().businessDate;
     if (!input || input.value === date) return;
     input.value = date;
@@ -71,7 +77,7 @@ export function openWorkDayAt(date: string): void {
 }
 
 function openRecord(route: string, record: RevealTarget): void {
-  if (navigateRoute(route)) onceScreenShows(() => void globalThis.TarkelAppRouter?.reveal(record));
+  onScreen(route, () => void globalThis.TarkelAppRouter?.reveal(record));
 }
 
 /** The switch is awaited: it empties the lists' searches when it ends, and an unsaved workday can refuse it. */
