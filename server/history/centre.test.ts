@@ -179,6 +179,11 @@ test("pages of the centre do not skip a row when one was closed meanwhile", asyn
   expect([first.filters.sort, first.summary.trackingStart]).toEqual(["oldest", "2026-06-16"]);
 });
 
+test("the demo's past is whole also where a city had hardly anybody out", async () => {
+  const now = Date.parse("2026-12-10T08:05:00+03:00");
+  expect(await recordHistory(startInProcess({ now }))).toEqual([]);
+});
+
 test("the demo's past is told by real writes, and shows every rule and queue", async () => {
   const server = startInProcess();
   expect(await recordHistory(server)).toEqual([]);

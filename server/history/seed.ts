@@ -55,6 +55,12 @@ function plainShifts(day: Day): Shift[] {
   );
 }
 
+/** There are days on which hardly anybody went out. */
+function busyDayBack(place: Place, back: number): Day {
+  const day = dayBack(place, back);
+  return plainShifts(day).length > 1 ? day : busyDayBack(place, back + 1);
+}
+
 function save({ keeper }: Place, { send }: Teller, day: Day, shift: Shift | undefined, share: number, reason = "") {
   const revenue = Math.round((shift?.fields.revenue ?? 0) * share);
   return send(keeper, "POST /api/work-day/shift", { ...idOf(day), id: shift?.id, revenue, reason });
@@ -62,7 +68,11 @@ function save({ keeper }: Place, { send }: Teller, day: Day, shift: Shift | unde
 
 /** The owner opens a closed day, somebody corrects it, and it is closed again. */
 function corrected(place: Place, at: number, back: number, reason: string, run: (teller: Teller, day: Day) => unknown) {
-  const day = () => dayBack(place, back);
+  let found: Day | undefined;
+  const day = () => {
+    found ??= busyDayBack(place, back);
+    return found;
+  };
   return [
     stepOn(place, at, "12:10", ({ send }) => send("owner", "POST /api/work-day/reopen", { ...idOf(day()), reason })),
     stepOn(place, at, "12:25", async (teller) => run(teller, day())),
