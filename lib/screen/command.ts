@@ -6,7 +6,8 @@
  *   if (report(host, outcome, "Отметка сохранена")) await marks.reload();
  *
  * `send` never rejects and is not ended by leaving the screen. Keep the time of the press out of the body: what
- * differs from the last attempt is a new intent and gets a new key.
+ * differs from the last attempt is a new intent and gets a new key. Where records are added one at a time, say
+ * `isOneRecord`: whoever corrects a field after a lost answer would make a second one.
  */
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";

@@ -21,6 +21,9 @@
  *     </form>
  *   </dialog>
  *
+ * Where it adds records, `pay` is made with `isOneRecord`, and `failed` reads the list again after a conflict: what was
+ * taken for lost may have arrived.
+ *
  * It stays open while it sends, closes when the write went through, and asks before typed input is thrown away: by the
  * person, by another address or by a reload.
  */
