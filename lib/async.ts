@@ -1,5 +1,6 @@
+/** A timer keeps 32 bits of its delay: for a moment long past it would run for days. */
 export function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
+  return new Promise((resolve) => setTimeout(resolve, Math.max(0, ms)));
 }
 
 /** The promise's outcome, or nothing once the time is up. The work behind it goes on. */
