@@ -77,6 +77,16 @@ test("Back and Forward walk the screens, and a refused address leaves no entry o
   await expectScreen(page, "summary", "Сводные", "Обзор региона");
 });
 
+test("Back and Forward also pass a screen that keeps its filters in the query", async ({ app }) => {
+  const page = await app.open("admin", { route: "tasks" });
+  await menuEntry(page, "integrity").click();
+  await expect(page).toHaveURL(/\?.*#integrity/);
+  await page.goBack();
+  await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
+  await page.goForward();
+  await expect(page.locator("#integrityPage")).toBeVisible();
+});
+
 test("a screen whose style sheet does not come says so, and opens at the next click", async ({ app }) => {
   const page = await app.open("owner", { route: "tasks" });
   const sheet = { path: /\/settings\.css/ };

@@ -19,6 +19,8 @@ import { ROUTES } from "./routes";
 import { type ScreenTimingToken, screenPerformance } from "./screen-performance";
 import { visits } from "./visits";
 
+/** The browser's own news of a new fragment has come by then. */
+const FRAGMENT_NEWS_MS = 30;
 /** The live refresh waits for a route's first loads, but not for one that hangs. */
 const LONGEST_SETTLING_MS = 15_000;
 
@@ -125,6 +127,23 @@ async function changeRoute(): Promise<RouteResult> {
   writeStored(LAST_ROUTE_KEY, route);
   return true;
 }
+
+/**
+ * A step through the history that changes the query along with the fragment, as those from and to «Расхождения» do, is
+ * told by no `hashchange` in most browsers. Dialogs and menus go by it, too, so it is made up for.
+ */
+function tellSilentStep(): void {
+  let isTold = false;
+  const hear = () => {
+    isTold = true;
+  };
+  addEventListener("hashchange", hear, { once: true });
+  setTimeout(() => {
+    removeEventListener("hashchange", hear);
+    if (!isTold && location.hash !== shownFragment) dispatchEvent(new HashChangeEvent("hashchange"));
+  }, FRAGMENT_NEWS_MS);
+}
+addEventListener("popstate", tellSilentStep);
 
 /** Opens the route that the fragment names. */
 export async function applyRoute(): Promise<RouteResult> {
