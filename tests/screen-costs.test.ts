@@ -165,3 +165,15 @@ test("a screen and each period chosen on it are read once, and again if somethin
   held.off();
   expect(await reads).toBe(2);
 });
+
+test("the memes' films turn within the file, and stand while their screen is left", async ({ app }) => {
+  const page = await app.open("owner", { route: "leaderboard" });
+  const film = page.locator("#lbbPodium .meme video");
+  const stands = () => film.evaluate((video: HTMLVideoElement) => video.paused);
+  await expect.poll(stands).toBe(false);
+  expect(await film.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(30);
+  await goTo(page, "tasks");
+  await expect.poll(stands).toBe(true);
+  await goTo(page, "leaderboard");
+  await expect.poll(stands).toBe(false);
+});

@@ -1,4 +1,6 @@
 // The least MP4 file that holds one H.264 track: its first frame is the only key frame, and all lie in one chunk.
+// The track plays that chunk thirty times. A browser that has come to a film's end seeks its start and paints the whole
+// page anew for it, which cost a board with two such films 40 ms of every two seconds.
 
 export interface Clip {
   size: number;
@@ -7,6 +9,8 @@ export interface Clip {
   decoderConfig: Buffer;
   frames: Buffer[];
 }
+
+const TURNS = 30;
 
 /** A number is 32 bits, a text its letters. */
 type Part = number | string | Buffer;
@@ -29,7 +33,8 @@ function box(type: string, ...parts: Part[]): Buffer {
 }
 
 function movie({ size, framesPerSecond, decoderConfig, frames }: Clip, framesStartAt: number): Buffer {
-  const count = frames.length;
+  const count = frames.length * TURNS;
+  const turns = Array.from({ length: TURNS }, (_, turn) => turn * frames.length);
   const gap = (length: number) => Buffer.alloc(length);
   const oneFrameOf24Bits = Buffer.concat([Buffer.from([0, 1]), gap(32), bytesOf(0x18ffff)]);
   const format = box(
@@ -48,10 +53,10 @@ function movie({ size, framesPerSecond, decoderConfig, frames }: Clip, framesSta
     "stbl",
     box("stsd", 0, 1, format),
     box("stts", 0, 1, count, 1),
-    box("stss", 0, 1, 1),
-    box("stsc", 0, 1, 1, count, 1),
-    box("stsz", 0, 0, count, ...frames.map(({ length }) => length)),
-    box("stco", 0, 1, framesStartAt),
+    box("stss", 0, TURNS, ...turns.map((before) => before + 1)),
+    box("stsc", 0, 1, 1, frames.length, 1),
+    box("stsz", 0, 0, count, ...turns.flatMap(() => frames.map(({ length }) => length))),
+    box("stco", 0, TURNS, ...turns.map(() => framesStartAt)),
   );
   const media = box(
     "mdia",

@@ -20,6 +20,9 @@ const MEDIA_VERSION = 930;
 const VIDEOS = "video[data-tlm-src]";
 
 let watchesPage = false;
+/** Scrolled away, or on a screen that was left. */
+const outOfSight = new WeakSet<Element>();
+let sight: IntersectionObserver | undefined;
 
 function addressOf(path: string): string {
   return `${FOLDER}${path.split("/").map(encodeURIComponent).join("/")}?v=${MEDIA_VERSION}`;
@@ -60,6 +63,7 @@ function pickerPreviewHtml(mediaId: string): Html {
 
 /** A browser starts only what is muted, and the attribute does not mute an element that was moved or copied. */
 function playVideo(video: HTMLVideoElement): void {
+  if (outOfSight.has(video)) return;
   Object.assign(video, { muted: true, defaultMuted: true, loop: true, autoplay: true, playsInline: true });
   if (!video.getAttribute("src")) video.src = video.dataset.tlmSrc ?? "";
   // A refusal leaves the poster, and the next occasion tries again.
@@ -70,11 +74,25 @@ function playAll(): void {
   if (!document.hidden) document.querySelectorAll<HTMLVideoElement>(VIDEOS).forEach(playVideo);
 }
 
+function noteSight(entries: IntersectionObserverEntry[]): void {
+  for (const { target, isIntersecting } of entries) {
+    if (!(target instanceof HTMLVideoElement)) continue;
+    if (isIntersecting) {
+      outOfSight.delete(target);
+      playVideo(target);
+    } else {
+      outOfSight.add(target);
+      target.pause();
+    }
+  }
+}
+
 function hydrate(root: ParentNode = document): void {
   if (!watchesPage) {
     watchesPage = true;
     addEventListener("pageshow", playAll);
     document.addEventListener("visibilitychange", playAll);
+    sight = new IntersectionObserver(noteSight);
   }
   for (const video of root.querySelectorAll<HTMLVideoElement>(VIDEOS)) {
     if (!video.dataset.tlmBound) {
@@ -82,6 +100,7 @@ function hydrate(root: ParentNode = document): void {
       // A looping video reports the second at every turn.
       for (const type of ["loadeddata", "canplay"])
         video.addEventListener(type, () => video.paused && playVideo(video));
+      sight?.observe(video);
     }
     if (video.paused) playVideo(video);
   }
