@@ -152,7 +152,7 @@ export function createNotes(summary: Summary): Notes {
       void visit.track(open());
     },
     load: () => saved.isRead() || load(),
-    refresh: () => saved.isRead() || load(),
+    refresh: (context) => (saved.isRead() && !saved.hasUnread() ? saved.refresh(context) : load()),
     isEditing: () => edits.all().some(({ saving }) => saving),
     async settle() {
       await Promise.all(edits.all().map((edit) => (edit.isTouched ? edits.save(edit) : edit.saving)));

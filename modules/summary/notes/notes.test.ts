@@ -68,6 +68,33 @@ it("a repaint with new figures leaves the field, its text and its caret alone", 
   ]);
 });
 
+it("a colleague's note comes with the live refresh, and is not overwritten by whoever is in the field by then", async () => {
+  const { server, reload } = await mountScreen("summary", "manager");
+  await colleagueWrites(server, DATE, "Дождь");
+  await reload();
+  await expect.poll(() => field().value).toBe("Дождь");
+  field().focus();
+  await colleagueWrites(server, DATE, "Ливень");
+  await reload();
+  await write("Солнце");
+  await expect.poll(title).toBe(CONFLICT);
+  expect(await noteOnServer(server, DATE)).toBe("Ливень");
+});
+
+it("a note that could not be read again after its saving does not hide a colleague's later one", async () => {
+  const { server, reload } = await mountScreen("summary", "manager");
+  const saved = server.switches.holdReply(NOTE_WRITE);
+  await write("Дождь");
+  await saved.hit;
+  const unread = server.switches.refuse({ ...NOTES_READ, login: "manager" }, 500);
+  saved.off();
+  await expect.poll(title).toBe("Сохранено локально · ожидаем подтверждения раздела");
+  unread.off();
+  await colleagueWrites(server, DATE, "Ливень");
+  await reload();
+  await expect.poll(() => field().defaultValue).toBe("Ливень");
+});
+
 it("notes written without the network wait, and arrive once and in their order", async () => {
   const { server, setOnline } = await mountScreen("summary", "manager");
   setOnline(false);

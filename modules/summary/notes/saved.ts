@@ -116,12 +116,15 @@ export function createSavedNotes({ host, repaintSoon, isOpen }: Summary) {
 
   return {
     load,
+    refresh: read.refresh,
     lookIntoOutbox,
     forget,
     ofCity,
     localOf,
     textOf,
     isRead: () => read.data !== undefined,
+    /** A note that was confirmed and not read again hides what a colleague has written since. */
+    hasUnread: () => ofCity().some((row) => "receipt" in row),
     refusedOf,
     expectedOf,
     replaceRefused,
