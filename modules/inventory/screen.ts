@@ -115,7 +115,7 @@ export default defineScreen({
     async function reloadQuietly(context: LiveReloadContext): Promise<boolean> {
       const isFresh = await refresh(context);
       if (isFresh && (context.moved || context.cursorPrimed) && context.canContinue())
-        void globals.loadAuditContext("inventory", true, { quiet: true });
+        void globals.loadAuditContext("inventory", true, { quiet: true, currentSince: context.currentSince });
       return isFresh;
     }
 

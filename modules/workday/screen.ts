@@ -27,13 +27,12 @@ const HISTORY_GAP_MS = 5000;
 /** The board of the day's checks reads the stuck ones too, but only when it is painted: one more of them changes no check. */
 const INBOX_GAP_MS = 15_000;
 
-/** Whether what was changed since the last read of the history has to be fetched anew. */
-let isHistoryOutdated = false;
+/** What was read beside the cards before this moment may lack a change. */
+let changedSince: number | undefined;
 
-function showChanges(): void {
-  const isOutdated = isHistoryOutdated;
-  isHistoryOutdated = false;
-  warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", isOutdated, { quiet: true }));
+function showChanges(isOutdated = false): void {
+  const options = { quiet: true, currentSince: isOutdated ? changedSince : undefined };
+  warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", isOutdated, options));
 }
 
 /** A read for the parts beside the cards: once in `gapMs`, and in a pause of the typing. */
@@ -53,8 +52,8 @@ function sideRead(gapMs: number, read: () => unknown): () => Promise<void> {
   };
 }
 
-const showChangesSoon = sideRead(HISTORY_GAP_MS, showChanges);
-const showStuckChecksSoon = sideRead(INBOX_GAP_MS, () => void engine.loadCheckDeliveryInbox(true));
+const showChangesSoon = sideRead(HISTORY_GAP_MS, () => showChanges(true));
+const showStuckChecksSoon = sideRead(INBOX_GAP_MS, () => void engine.loadCheckDeliveryInbox(true, changedSince));
 
 async function load(): Promise<void> {
   await Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
@@ -69,7 +68,7 @@ function open({ signal }: Visit): Promise<unknown> {
   return loading;
 }
 
-async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): Promise<boolean> {
+async function reload({ moved, cursorPrimed, currentSince, canContinue }: LiveReloadContext): Promise<boolean> {
   await typingPause();
   if (!canContinue()) return false;
   // Never side by side: a photographer's first check opens a shift, which the merge has to see.
@@ -77,9 +76,11 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
     async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
   );
   if (!applied || !canContinue()) return false;
-  isHistoryOutdated ||= moved;
-  if (moved || cursorPrimed) void showChangesSoon();
-  if (moved) void showStuckChecksSoon();
+  if (moved || cursorPrimed) {
+    changedSince = currentSince;
+    void showChangesSoon();
+    void showStuckChecksSoon();
+  }
   refreshPlanCard(canContinue);
   return true;
 }

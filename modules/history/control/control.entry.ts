@@ -24,8 +24,12 @@ import "./control.css";
 
 declare global {
   interface Globals {
-    /** The strip of that screen: at most one read in 45 seconds, unless forced. */
-    loadAuditContext(kind: StripKind, force?: boolean, options?: { quiet?: boolean }): Promise<unknown> | undefined;
+    /** The strip of that screen: at most one read in 45 seconds, unless forced. `currentSince` is the live refresh's. */
+    loadAuditContext(
+      kind: StripKind,
+      force?: boolean,
+      options?: { quiet?: boolean; currentSince?: number },
+    ): Promise<unknown> | undefined;
     /** To the record of a change, or to the change itself where the record is gone. */
     openAuditSource(event: AuditEvent): Promise<unknown> | undefined;
     /** Asks an approver what was checked, and closes the change or the case that it speaks of. */
@@ -178,7 +182,7 @@ export default defineEntry({
     return {
       async loadAuditContext(kind, force, options) {
         bindStrip(kind);
-        if (globals.canSeeHistory()) return strips[kind].load(force, options?.quiet);
+        if (globals.canSeeHistory()) return strips[kind].load(force, options?.quiet, options?.currentSince);
         strips[kind].repaint();
       },
       openAuditSource,

@@ -56,6 +56,15 @@ test("how long ago the last change was stays true while nothing happens", async 
   expect(strip()).toContain("10 минут назад");
 });
 
+test("a change that came between the opening and the first look at the cursor is told, too", async () => {
+  const { server, save, id } = await openDay();
+  const { reload } = await mountScreen("today", "manager", { server });
+  await expect.poll(strip).toContain("Изменений не было");
+  await save({ id, revenue: 12_000 });
+  await reload({ moved: false, cursorPrimed: true, currentSince: performance.now() });
+  await expect.poll(strip).toContain("1 изменение");
+});
+
 test("a failed quiet read leaves the changes, a failed repeat says so", async () => {
   const { server, save, id } = await openDay();
   await save({ id, revenue: 12_000 });

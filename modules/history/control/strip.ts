@@ -133,12 +133,12 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
       kind === "inventory"
         ? `Инвентаризация · ${host.city.title()}`
         : `Рабочий день · ${host.city.title()} · ${formatBusinessDate(state.date)}`,
-    async load(isForced = false, isQuiet = false): Promise<boolean> {
+    async load(isForced = false, isQuiet = false, currentSince?: number): Promise<boolean> {
       // A quiet read says nothing until it brings news, but the day may have got its id meanwhile.
       if (!isQuiet || made?.dayId !== state.dayId) repaint();
       const isFresh = read.data && !read.status.failure && Date.now() - readAt < FRESH_MS;
       if (!isForced && isFresh) return true;
-      const isRead = await (isQuiet && read.data ? read.refresh() : isForced ? read.reload() : read.load());
+      const isRead = await (isQuiet && read.data ? read.refresh({ currentSince }) : isForced ? read.reload() : read.load());
       if (isRead) readAt = Date.now();
       return isRead;
     },

@@ -14,6 +14,8 @@ const FRESH_MS = 15_000;
 interface InboxRead {
   city: string;
   abort: AbortController;
+  /** By `performance.now()`. */
+  leftAt: number;
   /** The same person still has this city's day open. */
   sameOwner: StillCurrent;
   pending?: Promise<Reply | undefined>;
@@ -88,8 +90,11 @@ export function createInboxRead(context: WorkdayContext) {
     }
   }
 
-  /** Resolves with the inbox's reply, or with nothing when there was nothing new to show. Never rejects. */
-  async function loadCheckDeliveryInbox(force = false): Promise<Reply | undefined> {
+  /**
+   * Resolves with the inbox's reply, or with nothing when there was nothing new to show. Never rejects. What left after
+   * `currentSince` need not be read again.
+   */
+  async function loadCheckDeliveryInbox(force = false, currentSince = Number.POSITIVE_INFINITY): Promise<Reply | undefined> {
     const { state, host } = context;
     const city = host.city.code();
     const routeRender = context.captureRouteRender();
@@ -99,11 +104,11 @@ export function createInboxRead(context: WorkdayContext) {
 
     const previous = latest;
     const continues = previous?.sameOwner();
-    if (previous && continues && !force) {
+    if (previous && continues && (!force || previous.leftAt >= currentSince)) {
       if (previous.pending) return previous.pending;
       if (context.now() - (previous.completedAt ?? 0) < FRESH_MS) return undefined;
     }
-    const read: InboxRead = { city, abort: new AbortController(), sameOwner };
+    const read: InboxRead = { city, abort: new AbortController(), leftAt: performance.now(), sameOwner };
     latest = read;
     previous?.abort.abort();
     if (previous && !continues) emptyLists();
