@@ -26,6 +26,8 @@ export interface Edit {
   /** Its drafts are written in turn. */
   drafts: Promise<void>;
   saving?: Promise<void>;
+  /** The one that was still being saved when the person typed on. */
+  previous?: Edit;
 }
 
 function draftOf({ date, text, expected }: Edit) {
@@ -44,7 +46,7 @@ export function createEdits(
   const idOf = (date: string, city = host.city.code()) => `${city} ${date}`;
   const mayWrite = () => outbox?.pwaHiringCanWrite(host.state.profile, host.city.code()) === true;
 
-  function begin(start: Pick<Edit, "date" | "text" | "expected" | "key" | "hint">): Edit {
+  function begin(start: Pick<Edit, "date" | "text" | "expected" | "key" | "hint" | "previous">): Edit {
     const fence = outbox?.pwaFence();
     const isOwn = () => fence?.holds() === true;
     const edit = { ...start, city: host.city.code(), isOwn, drafts: Promise.resolve() };
@@ -71,8 +73,13 @@ export function createEdits(
     }
   }
 
+  /** What is being saved keeps its text and its key; whoever types on begins the next note. */
   function type(date: string, text: string, seen: string | null): void {
-    const edit = edits.get(idOf(date)) ?? begin({ date, text, expected: seen, key: newClientKey(), hint: "" });
+    const known = edits.get(idOf(date));
+    const previous = known?.saving && known;
+    const expected = previous ? asNote(previous.text) : seen;
+    const edit =
+      known && !previous ? known : begin({ date, text, expected, key: newClientKey(), hint: "", previous });
     Object.assign(edit, { text, isTouched: true });
     edit.drafts = edit.drafts.then(() => writeDraft(edit));
   }
@@ -92,7 +99,18 @@ export function createEdits(
     if (outcome.kind === "refused") throw new Error(outcome.message);
   }
 
+  const clearDraft = (edit: Edit) => outbox?.pwaHiringDraftClear(DRAFT_KIND, edit.city, edit.key, draftOf(edit));
+
+  /** Whoever has typed on goes on from what the server has, and their draft holds this text too. */
+  async function giveWay(edit: Edit): Promise<void> {
+    const next = edits.get(idOf(edit.date, edit.city));
+    if (next?.previous !== edit) return;
+    next.expected = edit.expected;
+    await clearDraft(edit)?.catch(() => {});
+  }
+
   async function commit(edit: Edit): Promise<void> {
+    await edit.previous?.saving;
     await edit.drafts;
     try {
       if (edit.text.length > MAX_LENGTH)
@@ -101,13 +119,15 @@ export function createEdits(
     } catch (error) {
       const message = errorMessage(error, NOT_SAVED);
       host.toast(message, "error");
-      return tell(edit, `Текст не отправлен: ${message}`, true);
+      tell(edit, `Текст не отправлен: ${message}`, true);
+      return giveWay(edit);
     }
     await saved.replaceRefused(edit.city, edit.date, edit.key).catch(() => {});
     // A draft that stays behind does no harm: one whose key is in the outbox is not restored.
-    await outbox?.pwaHiringDraftClear(DRAFT_KIND, edit.city, edit.key, draftOf(edit)).catch(() => {});
+    await clearDraft(edit)?.catch(() => {});
     await saved.lookIntoOutbox();
-    edits.delete(idOf(edit.date, edit.city));
+    const id = idOf(edit.date, edit.city);
+    if (edits.get(id) === edit) edits.delete(id);
   }
 
   function save(edit: Edit): Promise<void> {

@@ -84,7 +84,7 @@ export function createNotes(summary: Summary): Notes {
       "aria-invalid": (edit ? edit.hasFailed : row && isRefused(row)) && "true",
       // A cell shows the beginning of a long note.
       title: edit?.hint || (row ? hintOf(row) : text || undefined),
-      readonly: isOpening || edit?.saving !== undefined || !edits.mayWrite(),
+      readonly: isOpening || !edits.mayWrite(),
       "data-requires-write": "shown",
     };
     painted.set(date, saved.expectedOf(date));

@@ -47,11 +47,24 @@ it("whoever is back in the field before its note is saved goes on from that note
   await userEvent.fill(field(), "Дождь");
   field().blur();
   field().focus();
-  await expect.poll(() => field().readOnly).toBe(false);
   await userEvent.fill(field(), "Ливень");
   field().blur();
   await expect.poll(() => noteOnServer(server, DATE)).toBe("Ливень");
   await expect.poll(title).toBe("");
+});
+
+it("whoever types on after Enter loses no key while the note is being saved", async () => {
+  const { server } = await mountScreen("summary", "manager");
+  await userEvent.fill(field(), "Дождь");
+  await userEvent.keyboard("{Enter}, ветер");
+  expect(field().value).toBe("Дождь, ветер");
+  field().blur();
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Дождь, ветер");
+  await expect.poll(title).toBe("");
+  expect(sentBy(server)).toEqual([
+    [null, "Дождь"],
+    ["Дождь", "Дождь, ветер"],
+  ]);
 });
 
 it("a repaint with new figures leaves the field, its text and its caret alone", async () => {
