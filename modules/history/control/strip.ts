@@ -138,7 +138,8 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
       if (!isQuiet || made?.dayId !== state.dayId) repaint();
       const isFresh = read.data && !read.status.failure && Date.now() - readAt < FRESH_MS;
       if (!isForced && isFresh) return true;
-      const isRead = await (isQuiet && read.data ? read.refresh({ currentSince }) : isForced ? read.reload() : read.load());
+      const load = isForced ? read.reload : read.load;
+      const isRead = await (isQuiet && read.data ? read.refresh({ currentSince }) : load());
       if (isRead) readAt = Date.now();
       return isRead;
     },

@@ -78,8 +78,7 @@ export function createEdits(
     const known = edits.get(idOf(date));
     const previous = known?.saving && known;
     const expected = previous ? asNote(previous.text) : seen;
-    const edit =
-      known && !previous ? known : begin({ date, text, expected, key: newClientKey(), hint: "", previous });
+    const edit = known && !previous ? known : begin({ date, text, expected, key: newClientKey(), hint: "", previous });
     Object.assign(edit, { text, isTouched: true });
     edit.drafts = edit.drafts.then(() => writeDraft(edit));
   }

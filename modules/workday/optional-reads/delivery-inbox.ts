@@ -94,7 +94,10 @@ export function createInboxRead(context: WorkdayContext) {
    * Resolves with the inbox's reply, or with nothing when there was nothing new to show. Never rejects. What left after
    * `currentSince` need not be read again.
    */
-  async function loadCheckDeliveryInbox(force = false, currentSince = Number.POSITIVE_INFINITY): Promise<Reply | undefined> {
+  async function loadCheckDeliveryInbox(
+    force = false,
+    currentSince = Number.POSITIVE_INFINITY,
+  ): Promise<Reply | undefined> {
     const { state, host } = context;
     const city = host.city.code();
     const routeRender = context.captureRouteRender();
