@@ -6,6 +6,7 @@ import { patch } from "../../../lib/dom/patch";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { bindActions } from "../../../lib/screen/actions";
+import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { PAYOUT_CHANGED } from "../../../lib/screen/payments/payout-controls";
@@ -56,7 +57,8 @@ export function createChangedSums(
 
   function nameOf({ kind, date, amount }: Change): string {
     const { profile } = host.state;
-    return [profile && actorRefOf(profile), host.city.code(), kind, date, amount].join(" ");
+    // The list stays on the device after a sign-out, where nobody else may read the sums.
+    return [profile && actorRefOf(profile), host.city.code(), kind, date, fingerprintOf(amount)].join(" ");
   }
 
   function remember(): string[] {
