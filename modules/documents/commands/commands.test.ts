@@ -108,8 +108,8 @@ async function editNote(shown: string, next: string): Promise<void> {
   await expect.poll(() => at("#noteEditorSave").ariaBusy).toBeNull();
 }
 
-/** Two edits without a network, the second in an editor that was opened anew. Then the network is back, and a colleague was faster. */
-async function editTwiceOffline(whenSaved: () => unknown) {
+/** The device has read the note, and then loses the network. */
+async function takeNoteOffline() {
   const device = await mountScreen("documents", "manager");
   const owner = device.server.api("owner");
   const [phones] = await stored(device, "Телефоны охраны");
@@ -120,6 +120,12 @@ async function editTwiceOffline(whenSaved: () => unknown) {
   await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe(text);
   closeNote();
   device.setOnline(false);
+  return { device, owner, path, read, text };
+}
+
+/** Two edits without a network, the second in an editor that was opened anew. Then the network is back, and a colleague was faster. */
+async function editTwiceOffline(whenSaved: () => unknown) {
+  const { device, owner, path, read, text } = await takeNoteOffline();
   await editNote(text, "Первая правка");
   closeNote();
   await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
@@ -129,6 +135,16 @@ async function editTwiceOffline(whenSaved: () => unknown) {
   device.setOnline(true);
   return { device, read };
 }
+
+test("a note renamed without a network keeps that name when its text is changed next", async () => {
+  const { device, read, text } = await takeNoteOffline();
+  await rename("Телефоны охраны", "Охрана");
+  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(WAITS);
+  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
+  await editNote(text, "Новый текст");
+  device.setOnline(true);
+  await expect.poll(read).toMatchObject({ title: "Охрана", text: "Новый текст" });
+});
 
 test("a text that is refused under the open editor is saved with what was written after it", async () => {
   const { read } = await editTwiceOffline(() => undefined);

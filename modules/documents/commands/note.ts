@@ -1,5 +1,5 @@
 // Short texts that are written in the app and lie on the drive like any other file.
-import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
@@ -32,6 +32,7 @@ interface Values {
 }
 
 const EDIT = "document.note.edit";
+const RENAME = "document.rename";
 const NOTHING: Note = { id: "", city: "", folder: "", _offlineCurrent: null };
 const SHOWN_LINES = 12;
 const SAVED = "Заметка сохранена";
@@ -128,12 +129,14 @@ export function createNotes(drive: Drive, road: Road): Part {
     return { title: asText(title), body: asText(text), baseline: _offlineCurrent };
   }
 
-  /** The note's own edits that the server has not taken, oldest first. */
-  async function queuedEdits(id: string): Promise<OutboxEntry[]> {
+  /** What the server has not taken of the note, oldest first: its own edits, and the name that it has by now. */
+  async function queuedOf(id: string): Promise<{ edits: OutboxEntry[]; title: unknown }> {
     const queue = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
-    const isIt = ({ offlineOperation, entityKey }: WriteBody) =>
-      offlineOperation === EDIT && entityKey === `document:${id}`;
-    return queue.filter((entry) => isIt(entry.body));
+    const changes = queue.filter(({ body }) => body.entityKey === `document:${id}`);
+    const isEdit = ({ body }: OutboxEntry) => body.offlineOperation === EDIT;
+    const isNamed = (entry: OutboxEntry) =>
+      isEdit(entry) || (entry.body.offlineOperation === RENAME && entry.status !== "failed");
+    return { edits: changes.filter(isEdit), title: changes.findLast(isNamed)?.body.title };
   }
 
   /** What becomes of an edit that was waiting when the editor was opened again. */
@@ -151,14 +154,15 @@ export function createNotes(drive: Drive, road: Road): Part {
   async function load(note: Note): Promise<void> {
     const isShown = () => dialog.isOpen() && dialog.subject === note;
     try {
-      const [{ title, body: text, baseline }, edits] = await Promise.all([readNote(note.id), queuedEdits(note.id)]);
+      const [{ title, body: text, baseline }, queued] = await Promise.all([readNote(note.id), queuedOf(note.id)]);
       if (!isShown()) return;
-      // The next edit goes on from the own newest text, or it would undo that.
+      // The next edit goes on from the own newest text and name, or it would undo them.
+      const { edits } = queued;
       const newest = edits.at(-1)?.body;
       const overtaken = edits.find(({ status }) => status === "failed");
       const current = overtaken?.body.expectedCurrent ?? baseline;
       dialog.adopt({ ...note, _offlineCurrent: current, city: cityOfBaseline(baseline) });
-      name.value = newest ? asText(newest.title) : title;
+      name.value = asText(queued.title) || title;
       body.value = newest ? asText(newest.body) : text;
       paintText(hint, newest && !overtaken ? WAITS : "");
       lock(!drive.rights().write);
