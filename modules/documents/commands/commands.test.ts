@@ -189,6 +189,9 @@ test("a file renamed and moved without a network arrives after a reload", async 
   await expect.poll(() => textOf("#docsMetadataStatus")).toBe(WAITS);
   at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
   await expect.poll(() => cardNamed("Схема точек")?.textContent).toContain("Ждёт отправки");
+  act("Схема точек", "rename");
+  expect(at<HTMLInputElement>("#docsMetadataName input").value).toBe("Точки лета");
+  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
   act("Схема точек", "move");
   await expect.poll(() => document.querySelectorAll(".docs-destination").length).toBe(6);
   cardNamed("На подпись", ".docs-destination")?.click();

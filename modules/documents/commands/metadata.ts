@@ -125,7 +125,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
         ({ folders }) => folders,
         (folder) => ({
           title: "Переименовать папку",
-          value: folder.name,
+          value: road.held(`folder:${folder.id}`, "name") ?? folder.name,
           changeTo: (name) => ({
             path: `/api/document-folders/${folder.id}`,
             body: { name, city: folder.city },
@@ -139,7 +139,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
     onDocument: {
       rename: about(documents, (document) => ({
         title: "Переименовать документ",
-        value: titleOf(document),
+        value: road.held(`document:${document.id}`, "title") ?? titleOf(document),
         changeTo: (title) => ({
           path: `/api/documents/${document.id}`,
           body: { title, city: document.city },
@@ -150,7 +150,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
       })),
       expiry: about(documents, (document) => ({
         title: "Срок действия документа",
-        value: document.expiresAt,
+        value: road.held(`document:${document.id}`, "date") ?? document.expiresAt,
         isDate: true,
         changeTo: (date) => ({
           path: `/api/documents/${document.id}/expiry`,

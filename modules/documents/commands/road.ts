@@ -28,6 +28,8 @@ export interface Road {
   follow(key: string, ending: Ending): void;
   /** Writes about one file or folder that still wait, of one operation where it is named. */
   waiting(entityKey: string, operation?: string): readonly FollowedWrite[];
+  /** What a field of a file or folder was last changed to, while that still waits. */
+  held(entityKey: string, field: string): string | undefined;
 }
 
 /** A text that was refused may have no other copy. Everything else has been told and is made anew. */
@@ -73,6 +75,14 @@ export function createRoad(drive: Drive): Road {
     drive.repaint();
   });
 
+  const waiting: Road["waiting"] = (entityKey, operation) =>
+    known.filter(
+      ({ state, body }) =>
+        state === "waiting" &&
+        body.entityKey === entityKey &&
+        (operation === undefined || body.offlineOperation === operation),
+    );
+
   return {
     async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
@@ -91,12 +101,10 @@ export function createRoad(drive: Drive): Road {
       const write = known.find((each) => each.key === key);
       if (write) settle(write);
     },
-    waiting: (entityKey, operation) =>
-      known.filter(
-        ({ state, body }) =>
-          state === "waiting" &&
-          body.entityKey === entityKey &&
-          (operation === undefined || body.offlineOperation === operation),
-      ),
+    waiting,
+    held(entityKey, field) {
+      const newest = waiting(entityKey).findLast(({ body }) => field in body);
+      return newest && asText(newest.body[field]);
+    },
   };
 }
