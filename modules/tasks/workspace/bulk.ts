@@ -66,7 +66,7 @@ export function createBulk(workspace: Workspace) {
     if (!done) return refusal(failure);
     selection.clear();
     await tasks.list.refresh();
-    const said = `Срок изменён у ${done} задач`;
+    const said = `Срок изменён у ${done} ${pluralize(done, "задачи", "задач", "задач")}`;
     host.toast(failed ? `${said} · ошибок: ${failed}` : said, failed ? "warn" : "success");
     return { kind: "accepted", key: "", reply: {} };
   }
