@@ -4,12 +4,12 @@ import { elements, state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
 
 /** What the outbox asks of the page and of the workday. */
-export function bindOutbox(): void {
+export function bindOutbox(tell = showToast): void {
   globalThis.TarkelPWA?.bind({
     getElements: () => elements,
     getState: () => state,
     readJsonSafe,
-    showToast,
+    showToast: tell,
     refreshDayStatus: () => globals.refreshDayStatus(),
     flushWorkdayPending: () => globals.flushWorkdayPending(),
   });

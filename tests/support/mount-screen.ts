@@ -17,6 +17,7 @@ import { createDoor } from "../../app/door/door";
 import type { Parcel } from "../../app/door/fetch-entry";
 import { createHost } from "../../app/door/host";
 import { cacheElements } from "../../app/startup/dom-elements";
+import { bindOutbox } from "../../app/startup/pwa";
 import type { CityRecord } from "../../contracts/city";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { SignedInProfile } from "../../contracts/profile";
@@ -149,6 +150,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   const entries = page.entries.map(({ id, area, lists }) => ({ id, area, scripts: [], sheets: [], ...lists }));
   const door = createDoor({ entries, fetchEntry, host, elements });
   Object.assign(globalThis, { ...door.names, screenOf: door.screenOf, showToast: toast });
+  bindOutbox(toast);
 
   async function open(fragment: string, settled = true): Promise<boolean> {
     const route = routeNamedBy(fragment);
