@@ -11,7 +11,6 @@ declare global {
   interface Globals {
     /** Opens the settings on a tab. */
     switchSettingsTab(name?: string): void;
-    openProfileDialog(tab?: string): void;
     openSecurityDialog(tab?: "sessions" | "logins" | "passkeys"): void;
     renderProfileCities(): void;
     /** Reads the accounts of «Команда и доступы». */

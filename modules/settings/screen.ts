@@ -59,7 +59,7 @@ async function revealPassport(city: string, stage: unknown): Promise<true> {
 
 export default defineScreen({
   routes: ["settings"],
-  offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
+  offers: ["switchSettingsTab", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "syncTeamAccessHiring", "loadUserGrants"],
   mount(host) {
     const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn, academyTabBtn } =
@@ -127,7 +127,6 @@ export default defineScreen({
       // Nothing else here is the current city's, and opening anew would wipe the forms.
       cityChanged: (visit) => Promise.all([access.showAppointments(), hiringTab.load(visit)]),
       switchSettingsTab: (name = "") => void tabs.show(RENAMED_TABS.get(name) ?? name),
-      openProfileDialog: (tab = "profile") => void tabs.show(tab),
       openSecurityDialog(part = "sessions") {
         security.showPart(part);
         tabs.show("security");

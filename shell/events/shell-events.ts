@@ -82,7 +82,7 @@ export function bindShellEvents(): void {
   /** The link alone would open the settings on the tab that was used last. */
   function openProfile(tab: string): void {
     leaveMenus();
-    globals.openProfileDialog(tab);
+    globals.switchSettingsTab(tab);
   }
 
   function openSecurity(): void {
