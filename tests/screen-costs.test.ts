@@ -1,7 +1,7 @@
 // What the speed of all other screens rests on, counted: times would only tell how busy the machine is.
 import type { Page } from "@playwright/test";
 import { raiseCursor } from "../server/ground/live-cursor";
-import { expect, test } from "./support/app";
+import { type App, expect, test } from "./support/app";
 
 function goTo(page: Page, route: string): Promise<void> {
   return page.evaluate(async (name) => {
@@ -19,7 +19,7 @@ function goTo(page: Page, route: string): Promise<void> {
 /** Notes what is dear on a page that has many screens, until it is asked for. */
 function watchCosts(page: Page): Promise<void> {
   return page.evaluate(() => {
-    const costs = { searches: [] as string[], signed: 0, measured: 0, lookedUp: 0 };
+    const costs = { searches: [] as string[], signed: 0, written: 0, measured: 0, lookedUp: 0, stored: 0 };
     Reflect.set(window, "costs", costs);
     const { querySelector, querySelectorAll } = Document.prototype;
     const note = (selector: string) => selector.startsWith("#") || costs.searches.push(selector);
@@ -36,11 +36,14 @@ function watchCosts(page: Page): Promise<void> {
     const { stringify } = JSON;
     Reflect.set(JSON, "stringify", (...args: Parameters<typeof stringify>) => {
       if (typeof args[1] === "function") costs.signed++;
-      return stringify(...args);
+      const text = stringify(...args);
+      if (text?.length > 5000) costs.written++;
+      return text;
     });
     const { transaction } = IDBDatabase.prototype;
     IDBDatabase.prototype.transaction = function (...args) {
       if (this.name === "tarkel-operations-offline") costs.lookedUp++;
+      if (this.name.startsWith("tarkel-scoped-reads")) costs.stored++;
       return transaction.apply(this, args);
     };
     const { encode } = TextEncoder.prototype;
@@ -55,9 +58,21 @@ function takeCosts(page: Page) {
   return page.evaluate(() => {
     const costs = Reflect.get(window, "costs");
     const taken = { ...costs, searches: [...costs.searches] };
-    Object.assign(costs, { searches: [], signed: 0, measured: 0, lookedUp: 0 });
+    Object.assign(costs, { searches: [], signed: 0, written: 0, measured: 0, lookedUp: 0, stored: 0 });
     return taken;
   });
+}
+
+/** Of a live refresh that reads the screen anew and finds everything as it was. */
+async function costsOfTick(app: App, page: Page) {
+  raiseCursor(app.world, app.world.cities[0] ?? null);
+  await takeCosts(page);
+  await page.evaluate(async () => {
+    await Reflect.get(window, "liveRefresh").tick();
+    // Copies are stored in an idle moment.
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+  });
+  return takeCosts(page);
 }
 
 test("going back to a screen searches nothing that is out of sight and compares no reply", async ({ app }) => {
@@ -105,18 +120,32 @@ test("a live refresh that finds nothing new searches nothing out of sight, and n
   await watchCosts(page);
   for (const route of ["summary", "home", "leads", "inventory", "finance", "tasks", "today"]) {
     await goTo(page, route);
+    const nothing = { searches: [], measured: 0, lookedUp: 0 };
+    await expect.poll(() => costsOfTick(app, page), { message: route, timeout: 20_000 }).toMatchObject(nothing);
+  }
+});
+
+test("replies that say the same under a newer boundary are neither compared, written out nor stored again", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "tasks" });
+  await watchCosts(page);
+  for (const { route, tab, path, ...nothing } of [
+    { route: "summary", path: "/api/shipment-marks", signed: 0, stored: 0 },
+    // The plans' copies are of one state, so they are stored together.
+    { route: "regional", path: "/api/regional/network/today", signed: 0 },
+    { route: "regional", tab: "[data-reg-view=summary]", path: "/api/reg-summary", signed: 0, written: 0, stored: 0 },
+    { route: "finance", path: "/api/expenses", signed: 0, written: 0, stored: 0 },
+  ]) {
+    if (tab) await page.locator(tab).click();
+    else await goTo(page, route);
+    const readsOf = () => app.switches.requests({ path }).length;
     const tick = async () => {
-      raiseCursor(app.world, app.world.cities[0] ?? null);
-      await takeCosts(page);
-      await page.evaluate(async () => {
-        await Reflect.get(window, "liveRefresh").tick();
-        // Copies are stored in an idle moment.
-        await new Promise((resolve) => setTimeout(resolve, 1000));
-      });
-      const { searches, measured, lookedUp } = await takeCosts(page);
-      return { searches, measured, lookedUp };
+      const before = readsOf();
+      const costs = await costsOfTick(app, page);
+      return { ...costs, hasRead: readsOf() > before };
     };
-    await expect.poll(tick, { message: route, timeout: 20_000 }).toEqual({ searches: [], measured: 0, lookedUp: 0 });
+    await expect.poll(tick, { message: route, timeout: 30_000 }).toMatchObject({ ...nothing, hasRead: true });
   }
 });
 

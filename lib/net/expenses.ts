@@ -14,13 +14,14 @@ export async function fetchExpenses(
   kind: ExpenseKind,
   stop?: AbortSignal,
   pageQuery: Record<string, string> = {},
+  parse: (text: string) => unknown = JSON.parse,
 ): Promise<Reply> {
   const url = withQuery("/api/expenses", { city, kind, ...pageQuery });
   try {
     const text = await withinLimit(USUAL_LIMIT_MS, stop, async (signal) =>
       takeText(await withRetries(transport.request, url, { cache: "no-store", signal }, TRIES)),
     );
-    const reply: unknown = JSON.parse(text);
+    const reply = parse(text);
     return isRecord(reply) ? reply : { ok: false, error: "Некорректный ответ расходов" };
   } catch (error) {
     return { ok: false, items: [], total: 0, _error: errorMessage(error, "Некорректный ответ расходов") };

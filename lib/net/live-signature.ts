@@ -19,3 +19,10 @@ const known = createTextMemo<string>(8);
 export function withoutSyncTime(text: string): string {
   return known(text, () => text.replace(/"syncedAt":"[^"]*"/, '"syncedAt":""'));
 }
+
+const STAMPS = /"(?:readBoundary|fileObservation)":\{[^{}]*\}|"(?:generatedAt|serverTime)":"[^"]*"/g;
+
+/** The same without what the server vouches for: for whoever compares a reply with the last of its own address alone. */
+export function withoutObservation(text: string): string {
+  return withoutSyncTime(text).replace(STAMPS, "");
+}

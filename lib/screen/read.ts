@@ -19,8 +19,8 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { Reply } from "../../contracts/reply";
 import { waitAtMost } from "../async";
 import { decodeReply, isRefusedRead, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
-import { liveSig, withoutSyncTime } from "../net/live-signature";
-import { takeText } from "../net/reply-text";
+import { liveSig, withoutObservation, withoutSyncTime } from "../net/live-signature";
+import { createTextMemo, takeText } from "../net/reply-text";
 import { withinLimit, withRetries } from "../net/request";
 import { copyPatienceMs, deviceOnlySignal } from "../net/silent-line";
 import { asNumber, errorMessage, parseJson } from "../parse";
@@ -37,7 +37,10 @@ export interface ReadOptions<Data> {
   extraQuery?(): Record<string, string>;
   /** A second request that leaves together with the first; `complete` gets its reply. It must not reject. */
   alongside?(signal: AbortSignal): Promise<Reply>;
-  /** Adds what must be read together with the reply, within the same limit. When it throws, nothing is shown. */
+  /**
+   * Adds what must be read together with the reply, within the same limit. When it throws, nothing is shown. It changes
+   * neither reply: one that says the same as the last comes as the same record, and the same answer is not written out again.
+   */
   complete?(reply: Reply, signal: AbortSignal, alongside?: Reply): Promise<Reply>;
   /** What was read ahead for the current address. It is shown at once, and never taken for fresh. */
   readAhead?(): Data | undefined;
@@ -119,6 +122,10 @@ const HOUR_MS = 3_600_000;
 
 /** Replies differ in their stamps alone, most of the time. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
+  if (withoutObservation(kept.text) === withoutObservation(next.text)) {
+    next.signature = kept.signature;
+    return true;
+  }
   kept.signature ??= liveSig(parseJson(kept.text));
   next.signature = liveSig(reply);
   return kept.signature === next.signature;
@@ -157,6 +164,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   let visitSignal: AbortSignal | undefined;
   /** What `onNews` has heard last; nothing once the data has changed since. */
   let toldStatus: string | undefined;
+  const decoded = createTextMemo<Reply>(1);
+  let completed: { whole: Reply; text: string } | undefined;
 
   const shown = () => (held?.url === options.url() ? held : undefined);
   const nextPage = (kept = shown()) => kept && options.pages?.next(kept.data);
@@ -209,9 +218,12 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       // A line that breaks in the middle of the body has only the browser's English words for it.
       const text = await takeText(response).catch(() => "");
       if (!options.complete || !response.ok) return { response, text };
-      const reply = decodeReply(text, response.status);
+      const reply = decoded(text, () => decodeReply(text, response.status));
       if (isRefused(reply)) return { response, text };
-      return { response, text: JSON.stringify(await options.complete(reply, signal, await second)) };
+      const whole = await options.complete(reply, signal, await second);
+      if (whole === reply) return { response, text };
+      if (whole !== completed?.whole) completed = { whole, text: JSON.stringify(whole) };
+      return { response, text: completed.text };
     });
   }
 

@@ -1,3 +1,4 @@
+import type { RegionalRecord, RegionalSummary } from "../../contracts/regional";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
@@ -42,6 +43,8 @@ export default defineScreen({
     const people = createShiftPeople({ drafts, shifts, staff });
     const highlight = createHighlight(root);
     let paintedModel = "";
+    /** A region's record is replaced only by a reply that says something new. */
+    let signed: { regional?: RegionalRecord; signature: string } = { signature: "" };
 
     const month = createMonthRead(host, selection, {
       isDayOpen: () => openDays.has(selection.date),
@@ -88,6 +91,11 @@ export default defineScreen({
     bindCommands(region);
     const openPart = () => parts.find(({ view }) => view === selection.view);
 
+    function signatureOf(data: RegionalSummary | undefined): string {
+      if (signed.regional !== data?.regional) signed = { regional: data?.regional, signature: liveSig(data) };
+      return signed.signature;
+    }
+
     function repaint({ isQuiet, isSameScope }: Painting = { isQuiet: false, isSameScope: false }): void {
       const [data, status] = [month.data(), month.status()];
       patch(
@@ -101,7 +109,8 @@ export default defineScreen({
       patch(elements.regionalIdentity, identityHtml(selection, data, updatedAt(status.at)));
       patch(elements.regionalNotice, noticeOf(selection, data, status));
       // With what may be written: a mark that was drawn without its button gets it as soon as the figures are confirmed.
-      const model = liveSig([selection, data, status.state, status.message, month.isConfirmed()]);
+      const standing = JSON.stringify([selection, status.state, status.message, month.isConfirmed()]);
+      const model = standing + signatureOf(data);
       if (isQuiet && model === paintedModel) return;
       paintedModel = model;
       const paintParts = () => {

@@ -5,6 +5,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { Visit } from "../../../contracts/screen";
 import { withQuery } from "../../../lib/net/api";
 import { fetchExpenses } from "../../../lib/net/expenses";
+import { createTextMemo } from "../../../lib/net/reply-text";
 import { asText } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import type { Book } from "../context";
@@ -31,6 +32,9 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
   /** Of the request under way. A newer one ends the older, so there is never more than one. */
   let sent: Pick<AskedPage, "snapshot" | "selected"> = { snapshot: "", selected: [] };
   let latest: { url: string | undefined; data: BookData } | undefined;
+  const otherParsed = createTextMemo<unknown>(1);
+  /** What two replies have given, checked and put together. The live refresh mostly brings the same two. */
+  let joined: { shown: Reply; other: Reply; asked: string; whole: Reply } | undefined;
 
   /** The other kind is read for its totals, so no filter but the period applies to it. */
   function pageQuery(kind: ExpenseKind): Record<string, string> {
@@ -55,7 +59,8 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
 
   function readOtherKind(signal: AbortSignal): Promise<Reply> {
     const query = book.isBoard() ? { ...pageQuery(otherKind()), snapshot: "", selected: "[]" } : {};
-    return fetchExpenses(host.transport, host.city.code(), otherKind(), signal, query);
+    const parse = (text: string) => otherParsed(text, () => JSON.parse(text));
+    return fetchExpenses(host.transport, host.city.code(), otherKind(), signal, query, parse);
   }
 
   /** One request names at most a page of selected ids. */
@@ -80,6 +85,16 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
   }
 
   async function complete(shown: Reply, signal: AbortSignal, other: Reply = {}): Promise<Reply> {
+    const asked = JSON.stringify([host.city.code(), book.kind(), book.isBoard(), filters.offset, sent]);
+    const isSame = joined?.shown === shown && joined.other === other && joined.asked === asked;
+    // The selected rows of further pages come by requests of their own.
+    if (joined && isSame && sent.selected.length <= PAGE_SIZE) return joined.whole;
+    const whole = await join(shown, signal, other);
+    joined = { shown, other, asked, whole };
+    return whole;
+  }
+
+  async function join(shown: Reply, signal: AbortSignal, other: Reply): Promise<Reply> {
     if (!other.ok) throw failureOf(other, "Расходы не обновлены");
     const [city, kind, { snapshot, selected }] = [host.city.code(), book.kind(), sent];
     if (!book.isBoard()) {

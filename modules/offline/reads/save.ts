@@ -1,7 +1,7 @@
 // The background save of one reply. One transaction decides and writes, so no other tab can come in between.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { waitAtMost } from "../../../lib/async";
-import { withoutSyncTime } from "../../../lib/net/live-signature";
+import { withoutObservation, withoutSyncTime } from "../../../lib/net/live-signature";
 import { peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
@@ -27,13 +27,18 @@ const REMEMBERED_ROWS = 12;
 const REMEMBERED_LETTERS = 1_000_000;
 /** A reply that only repeats the stored copy renews its time no more often than this. */
 const RENEWAL_GAP_MS = 30_000;
+/**
+ * What the server vouches for is new with every change anywhere. No copy of these is held against another one, so that alone
+ * is no news. The director's and the plans' copies are shown together only while all are of one state.
+ */
+const STANDING_ALONE = ["/api/shipment-marks", "/api/reg-summary", "/api/my/work-history", "/api/my/work-history/day"];
 
 interface Order extends ReadOnItsWay {
   policy: ReadPolicyMatch;
 }
 
 interface Built {
-  /** The reply's, without the moment of its reading. */
+  /** The reply's, as `saidIn` answers. */
   said: string;
   row: SavedRead;
   /** When the device last took it, and whether nothing was forgotten and no other screen opened since. */
@@ -41,6 +46,9 @@ interface Built {
 }
 
 const limitOf = ({ path }: ReadPolicyMatch) => (path === "/api/dir-payroll" ? MAX_PAYROLL_ITEM : MAX_ITEM);
+/** Without the moment of its reading. */
+const saidIn = (text: string, { path }: ReadPolicyMatch) =>
+  STANDING_ALONE.includes(path) ? withoutObservation(text) : withoutSyncTime(text);
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 
 /** A letter takes one to three bytes, so most texts need no counting. */
@@ -191,7 +199,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
 
   async function save(order: Order, reply: Response): Promise<boolean> {
     const text = await peekText(reply);
-    const said = withoutSyncTime(text);
+    const said = saidIn(text, order.policy);
     const receivedAt = Date.now();
     const wait = renewalWait(order, said);
     await (wait > 0 ? waitAtMost(order.awaited, wait) : nextIdleMoment());

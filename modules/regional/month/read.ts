@@ -2,11 +2,14 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
-import type { RegionalSection, RegionalSummary } from "../../../contracts/regional";
+import type { RegionalRecord, RegionalSection, RegionalSummary } from "../../../contracts/regional";
 import type { Reply } from "../../../contracts/reply";
 import { receiptActor } from "../../../lib/domain/receipts";
-import { type Answer, readJson } from "../../../lib/net/api";
+import { decodeReply, USUAL_LIMIT_MS, withQuery } from "../../../lib/net/api";
+import { withoutObservation } from "../../../lib/net/live-signature";
 import { confirmedReadBoundary, displayReadBoundary, isSavedRead, savedReadAt } from "../../../lib/net/read-boundary";
+import { takeText } from "../../../lib/net/reply-text";
+import { withinLimit } from "../../../lib/net/request";
 import { errorMessage, isRecord } from "../../../lib/parse";
 import type { ReadOptions } from "../context";
 import { firstSelection, type Selection } from "../selection";
@@ -73,17 +76,25 @@ function isMonth(reply: unknown): reply is RegionalSummary {
   return Array.isArray(reply.loadedSections) && Array.isArray(reply.regional.cities) && Boolean(reply.month);
 }
 
-function readable(reply: Reply, known: readonly CityRecord[]): RegionalSummary {
+/** `again` is the last reply's region, where this one says the same. */
+function readable(reply: Reply, known: readonly CityRecord[], again?: RegionalRecord): RegionalSummary {
   if (!isMonth(reply) || !displayReadBoundary(reply)) {
     throw new Error("Финансовые данные требуют повторной загрузки");
   }
   const { regional, regionalOptions = [] } = reply;
-  return { ...reply, regional: readRegion({ ...regional }, known), regionalOptions };
+  return { ...reply, regional: again ?? readRegion({ ...regional }, known), regionalOptions };
+}
+
+interface Answer {
+  response: Response;
+  text: string;
 }
 
 export function createMonthRead(host: Host, selection: Selection, options: MonthReadOptions) {
   const { repaint } = options;
   let held: RegionalSummary | undefined;
+  /** The last reply. Most say the same again, under a newer boundary. */
+  let last: { said: string; cities: readonly CityRecord[]; regional: RegionalRecord } | undefined;
   let status: MonthStatus = { state: "idle", message: "", at: 0 };
   let actor = "";
   let scope: string | undefined;
@@ -113,6 +124,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   function forget(): void {
     newest += 1;
     held = undefined;
+    last = undefined;
     sharedRequest = undefined;
     status = { state: "idle", message: "", at: 0 };
   }
@@ -133,17 +145,29 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     const query = { month, detail, ...(!isRunningDay && { date }), ...(uid && { view_uid: uid }) };
     const key = JSON.stringify(query);
     if (isShared && sharedRequest?.key === key && sharedRequest.isCurrent()) return sharedRequest.answer;
-    const request = {
-      key,
-      isCurrent: isSame,
-      answer: readJson(host.transport, "/api/reg-summary", query, visitSignal),
-    };
+    const url = withQuery("/api/reg-summary", query);
+    const answer = withinLimit(USUAL_LIMIT_MS, visitSignal, async (signal) => {
+      const response = await host.transport.request(url, { cache: "no-store", signal });
+      // A body that breaks off is as unknown as one that makes no sense.
+      return { response, text: await takeText(response).catch(() => "") };
+    });
+    const request = { key, isCurrent: isSame, answer };
     const settle = () => {
       if (sharedRequest === request) sharedRequest = undefined;
     };
     request.answer.then(settle, settle);
     sharedRequest = request;
     return request.answer;
+  }
+
+  function monthOf({ response, text }: Answer): RegionalSummary {
+    const reply = decodeReply(text, response.status);
+    if (!response.ok || reply.ok !== true) throw new Error(reply.error || "Не удалось загрузить регион");
+    const [said, { cities }] = [withoutObservation(text), host.state];
+    const isRepeated = last?.said === said && last.cities === cities;
+    const month = readable(reply, cities, isRepeated ? last?.regional : undefined);
+    last = { said, cities, regional: month.regional };
+    return month;
   }
 
   function admit(reply: RegionalSummary): { isSameScope: boolean } {
@@ -186,14 +210,14 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
       repaint({ isQuiet: false, isSameScope: false });
     }
     try {
-      const { response, reply } = await ask(detail, isSame, !isForced);
+      const answer = await ask(detail, isSame, !isForced);
       if (!isCurrent()) return false;
-      if (response.status === 401 || response.status === 403) {
+      if (answer.response.status === 401 || answer.response.status === 403) {
         held = undefined;
+        last = undefined;
         options.denied();
       }
-      if (!response.ok || reply.ok !== true) throw new Error(reply.error || "Не удалось загрузить регион");
-      const month = readable(reply, host.state.cities);
+      const month = monthOf(answer);
       const { isSameScope } = admit(month);
       repaint({ isQuiet: quiet, isSameScope });
       return confirmedReadBoundary(month) !== undefined && canContinue() && isComplete(month, detail);
