@@ -2,7 +2,8 @@
 // right as it can, in which it covers no control and no save state; where there is none, the one that covers least.
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
-const SAVE_STATES = "#saveState, #saveState > span, [data-save-state]";
+/** Also a colleague's value under one's own: a message sends people there. */
+const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-theirs";
 
 /** Covering what says that work is unsaved, or the field in use, is worse than covering many a button. */
 const PRECIOUS = 20;

@@ -64,3 +64,14 @@ test("news is not held up until the old time has come when the device's clock wa
   expect(elements.toast?.textContent).toBe("Олег: чек 700 ₽");
   vi.useRealTimers();
 });
+
+test("a message leaves a colleague's value in sight", async () => {
+  document.body.innerHTML = `<div id="toast" popover="manual" style="inset: 4px 0 auto auto; margin: 0">Проверь поля</div>
+    <p class="field-theirs" style="position: fixed; top: 0; right: 0; width: 300px; height: 90px; margin: 0">Ольга: 26000</p>`;
+  const toast = document.querySelector("div") ?? undefined;
+  elements.toast = toast;
+  showToast("Проверь поля", "error");
+  await expect
+    .poll(() => Number.parseFloat(toast?.style.getPropertyValue("--toast-right") ?? ""))
+    .toBeGreaterThanOrEqual(300);
+});
