@@ -65,6 +65,14 @@ test("the sums are the cities' own summaries per currency, and a tick touches on
   expect(touched.every((node) => !find(cardOf("primorsk")).contains(node))).toBe(true);
 });
 
+test("the clocks go on, also while nothing else changes", async () => {
+  const { server, reload } = await openBoard();
+  expect(textOf(cardOf("severogorsk"))).toContain("18:43 в городе");
+  server.switches.setClock("2026-07-16T18:50:00+03:00");
+  expect(await reload()).toBe(true);
+  expect(textOf(cardOf("severogorsk"))).toContain("18:50 в городе");
+});
+
 test("ten calls during one read are answered by one more", async () => {
   const { server, reload } = await openBoard();
   const held = server.switches.hold(READ);

@@ -11,6 +11,7 @@ import { confirmedReadBoundary, sameReadObservation } from "../../lib/net/read-b
 import { requestWeather } from "../../lib/net/weather";
 import { bindActions } from "../../lib/screen/actions";
 import { arrange, type Card, cardsOf, type Filter, isFuturePlan } from "./cities";
+import { clockText } from "./format";
 import type { Directory } from "./managers";
 import type { PreviewDialog, PreviewOwner } from "./preview";
 import { createNetworkRead, type RenewOptions } from "./reads";
@@ -369,7 +370,10 @@ export function createSurface(
       await settleManager();
       // What is not whole yet is read whatever the cursor says.
       const currentSince = isWhole() ? caller.currentSince : undefined;
-      return Boolean(place?.isConnected) && (await readCities({ ...caller, currentSince })) && isWhole();
+      if (!place?.isConnected || !(await readCities({ ...caller, currentSince }))) return false;
+      // A read without news has painted nothing, but the clocks go on.
+      if (clockText(read.data()?.generatedAt) !== clockText(seen?.generatedAt)) repaint();
+      return isWhole();
     },
   };
 }
