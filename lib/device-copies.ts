@@ -5,7 +5,7 @@
 import { resultOf } from "./device-database";
 import { OUTBOX_DATABASE, OUTBOX_STORE, OUTBOX_WRITES, SNAPSHOT_STORE } from "./domain/outbox-place";
 import { asRecord } from "./parse";
-import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER, UNSENT_PREFS } from "./prefs";
+import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER, SUMS_TOLD, UNSENT_PREFS } from "./prefs";
 import { renewRevokeStamp, SAVED_READS } from "./saved-reads-revoke";
 import { readStored, readStoredJson, writeStored } from "./storage";
 
@@ -61,6 +61,7 @@ export async function forgetCopies(): Promise<void> {
   // At once, and for good even where the device's storage does not answer.
   renewRevokeStamp();
   indexedDB.deleteDatabase(SAVED_READS);
+  writeStored(SUMS_TOLD, null);
   forgetNotes();
   await forgetRows(() => false);
 }

@@ -11,6 +11,9 @@ export const HALF_COPY = ":half";
 /** What the owner's account may not have heard of yet, by key. */
 export const UNSENT_PREFS = "tarkel:prefs-unsent";
 
+/** Which changed sums the person was told of. It names the sums, and so it goes when they sign out. */
+export const SUMS_TOLD = "tk:sum-changes-told";
+
 /** Layout, choices and notes, which the account keeps too. */
 export const isMirrored = (key: string) => /^(tq:|tk:blocks:|tk:prefs$)/.test(key);
 

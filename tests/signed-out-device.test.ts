@@ -41,13 +41,16 @@ async function workAsOwner(app: App, page: Page) {
     }, route);
     await expect.poll(() => storedOn(page), { timeout: 20_000 }).toContain(path);
   }
-  await page.evaluate(() => localStorage.setItem("tq:shiftnote:severogorsk", "Долг Анне 4321"));
+  await page.evaluate(() => {
+    localStorage.setItem("tq:shiftnote:severogorsk", "Долг Анне 4321");
+    localStorage.setItem("tk:sum-changes-told", '["shipment 2026-07-10 18549"]');
+  });
   await expect.poll(() => page.evaluate(() => localStorage.getItem("tarkel:prefs-unsent"))).toBeNull();
 
   const { body } = await app.api("manager").get("/api/employees?city=severogorsk");
   const people = asRecords(asRecord(body).employees);
   const traces = people.flatMap(({ full_name, phone }) => [asText(full_name), asText(phone)]).filter(Boolean);
-  const secrets = [...traces, app.account("owner").fullName, "surplusBeside", "Долг Анне 4321"];
+  const secrets = [...traces, app.account("owner").fullName, "surplusBeside", "Долг Анне 4321", "18549"];
   const found = async () => {
     const stored = await storedOn(page);
     return secrets.filter((secret) => stored.includes(secret));

@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { actorRefOf } from "../../../lib/domain/identity";
+import { SUMS_TOLD } from "../../../lib/prefs";
 import { bindActions } from "../../../lib/screen/actions";
 import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -14,7 +15,6 @@ import { payoutsOf } from "../../../lib/screen/payments/stores";
 import { readStoredJson, writeStoredJson } from "../../../lib/storage";
 import type { Part, Summary } from "../context";
 
-const TOLD_KEY = "tk:sum-changes-told";
 /** A network's month has fewer. */
 const REMEMBERED = 500;
 
@@ -26,7 +26,7 @@ interface Change {
 }
 
 function told(): unknown[] {
-  const stored = readStoredJson(TOLD_KEY);
+  const stored = readStoredJson(SUMS_TOLD);
   return Array.isArray(stored) ? stored : [];
 }
 
@@ -63,7 +63,7 @@ export function createChangedSums(
 
   function remember(): string[] {
     const names = changes().map(nameOf);
-    writeStoredJson(TOLD_KEY, [...new Set([...told(), ...names])].slice(-REMEMBERED));
+    writeStoredJson(SUMS_TOLD, [...new Set([...told(), ...names])].slice(-REMEMBERED));
     return names;
   }
 
