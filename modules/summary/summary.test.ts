@@ -76,7 +76,7 @@ it("a month that is held for 20 seconds fails, and the retry brings it", async (
   await held.hit;
   expect([shownDates(), textOf("#summarySyncState")]).toEqual([[], "Обновляю данные…"]);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(toasts.at(-1)).toBe("Месяц не ответил за 20 секунд. Повтори загрузку.");
+  await expect.poll(() => toasts.at(-1)).toBe("Месяц не ответил за 20 секунд. Повтори загрузку.");
   held.off();
   find("#summaryEmpty [data-error-retry]").click();
   await expect.poll(() => shownDates()[0]).toBe("2026-06-01");

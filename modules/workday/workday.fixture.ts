@@ -9,6 +9,7 @@ import type { WorkDayReply } from "../../contracts/workday-api";
 import { readJsonSafe } from "../../lib/net/api";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
+import { liveRefresh } from "../../shell/live/live-refresh";
 import { state as startingState } from "../../shell/state";
 import { createTestClock } from "./clock.fixture";
 import { createEngine } from "./controller/engine";
@@ -68,6 +69,7 @@ function stubOtherAreas(employees: readonly EmployeeRosterEntry[]): void {
     presenceTouch: () => undefined,
     celebrateWorkdayGame: () => undefined,
     screenOfRead: () => "",
+    liveRefresh,
   };
   for (const [name, value] of Object.entries(names)) vi.stubGlobal(name, value);
 }
