@@ -41,7 +41,6 @@ export interface GameFeedback extends ReceiptSounds {
 
 declare global {
   var TarkelGamificationLive: GameFeedback | undefined;
-  var TarkelReceiptSoundBank: ReceiptSoundBank | undefined;
 
   interface Globals {
     celebrateCheck(amount: number, game: unknown, options?: { sound: boolean }): unknown;

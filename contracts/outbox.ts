@@ -1,7 +1,7 @@
-import type { Bridge } from "./bridge";
 import type { CityRecord } from "./city";
 import type { SignedInProfile } from "./profile";
 import type { Reply } from "./reply";
+import type { AppState } from "./state";
 
 /** Deleted once the server has answered. */
 export type PlainKind = "check" | "addon-sale" | "expense-file" | "expense-receipt" | "task-comment";
@@ -164,9 +164,10 @@ export interface ResourceEngine {
   forget?(): Promise<void>;
 }
 
-export type OutboxBridge = Bridge<
-  "getElements" | "getState" | "readJsonSafe" | "showToast" | "refreshDayStatus" | "flushWorkdayPending"
->;
+export interface OutboxBridge extends Pick<Globals, "showToast" | "refreshDayStatus" | "flushWorkdayPending"> {
+  getElements(): PageElements;
+  getState(): AppState;
+}
 
 /** What `TarkelPWA.bind` hands on to the engines for commands and resources. */
 export interface OfflineEngineBridge extends OutboxBridge {

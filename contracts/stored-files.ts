@@ -109,9 +109,8 @@ export interface AcademyMediaOffline {
 }
 
 declare global {
-  /** These three are in the page once one of the names below has been called. */
+  /** These are in the page once one of the names below has been called. */
   var TarkelInventoryOfflineFiles: InventoryOfflineFiles | undefined;
-  var TarkelGalleryOfflineMedia: GalleryOfflineMedia | undefined;
   var TarkelAcademyMediaOffline: AcademyMediaOffline | undefined;
 
   /** Each loads its store on first use, and answers nothing while it cannot be had. */

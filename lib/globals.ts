@@ -1,4 +1,4 @@
-/** The names that the controller and its blocks share; `contracts/globals/` says what each one is. */
+/** What the areas and the shell call of each other; `contracts/globals/` says what each name is. */
 export const globals = globalThis as typeof globalThis & Globals;
 
 /** Publishes functions and tables under their global names. Each name has exactly one owner. */
@@ -7,9 +7,4 @@ export function expose(names: Partial<Globals>): void {
     if (Object.hasOwn(globalThis, name)) console.error(`[startup] the global name ${name} is published twice`);
     Reflect.set(globalThis, name, value);
   }
-}
-
-/** Publishes a name whose value moves: reading it always gives the owner's present binding. */
-export function exposeLive(name: string, read: () => unknown): void {
-  Object.defineProperty(globalThis, name, { configurable: true, enumerable: true, get: read });
 }

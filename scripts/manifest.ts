@@ -12,14 +12,11 @@ export const BROWSERS = ["chrome100", "safari15.4", "firefox104"];
 
 /**
  * The page's deferred scripts by module name, in the order in which they run. The edge route wraps `fetch`
- * before anybody uses it, and every composition root stands before the controller that starts its blocks.
+ * before anybody uses it, and the outbox stands before the controller that binds it.
  */
 export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "older-browsers": "shell/kit/older-browsers.ts",
   icons: "shell/kit/icons.ts",
-  "service-brand-icons": "shell/kit/service-brand-icons.ts",
-  "date-contact-utils": "shell/kit/date-contact-utils.ts",
-  "currency-display": "shell/kit/currency-display.ts",
   i18n: "shell/kit/i18n/index.ts",
   "edge-route": "shell/network/edge-route/index.ts",
   "offline-access": "modules/offline/access/index.ts",
@@ -29,13 +26,9 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-resources": "modules/offline/resources/index.ts",
   "offline-operations": "modules/offline/operations/index.ts",
   "offline-workset": "modules/offline/workset/index.ts",
-  "ru-date-input": "shell/kit/ru-date-input/index.ts",
-  directory: "shell/directory/index.ts",
   "number-fields": "shell/kit/number-fields.ts",
   "take-back": "shell/kit/take-back.ts",
-  "user-prefs-sync": "shell/preferences/user-prefs-sync.ts",
   "sidebar-controls": "shell/sidebar/sidebar-controls.ts",
-  "observer-mode": "shell/observer-mode/index.ts",
   app: "app/main.ts",
 };
 

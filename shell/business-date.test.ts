@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { expose, globals } from "../lib/globals";
+import { expose } from "../lib/globals";
 import { hearServerClock } from "../lib/net/server-clock";
+import { followRunningDay, openBusinessDate, setInitialDate } from "./business-date";
 import { visits } from "./routing/visits";
 import { state } from "./state";
-import "./business-date";
 
 const at = (moment: string) => vi.setSystemTime(Date.parse(`${moment}+03:00`));
 const touch = () => document.dispatchEvent(new Event("pointerdown"));
@@ -25,7 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ["Date"] });
   at("2026-12-31T23:30:00");
   state.summaryCity = "west";
-  globals.setInitialDate();
+  setInitialDate();
   touch();
   return () => {
     vi.useRealTimers();
@@ -36,12 +36,12 @@ beforeEach(() => {
 test.each<[string, () => unknown, string]>([
   ["is left for the night", () => {}, "2027-01-01"],
   ["is worked on since before the turn", () => [at("2027-01-01T07:50:00"), touch()], "2026-12-31"],
-  ["shows a chosen date", () => globals.openBusinessDate("2026-12-30"), "2026-12-30"],
+  ["shows a chosen date", () => openBusinessDate("2026-12-30"), "2026-12-30"],
   ["holds what is not sent yet", () => unsent.add("a sum"), "2026-12-31"],
 ])("a workday that %s", async (_case, spendNight, date) => {
   await spendNight();
   at("2027-01-01T09:00:00");
-  await globals.followRunningDay();
+  await followRunningDay();
   expect(state.date).toBe(date);
 });
 
@@ -53,14 +53,14 @@ test("another city opens on its own running day, unless a date was chosen", asyn
   };
   at("2027-01-01T05:00:00");
   expect([enter("east"), enter("west")]).toEqual(["2027-01-01", "2026-12-31"]);
-  await globals.openBusinessDate("2026-12-25");
+  await openBusinessDate("2026-12-25");
   expect(enter("east")).toBe("2026-12-25");
 });
 
 test("a laptop whose clock is a day behind opens the day that really runs", () => {
   at("2026-12-31T12:00:00");
   hearServerClock(new Response(null, { headers: { Date: new Date(Date.now() + 86_400_000).toUTCString() } }));
-  globals.setInitialDate();
+  setInitialDate();
   expect(state.date).toBe("2027-01-01");
   hearServerClock(new Response(null, { headers: { Date: new Date().toUTCString() } }));
 });

@@ -111,4 +111,4 @@ document.addEventListener("change", ({ target }) => {
   if (elements.businessDate && target === elements.businessDate) void openBusinessDate(elements.businessDate.value);
 });
 
-expose({ setInitialDate, openBusinessDate, followRunningDay });
+expose({ openBusinessDate });

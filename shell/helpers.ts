@@ -1,10 +1,7 @@
-import { escapeHtml } from "../lib/dom/html";
 import { cityDateIso, formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose } from "../lib/globals";
-import { readJsonSafe } from "../lib/net/api";
 import { currentCityFacts, currentCityTz } from "./city-shell/current-city";
-import { fetchWithTimeout } from "./network/requests";
 import { captureShipmentContext } from "./on-screen";
 import { state } from "./state";
 import { showToast, withdrawToast } from "./toast/toast";
@@ -24,12 +21,9 @@ function withPortalAs(url: string): string {
 expose({
   showToast,
   withdrawToast,
-  readJsonSafe,
-  fetchWithTimeout,
   formatMoney,
   formatDayShort,
   cityDateIso: () => cityDateIso(currentCityTz()),
-  escapeHtml,
   captureShipmentContext,
   withPortalAs,
 });

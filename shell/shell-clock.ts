@@ -1,7 +1,6 @@
-import { cityClock, publishTopbarHeight } from "../lib/dom/clock";
+import { cityClock } from "../lib/dom/clock";
 import { html } from "../lib/dom/html";
 import { paint } from "../lib/dom/paint";
-import { expose } from "../lib/globals";
 import { currentCity } from "./city-shell/current-city";
 import { elements, state } from "./state";
 
@@ -14,5 +13,3 @@ export function updateClock(): void {
   if (paint(elements.cityTime, content))
     elements.cityTime?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
 }
-
-expose({ updateClock, syncTopbarHeight: publishTopbarHeight });

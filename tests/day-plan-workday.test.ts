@@ -34,7 +34,8 @@ test("closing with an absentee opens the roster; without that row the day closes
   const absentee = planOf(city, day.date).rows.at(-1);
   const name = absentee ? nameOfRow(city, absentee) : "";
   const page = await openWorkday(app, "owner");
-  await page.evaluate(`setCurrentCity("${city.code}")`);
+  await page.locator("#citySwitcherButton").click();
+  await page.locator("#citySwitcherMenu").getByRole("option", { name: city.title }).click();
   await expect(page.locator(".dp-widget")).toContainText(city.title, SLOW);
   await expect(page.locator(".beta-row")).toHaveCount(day.shifts.length);
   const editor = page.locator("#dayPlanDialog");

@@ -237,13 +237,18 @@ test("after English and coins the workday is exactly as before", async ({ app })
   // In one turn, so that no clock ticks in between.
   const { before, coins, after } = await page.evaluate(() => {
     const shown = () => document.querySelector("[data-route-page=today]")?.innerHTML;
+    // As another tab's choice.
+    function show(currency: string): void {
+      localStorage.setItem("tk:currency-display", currency);
+      dispatchEvent(new StorageEvent("storage", { key: "tk:currency-display" }));
+    }
     TarkelI18n?.setLanguage("ru");
     const before = shown();
     TarkelI18n?.setLanguage("en");
-    TarkelCurrencyDisplay?.setMode("pix");
+    show("pix");
     const coins = document.querySelectorAll("#betaStrip .tarkel-currency-unit").length;
     TarkelI18n?.setLanguage("ru");
-    TarkelCurrencyDisplay?.setMode("rub");
+    show("rub");
     return { before, coins, after: shown() };
   });
   expect(coins).toBeGreaterThan(0);

@@ -117,6 +117,16 @@ test("a note that is made after a start from the device is still there after the
   expect(await page.evaluate((key) => localStorage.getItem(key), note)).toBe("Ключи у Анны");
 });
 
+test("a start from the device shows money in the coins that were chosen", async ({ app }) => {
+  const page = await app.open("manager", { route: "summary" });
+  await untilKept(page, "/api/summary?city=severogorsk&month=2026-07");
+  await page.evaluate(() => localStorage.setItem("tk:currency-display", "pix"));
+  app.switches.cut({ path: /^\/api\// });
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator(".tarkel-currency-unit").first()).toBeVisible();
+});
+
 test("signing out on the password page leaves nothing to open either", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   await untilKept(page, CHECKS);

@@ -191,10 +191,10 @@ test("nothing that a screen reads as it opens leaves under another choice than i
       history.replaceState(null, "", `#${route}`);
       // Until then the last screen's late reads may still leave.
       const opening = call("applyRoute");
-      await globalThis.TarkelAppRouter?.waitForLatestRoute();
+      await call("waitForLatestRoute");
       await opening;
       const { route: opened } = Reflect.get(globalThis, "state");
-      await globalThis.TarkelAppRouter?.firstLoads();
+      await call("firstLoads");
       const shown = call("liveRouteScopeKey");
       const ofScreen = asked.filter((read) => JSON.parse(read.shown)[0][5] === opened);
       found.push(...ofScreen.filter((read) => read.shown !== shown).map(({ address }) => `${route}: ${address}`));

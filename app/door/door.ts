@@ -1,6 +1,7 @@
 import type { Host } from "../../contracts/host";
 import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
 import { sleep } from "../../lib/async";
+import { addIcons } from "../../shell/kit/icons";
 import type { Parcel } from "./fetch-entry";
 import { mountMarkup } from "./mount-markup";
 
@@ -35,7 +36,7 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
 
   async function fetchAndMount(entry: BuiltEntry): Promise<Mounted> {
     const { markup, icons, evaluate } = await fetchEntry(entry);
-    globalThis.TarkelIcons?.add(icons);
+    addIcons(icons);
     // A mount that threw is tried again over the markup that is already there.
     if (!inPage.has(entry)) mountMarkup(markup, elements);
     inPage.add(entry);

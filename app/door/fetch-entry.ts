@@ -2,6 +2,7 @@ import type { BuiltEntry, Entry } from "../../contracts/screen";
 import { fetchScript } from "../../lib/net/fetch-script";
 import { loadSheet } from "../../lib/net/load-sheet";
 import { sheetUrl, versioned } from "../../lib/net/module-files";
+import { i18n } from "../../shell/kit/i18n";
 import { loadRulesOf } from "./load-rules";
 
 /** What an entry's own script leaves for the loader. */
@@ -19,7 +20,7 @@ export async function fetchEntry(entry: BuiltEntry): Promise<Parcel> {
   await Promise.all([
     ...scripts.map((file) => fetchScript(file, rules.limitMs, rules)),
     ...sheets.map((file) => loadSheet(versioned(sheetUrl(file)), { isShared: file !== id })),
-    !entry.hasCoreTexts && globalThis.TarkelI18n?.loadArea(area),
+    !entry.hasCoreTexts && i18n.loadArea(area),
   ]);
   const parcel = globalThis.TarkelParcels?.[id];
   if (!parcel) throw new Error(rules.unusable);

@@ -1,5 +1,7 @@
-import { expose, globals } from "../../lib/globals";
+import { expose } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
+import { setCurrentCity } from "../../shell/city-shell/city-change";
+import { safelyRunTarkelMotion } from "../../shell/kit/motion/start";
 import { askConfirm } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
@@ -34,7 +36,7 @@ const host = createHost({
   prompt: askPrompt,
   danger: askDangerAction,
   capture: captureShipmentContext,
-  selectCity: async (code) => (await globals.setCurrentCity(code)) === true,
+  selectCity: async (code) => setCurrentCity(code),
   navigate,
   reveal: async (route, target) => (await navigate(route)) && visits.reveal(target),
   load: (id): Promise<boolean> => door.load(id),
@@ -46,7 +48,7 @@ export const door = createDoor({
   host,
   elements,
   onMounted() {
-    globals.safelyRunTarkelMotion((motion) => motion.onMarkupMounted());
+    safelyRunTarkelMotion((motion) => motion.onMarkupMounted());
   },
 });
 

@@ -1,5 +1,6 @@
 import { ELEMENT_KINDS } from "../../lib/dom/element-ids";
 import { isBooting } from "../../lib/dom/first-frame";
+import { hydrateIcons } from "../../shell/kit/icons";
 
 /** Puts an entry's markup into the page: a route's page among the screens, `data-mount` where it says, else last. */
 export function mountMarkup(markup: string, elements: PageElements = {}): void {
@@ -11,7 +12,7 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
     const parent = document.querySelector(place) ?? document.body;
     appendUnfocused(parent, part);
     // The start-up draws the first screen's icons itself.
-    if (!isBooting()) globalThis.TarkelIcons?.hydrate(part);
+    if (!isBooting()) hydrateIcons(part);
   }
   for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, document.getElementById(id) ?? undefined);
 }

@@ -1,5 +1,5 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { globals } from "../../lib/globals";
+import { currentCityTitle } from "../../shell/city-shell/current-city";
 import { ROUTES } from "../../shell/routing/routes";
 import { showToast } from "../../shell/toast/toast";
 import { door } from "./index";
@@ -14,7 +14,7 @@ export async function ensureRouteModules(route: string, isWanted: StillCurrent):
     console.error(`[router] failed to load route module: ${route}`, error);
   }
   if (isWanted()) {
-    const title = route === "today" ? globals.currentCityTitle() : (ROUTES[route]?.title ?? route);
+    const title = route === "today" ? currentCityTitle() : (ROUTES[route]?.title ?? route);
     showToast(`Не удалось открыть раздел «${title}». Проверь соединение и повтори.`, "error");
   }
   return false;

@@ -1,7 +1,9 @@
 // The second half of the start-up: the profile is known, and each role continues on its own branch.
+
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Role } from "../../contracts/screen";
 import { waitAtMost } from "../../lib/async";
+import { publishTopbarHeight } from "../../lib/dom/clock";
 import { nextPaint } from "../../lib/dom/first-frame";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
@@ -11,18 +13,30 @@ import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { installWorker } from "../../lib/net/installation";
 import { latePage, runLatePage } from "../../lib/net/late-page";
 import { versioned } from "../../lib/net/module-files";
+import { bindPreferenceControls } from "../../shell/appearance-preferences";
+import { applyLessMotionPref } from "../../shell/appearance-preferences/page-look";
+import { followRunningDay } from "../../shell/business-date";
+import { ensureCities, refreshCities } from "../../shell/city-shell/city-list";
 import { bindSavedReads } from "../../shell/city-shell/saved-reads";
-import { ruDates } from "../../shell/kit/ru-date-input";
+import { renderCitySwitcher } from "../../shell/city-shell/switcher";
+import { setupCommandPalette } from "../../shell/command-palette";
+import { renderCameraOptions } from "../../shell/directory/cameras";
+import { initRuDates } from "../../shell/kit/ru-date-input";
 import { bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
-import { startInterfaceKit } from "../../shell/kit/start";
 import { bindUiHints } from "../../shell/kit/ui-hints";
+import { ensureRailToggles } from "../../shell/layout-editor/rail-toggles";
 import { confirmSavedStart, startLiveSync } from "../../shell/live/start";
+import { bindHelpMode, maybeStartTour } from "../../shell/onboarding-tour";
 import { listenToDayLinks } from "../../shell/routing/day-links";
 import { refreshNavBadges } from "../../shell/routing/nav-badges";
 import { seedRouteFromStorage } from "../../shell/routing/route-choice";
 import { restoreUiResume } from "../../shell/routing/route-resume";
 import { applyRoute, waitForLatestRoute } from "../../shell/routing/router";
 import { visits } from "../../shell/routing/visits";
+import { hydrateSalaryRates } from "../../shell/salary-previews";
+import { applyRoleMobileNavigation } from "../../shell/screen-access";
+import { updateClock } from "../../shell/shell-clock";
+import { updateSidebarUser } from "../../shell/sidebar/sidebar-user";
 import { state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
 import { door } from "../door";
@@ -35,13 +49,13 @@ const LOADS_PATIENCE_MS = 1500;
 const DAY_PATIENCE_MS = 500;
 
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
-  { label: "command-palette", run: () => globals.setupCommandPalette() },
-  { label: "ru-dates", run: () => ruDates.initRuDates(), recruiterToo: true },
+  { label: "command-palette", run: () => setupCommandPalette() },
+  { label: "ru-dates", run: () => initRuDates(), recruiterToo: true },
   { label: "confirm-dialog", run: () => bindConfirmDialog(), recruiterToo: true },
   { label: "ui-hints", run: () => bindUiHints(), recruiterToo: true },
-  { label: "help-mode", run: () => latePage.then(() => globals.bindHelpMode()) },
-  { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
-  { label: "interface-kit", run: () => startInterfaceKit(), recruiterToo: true },
+  { label: "help-mode", run: () => latePage.then(() => bindHelpMode()) },
+  { label: "less-motion", run: () => applyLessMotionPref(), recruiterToo: true },
+  { label: "preference-controls", run: () => bindPreferenceControls(), recruiterToo: true },
 ];
 
 /** A step that the interface can live without. */
@@ -74,16 +88,16 @@ async function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): Promise
 }
 
 function startShellTimers(): void {
-  const refreshCities = whileVisible(() => globals.refreshCities());
-  globals.updateClock();
+  const refreshCityList = whileVisible(refreshCities);
+  updateClock();
   setInterval(() => {
-    globals.updateClock();
-    void globals.followRunningDay();
+    updateClock();
+    void followRunningDay();
   }, 30_000);
-  setInterval(refreshCities, 60_000);
-  document.addEventListener("visibilitychange", refreshCities);
-  globals.syncTopbarHeight();
-  addEventListener("resize", () => globals.syncTopbarHeight());
+  setInterval(refreshCityList, 60_000);
+  document.addEventListener("visibilitychange", refreshCityList);
+  publishTopbarHeight();
+  addEventListener("resize", publishTopbarHeight);
 }
 
 async function openLatestRoute(): Promise<boolean> {
@@ -125,8 +139,8 @@ function startPortal(): void {
 
 async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   await openFirstRoute("recruiting", "Не удалось загрузить Найм", checkpoint);
-  globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
-  globals.updateClock();
+  applyRoleMobileNavigation();
+  updateClock();
   startLiveSync();
   listenToDayLinks();
   finishBoot();
@@ -141,9 +155,11 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
   attempt("salary rates", async () => {
     if (!isDayOnItsWay()) await nextPaint();
-    await globals.hydrateSalaryRates();
+    await hydrateSalaryRates();
   });
-  globals.render();
+  renderCitySwitcher();
+  updateSidebarUser();
+  updateClock();
   // With them at hand the workday draws its draft in the very first frame.
   if (!wasRestored(DRAFTS_PREFIX)) await waitAtMost(restoreDurable(DRAFTS_PREFIX), DAY_PATIENCE_MS);
   checkpoint();
@@ -162,29 +178,23 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   startLiveSync();
   listenToDayLinks();
   globalThis.TarkelPWA?.pwaInit();
-  void afterFirstFrame(
-    "manager",
-    () => globals.maybeStartTour(),
-    startShellTimers,
-    startManagerChrome,
-    registerServiceWorker,
-  );
+  void afterFirstFrame("manager", () => maybeStartTour(), startShellTimers, startManagerChrome, registerServiceWorker);
 }
 
 function startManagerChrome(): void {
-  globals.renderCameraOptions();
+  renderCameraOptions();
   const refreshBadges = whileVisible(refreshNavBadges);
   refreshBadges();
   setInterval(refreshBadges, 300_000);
   const topbar = document.querySelector(".topbar");
-  if (topbar) new ResizeObserver(() => globals.syncTopbarHeight()).observe(topbar);
+  if (topbar) new ResizeObserver(publishTopbarHeight).observe(topbar);
 }
 
 /** `ensureCities` swallows a failed read, so an empty list is how the start-up learns of one. */
 async function loadCities(isRecruiter: boolean): Promise<void> {
   TarkelBootGuard?.stage("data", 12_000);
   try {
-    await globals.ensureCities();
+    await ensureCities();
     if (!state.cities.length)
       throw new Error(isRecruiter ? "Нет доступного города для найма" : "The city list is empty");
     bindSavedReads();
@@ -215,9 +225,7 @@ export async function continueStartup(fence: StillCurrent | null = null): Promis
   startInterface(isRecruiter);
   checkpoint();
   if (!isRecruiter) setTimeout(() => globalThis.TarkelPWA?.pwaIosInstallHint(), 4500);
-  matchMedia("(max-width: 1180px)").addEventListener("change", () =>
-    attempt("rail toggles", () => globals.ensureRailToggles()),
-  );
+  matchMedia("(max-width: 1180px)").addEventListener("change", () => attempt("rail toggles", ensureRailToggles));
   if (state.bootHalted) return;
   if (state.portalMode) return startPortal();
 

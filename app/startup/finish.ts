@@ -1,4 +1,5 @@
 import { nextPaint, showPage } from "../../lib/dom/first-frame";
+import { hydrateIcons, hydrateShownIcons } from "../../shell/kit/icons";
 import { state } from "../../shell/state";
 
 /** Stops the app behind the guard's failure screen. */
@@ -14,8 +15,8 @@ export function finishBoot(): void {
     TarkelBootGuard?.fail();
     return;
   }
-  globalThis.TarkelIcons?.hydrateShown();
-  void nextPaint().then(() => globalThis.TarkelIcons?.hydrate());
+  hydrateShownIcons();
+  void nextPaint().then(() => hydrateIcons());
   TarkelBootGuard?.finish();
   showPage();
 }

@@ -1,8 +1,10 @@
 // From the parsed page to a known profile. The order of the steps is the point of this file.
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable } from "../../lib/durable-storage";
-import { globals } from "../../lib/globals";
 import { loadSheet } from "../../lib/net/load-sheet";
+import { applyThemePref } from "../../shell/appearance-preferences";
+import { applyDensityPref } from "../../shell/appearance-preferences/page-look";
+import { setInitialDate } from "../../shell/business-date";
 import { bindShellEvents } from "../../shell/events/shell-events";
 import { elements, state } from "../../shell/state";
 import { continueStartup } from "./branches";
@@ -45,9 +47,9 @@ export async function startUp(): Promise<void> {
     // Beside the start-up, so that the workday can draw its draft in the very first frame.
     void restoreDurable(DRAFTS_PREFIX);
     await recoverSheet();
-    globals.applyDensityPref();
-    globals.applyThemePref();
-    globals.setInitialDate();
+    applyDensityPref();
+    applyThemePref();
+    setInitialDate();
     bindAppEvents();
 
     await loadMe(earlyProfile);

@@ -5,10 +5,16 @@ import { globals } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
 import { CABINET_ENTRIES } from "../../lib/net/module-files";
 import { isRecord } from "../../lib/parse";
+import { applyThemePref } from "../../shell/appearance-preferences";
+import { applyDensityPref } from "../../shell/appearance-preferences/page-look";
 import { bindSavedReads } from "../../shell/city-shell/saved-reads";
 import { fetchWithTimeout } from "../../shell/network/requests";
+import { lockForObserver } from "../../shell/observer-mode";
+import { keepUserPrefs, loadUserPrefs } from "../../shell/preferences/user-prefs-sync";
 import { syncAndroidRoleShortcuts } from "../../shell/routing/android-shortcuts";
 import { routeNamedBy } from "../../shell/routing/route-choice";
+import { applyScreenAccess } from "../../shell/screen-access";
+import { updateSidebarUser } from "../../shell/sidebar/sidebar-user";
 import { state } from "../../shell/state";
 import { door } from "../door";
 import { haltBoot } from "./finish";
@@ -60,22 +66,14 @@ function startCitiesRead(profile: SignedInProfile): void {
 }
 
 async function loadPreferences(online: boolean): Promise<void> {
-  const sync = globalThis.TarkelUserPrefsSync;
-  sync?.bind(globals);
-  if (!online) return sync?.keepUserPrefs();
+  if (!online) return keepUserPrefs();
   TarkelBootGuard?.stage("preferences", 10_000);
-  await sync?.loadUserPrefs();
+  await loadUserPrefs();
 }
 
 function prepareManagerShell(profile: SignedInProfile): void {
-  globals.applyDirAccess();
-  globals.applyRegionalAccess();
-  globals.applyLeaderboardAccess();
-  globals.applyHistoryAccess();
-  globals.applyIntegrityAccess();
-  globals.applyGoalsAccess();
-  globals.applyApprovalsAccess();
-  globals.updateSidebarUser();
+  applyScreenAccess();
+  updateSidebarUser();
   syncAndroidRoleShortcuts(profile);
 }
 
@@ -83,7 +81,7 @@ function prepareManagerShell(profile: SignedInProfile): void {
 async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: () => boolean): Promise<void> {
   state.profile = profile;
   globals.__tarkelMe = profile;
-  const locked = globalThis.TarkelObserverMode?.sync(profile);
+  const locked = lockForObserver(profile);
   if (profile.mustChangePassword) {
     state.bootHalted = true;
     location.replace("/account/password");
@@ -99,8 +97,8 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   await loadPreferences(online);
   await locked;
   if (!mayGoOn()) return;
-  globals.applyThemePref();
-  globals.applyDensityPref();
+  applyThemePref();
+  applyDensityPref();
   if (!isPhotographer) return prepareManagerShell(profile);
 
   TarkelBootGuard?.stage("portal");

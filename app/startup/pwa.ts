@@ -1,5 +1,4 @@
 import { globals } from "../../lib/globals";
-import { readJsonSafe } from "../../lib/net/api";
 import { elements, state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
 
@@ -8,7 +7,6 @@ export function bindOutbox(tell = showToast): void {
   globalThis.TarkelPWA?.bind({
     getElements: () => elements,
     getState: () => state,
-    readJsonSafe,
     showToast: tell,
     refreshDayStatus: () => globals.refreshDayStatus(),
     flushWorkdayPending: () => globals.flushWorkdayPending(),

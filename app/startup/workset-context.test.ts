@@ -6,12 +6,11 @@ test.each([
   [{ role: "employee", emp_city: "b" }, "", ["photographer", "b", "Asia/Almaty", false]],
   [{ role: "employee", city: "c", timezone: "Asia/Omsk" }, "", ["photographer", "c", "Asia/Omsk", false]],
   [{ role: "admin", city: "b" }, "leads", ["hr", "a", "Europe/Moscow", false]],
-  [{ role: "admin", hiring_only: true }, "recruiting", ["hr", "a", "Europe/Moscow", false]],
+  [{ role: "admin", hiring_only: true, cities: ["a"] }, "recruiting", ["hr", "a", "Europe/Moscow", false]],
   [{ role: "admin", read_only_admin: true }, "today", ["manager", "a", "Europe/Moscow", true]],
 ])("%j on «%s» prepares %j", (profile, route, expected) => {
   const bind = vi.fn();
   vi.stubGlobal("TarkelOfflineWorkset", { bind });
-  vi.stubGlobal("currentCity", () => "a");
   bindOfflineWorkset();
   const cities = [
     { code: "a", timezone: "Europe/Moscow" },

@@ -1,7 +1,7 @@
 import type { WorksetInput } from "../../contracts/workset";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
-import { globals } from "../../lib/globals";
+import { currentCity } from "../../shell/city-shell/current-city";
 import { ROUTES } from "../../shell/routing/routes";
 import { state } from "../../shell/state";
 
@@ -14,7 +14,7 @@ function worksetContext(): WorksetInput {
     const city = profile.city || profile.emp_city || "";
     return { profile, profileKind: "photographer", city, timeZone: profile.timezone || zoneOf(city), preview };
   }
-  const city = globals.currentCity();
+  const city = currentCity();
   const profileKind = isHiringOnly(profile) || ROUTES[route]?.isHiring ? "hr" : "manager";
   return { profile, profileKind, city, timeZone: zoneOf(city), preview };
 }

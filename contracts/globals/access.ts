@@ -1,22 +1,18 @@
 declare global {
   interface Globals {
     // What the signed-in profile is shown. The server decides what it may do.
-    canSeeDir(): boolean;
     canSeeHistory(): boolean;
     canSeeIntegrity(): boolean;
     canSeeGoals(): boolean;
     canSeeAnalytics(): boolean;
     canApprove(): boolean;
     canViewApprovals(): boolean;
+    canUseRecruiting(): boolean;
     isAdminUser(): boolean;
-    applyDirAccess(): void;
-    /** Also rebuilds the phone's tab bar. */
-    applyRegionalAccess(): void;
-    applyLeaderboardAccess(): void;
-    applyHistoryAccess(): void;
-    applyIntegrityAccess(): void;
+    /** Leads whoever stands on the goals to the team. */
     applyGoalsAccess(): void;
-    applyApprovalsAccess(): void;
+    /** Draws the phone's tab bar, and its choices in the settings. */
+    applyRoleMobileNavigation(): void;
 
     /** A square JPEG as a data URL. */
     resizeImage(file: Blob, size: number): Promise<string>;

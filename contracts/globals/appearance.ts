@@ -1,13 +1,11 @@
-import type { AppearancePrefs } from "../appearance";
-
 declare global {
   interface Globals {
-    loadPrefs(): AppearancePrefs;
-    applyDensityPref(): void;
-    applyThemePref(): void;
-    applyLessMotionPref(): void;
+    /** Before the account changes. */
+    sendWaitingPrefs(): void;
     setupPreferences(): void;
     bindLookPane(): void;
     bindPreferenceControls(): void;
   }
 }
+
+export {};

@@ -1,5 +1,4 @@
 import type { SignedInProfile } from "../profile";
-import type { Reply } from "../reply";
 import type { AppState } from "../state";
 
 /**
@@ -23,17 +22,8 @@ declare global {
 
     showToast(message: string, kind?: ToastKind): void;
     withdrawToast(message: string): void;
-    /** Never rejects: a body that is no JSON record becomes a reply with `receiptUnknown`. */
-    readJsonSafe(response: Response): Promise<Reply>;
-    /** Rejects with a "TimeoutError" when the limit passes, with an "AbortError" on the caller's signal. */
-    fetchWithTimeout(input: RequestInfo | URL, init: RequestInit | undefined, limitMs: number): Promise<Response>;
     formatMoney(value: unknown, currency?: string, locale?: string): string;
     formatDayShort(iso: string | null | undefined): string;
-    escapeHtml(value: unknown): string;
     captureShipmentContext(): StillCurrent;
-    /** Repaints the switcher, the sidebar's footer and the clock, and on `today` the workday board. */
-    render(): void;
-    updateClock(): void;
-    syncTopbarHeight(): void;
   }
 }

@@ -13,9 +13,6 @@ declare module "../state" {
 declare global {
   interface Globals {
     // The business date
-    setInitialDate(): void;
-    /** For the clock to call: a date that nobody has chosen goes on with the day. */
-    followRunningDay(): Promise<void>;
     /**
      * The one way to change the date. A screen that shows it settles its pending writes first and then loads the
      * new day; elsewhere the date has changed when the call returns. False: refused (the person was told why), no

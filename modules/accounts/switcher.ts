@@ -10,6 +10,7 @@ import { closest } from "../../lib/dom/dom";
 import { MODAL_DIALOG } from "../../lib/dom/modal-dialog";
 import { paint, paintText } from "../../lib/dom/paint";
 import { actorOf } from "../../lib/domain/offline-actor";
+import { globals } from "../../lib/globals";
 import { othersHaveStopped, stopOtherTabs, stopWriting } from "../../lib/net/account-change";
 import { exchange } from "../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../lib/parse";
@@ -42,7 +43,7 @@ function ownMarks(): string[] {
 
 /** Nothing of the old account may leave once this has run. Its last change of the layout goes out just before. */
 function pauseAccountWrites(): void {
-  globalThis.TarkelUserPrefsSync?.sendWaiting();
+  globals.sendWaitingPrefs();
   stopWriting();
 }
 

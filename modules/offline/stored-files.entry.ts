@@ -1,5 +1,5 @@
 // Verified copies of inventory files, gallery photos and lesson media, loaded by the screens that show them.
-import type { AcademyMediaOffline, GalleryOfflineMedia, InventoryOfflineFiles } from "../../contracts/stored-files";
+import type { AcademyMediaOffline, InventoryOfflineFiles } from "../../contracts/stored-files";
 import { defineEntry } from "../../lib/define-entry";
 import { publish } from "../../lib/publish";
 import { galleryMedia, inventoryFiles, watchInventoryCopies } from "./stored-files/inventory";
@@ -11,11 +11,10 @@ export default defineEntry({
     watchInventoryCopies(signal);
     watchLessonCopies(signal);
     const inventory = publish<InventoryOfflineFiles>("TarkelInventoryOfflineFiles", inventoryFiles);
-    const gallery = publish<GalleryOfflineMedia>("TarkelGalleryOfflineMedia", galleryMedia);
     const academy = publish<AcademyMediaOffline>("TarkelAcademyMediaOffline", lessonMedia);
     return {
       inventoryOfflineFiles: async () => inventory,
-      galleryOfflineMedia: async () => gallery,
+      galleryOfflineMedia: async () => galleryMedia,
       academyMediaOffline: async () => academy,
     };
   },

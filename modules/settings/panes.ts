@@ -37,7 +37,7 @@ export function openingsOf({ showProfile, loadSecurity, access }: OwnPanes): Rea
 export function mountLookPane(): void {
   globals.bindLookPane();
   globals.bindPreferenceControls();
-  globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
+  globals.applyRoleMobileNavigation();
   const entries = document.getElementById("lookOfflineEntries");
   const status = document.getElementById("lookOfflineAccessStatus");
   globalThis.TarkelOfflineAccess?.syncControl();

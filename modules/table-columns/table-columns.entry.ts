@@ -30,7 +30,7 @@ export default defineEntry({
     let refitTimer = 0;
 
     function enhance(table: HTMLTableElement, key: string): Editor {
-      const box = table.closest<HTMLElement>(".table-scroll, .table-wrap");
+      const box = table.closest<HTMLElement>(".table-wrap");
       const parent = box?.parentElement;
       const bar = createBar(host, table, key);
       // A screen may replace the table alone, and leave its predecessor's controls standing.

@@ -12,7 +12,7 @@ const NOT_INTERFACE = [
   // Names of cities, people, points and goods, words to search by, the coin's own words.
   /^lib\/settings\.ts$/,
   /^server\/(.*[/-])?seed(\/|\.ts$)/,
-  /^shell\/kit\/(date-contact-utils|coin-words|currency-display)\.ts$/,
+  /^shell\/kit\/coin(s|-words)\.ts$/,
   // Drawn on a canvas.
   /^lib\/dom\/qr-placeholder\.ts$|^shell\/kit\/image-utils\//,
   // Pages that load no dictionary, and what only they or the tests are told.

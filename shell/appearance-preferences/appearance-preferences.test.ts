@@ -1,14 +1,18 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { globals } from "../../lib/globals";
 import { readPrefs, writePrefs } from "../../lib/prefs";
 import { find, showPartials } from "../../page/page.fixture.ts";
-import { currencyDisplay } from "../kit/currency-display";
-import { ROUTES } from "../routing/routes";
-import { state } from "../state";
-import { appearancePreferences as appearance } from "./index";
+import { currencyMode, setCurrencyMode } from "../kit/currency-display";
+import { restartTour, toggleHelpMode } from "../onboarding-tour";
+import { elements, state } from "../state";
+import { showToast } from "../toast/toast";
+import "./index";
 
 const root = document.documentElement;
 const browserColour = document.head.appendChild(Object.assign(document.createElement("meta"), { name: "theme-color" }));
-const calls = { showToast: vi.fn(), restartTour: vi.fn(), toggleHelpMode: vi.fn() };
+
+vi.mock("../onboarding-tour");
+vi.mock("../toast/toast");
 
 function choose(selector: string, value: string): void {
   const select = Object.assign(find<HTMLSelectElement>(selector), { value });
@@ -23,20 +27,15 @@ function hydrateWith(prefs: Record<string, unknown>): void {
 beforeEach(async () => {
   vi.clearAllMocks();
   writePrefs({});
-  currencyDisplay.setMode("rub");
+  setCurrencyMode("rub");
   await showPartials("topbar", "modules/settings/look.html");
   document.body.innerHTML = `<div data-settings-pane="look">${document.body.innerHTML}</div>`;
   document.body.dataset.monoRoute = "home";
   state.cities = [{ code: "primorsk", title: "Приморск" }];
-  appearance.bind({
-    ...calls,
-    getState: () => state,
-    getElements: () => ({ themeToggle: find("#themeToggle"), prefDefaultCity: find("#prefDefaultCity") }),
-    getRoutes: () => ROUTES,
-  });
+  Object.assign(elements, { themeToggle: find("#themeToggle"), prefDefaultCity: find("#prefDefaultCity") });
   for (const _ of ["once", "and again"]) {
-    appearance.bindLookPane();
-    appearance.bindPreferenceControls();
+    globals.bindLookPane();
+    globals.bindPreferenceControls();
   }
 });
 
@@ -81,9 +80,9 @@ test("controls store their own fields; the money unit stays out of the record", 
     defaultCity: "primorsk",
     startRoute: "today",
   });
-  expect([root.dataset.density, currencyDisplay.mode]).toEqual(["compact", "pix"]);
+  expect([root.dataset.density, currencyMode()]).toEqual(["compact", "pix"]);
   expect(grouping).toHaveReturnedWith({ enabled: false });
-  expect(calls.showToast.mock.calls.map(([text]) => text)).toEqual([
+  expect(vi.mocked(showToast).mock.calls.map(([text]) => text)).toEqual([
     "Общий список выходов включён",
     "Стартовый экран сохранён",
   ]);
@@ -92,10 +91,10 @@ test("controls store their own fields; the money unit stays out of the record", 
 test("the reset keeps language, city and the phone's tab bar", () => {
   const kept = { language: "ru", defaultCity: "primorsk", mobileNavPins: { manager: ["today", "team"] } };
   hydrateWith({ ...kept, theme: "light", contrast: "high", lessMotion: true, currencyDisplay: "pix" });
-  currencyDisplay.setMode("pix");
+  setCurrencyMode("pix");
   find("#lookResetBtn").click();
-  expect([readPrefs(), root.dataset.theme, currencyDisplay.mode]).toEqual([kept, "dark", "rub"]);
-  expect(calls.toggleHelpMode).toHaveBeenCalledWith(false);
+  expect([readPrefs(), root.dataset.theme, currencyMode()]).toEqual([kept, "dark", "rub"]);
+  expect(toggleHelpMode).toHaveBeenCalledWith(false);
 });
 
 test("a device that refuses to store still changes its look until the page is left", () => {
@@ -109,5 +108,5 @@ test("a device that refuses to store still changes its look until the page is le
 
 test("the tour starts anew from the beginning", () => {
   find("#lookTourBtn").click();
-  expect(calls.restartTour).toHaveBeenCalledExactlyOnceWith("");
+  expect(restartTour).toHaveBeenCalledExactlyOnceWith("");
 });

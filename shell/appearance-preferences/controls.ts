@@ -6,6 +6,8 @@ import { html } from "../../lib/dom/html";
 import { paint } from "../../lib/dom/paint";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { asText } from "../../lib/parse";
+import { currencyMode } from "../kit/currency-display";
+import { i18n } from "../kit/i18n";
 import { type ChoiceField, chosen, exitsAreGrouped, loadPrefs } from "./record";
 
 /** The groups of buttons: the attribute that holds a button's value, and the field it sets. */
@@ -26,7 +28,7 @@ function setInput(id: string, properties: { checked: boolean } | { value: string
 
 export function markControls(): void {
   for (const [attribute, field] of CHOICE_BUTTONS) {
-    const value = field === "currencyDisplay" ? (globalThis.TarkelCurrencyDisplay?.mode ?? "rub") : chosen(field);
+    const value = field === "currencyDisplay" ? currencyMode() : chosen(field);
     for (const button of document.querySelectorAll(`[${attribute}]`)) {
       const isActive = button.classList.toggle("is-active", button.getAttribute(attribute) === value);
       button.setAttribute(button.matches("[role=radio]") ? "aria-checked" : "aria-pressed", String(isActive));
@@ -50,7 +52,7 @@ export function showStartRoute(routes: RouteTable): void {
 
 export function showPersonalChoices({ prefLanguage, prefDefaultCity }: PageElements, cities: CityRecord[]): void {
   const { language, defaultCity } = loadPrefs();
-  if (prefLanguage) prefLanguage.value = globalThis.TarkelI18n?.normalizeLanguage(language) ?? "ru";
+  if (prefLanguage) prefLanguage.value = i18n.normalizeLanguage(language);
   if (!prefDefaultCity) return;
   const options = citiesInUse(cities).map(
     ({ code, title }) => html`<option value="${code}" data-i18n-skip>${title || code}</option>`,

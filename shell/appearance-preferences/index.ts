@@ -1,22 +1,15 @@
 import type { AppearancePrefs } from "../../contracts/appearance";
-import type { Bridge } from "../../contracts/bridge";
-import type { RouteTable } from "../../contracts/route";
 import { closest } from "../../lib/dom/dom";
-import { publish, requireBridge } from "../../lib/publish";
+import { expose } from "../../lib/globals";
+import { setCurrencyMode } from "../kit/currency-display";
+import { i18n } from "../kit/i18n";
+import { restartTour, toggleHelpMode } from "../onboarding-tour";
+import { ROUTES } from "../routing/routes";
+import { elements, state } from "../state";
+import { showToast } from "../toast/toast";
 import { CHOICE_BUTTONS, markControls, showPersonalChoices, showStartRoute } from "./controls";
-import {
-  announceGrouping,
-  applyDensityPref,
-  applyLessMotionPref,
-  applyMonochrome,
-  applyTheme,
-  themeInForce,
-} from "./page-look";
-import { loadPrefs, storeChange } from "./record";
-
-type AppearanceBridge = Bridge<"getState" | "getElements" | "showToast" | "restartTour" | "toggleHelpMode"> & {
-  getRoutes(): RouteTable;
-};
+import { announceGrouping, applyDensityPref, applyLessMotionPref, applyTheme, themeInForce } from "./page-look";
+import { storeChange } from "./record";
 
 /** What "Сбросить" forgets. Language, default city and the phone's tab bar stay. */
 const LOOK_FIELDS = [
@@ -32,30 +25,19 @@ const LOOK_FIELDS = [
   "currencyDisplay",
 ];
 
-let bound: AppearanceBridge | undefined;
-
 // The monochrome look belongs to some routes only, so the browser's colour and the toggle follow the route.
-const routeWatch = new MutationObserver(() => applyTheme(bridge().getElements().themeToggle));
+new MutationObserver(() => applyTheme(elements.themeToggle)).observe(document.body, {
+  attributeFilter: ["data-mono-route"],
+});
 
-function bind(next: AppearanceBridge): typeof operations {
-  bound = requireBridge("TarkelAppearancePreferences", next);
-  routeWatch.observe(document.body, { attributeFilter: ["data-mono-route"] });
-  return operations;
-}
-
-function bridge(): AppearanceBridge {
-  if (!bound) throw new Error("TarkelAppearancePreferences bridge is not bound");
-  return bound;
-}
-
-function applyThemePref(): void {
-  applyTheme(bridge().getElements().themeToggle);
+export function applyThemePref(): void {
+  applyTheme(elements.themeToggle);
   markControls();
 }
 
 function setupPreferences(): void {
-  showPersonalChoices(bridge().getElements(), bridge().getState().cities);
-  showStartRoute(bridge().getRoutes());
+  showPersonalChoices(elements, state.cities);
+  showStartRoute(ROUTES);
   markControls();
 }
 
@@ -68,9 +50,9 @@ function applyAll(): void {
 
 function onPrefChange({ currencyDisplay, ...change }: AppearancePrefs): void {
   // The money unit stays in this browser: in the record it would travel to the account.
-  if (currencyDisplay) globalThis.TarkelCurrencyDisplay?.setMode(currencyDisplay);
+  if (currencyDisplay) setCurrencyMode(currencyDisplay);
   if (Object.keys(change).length) storeChange(change);
-  if ("language" in change) globalThis.TarkelI18n?.setLanguage(change.language);
+  if ("language" in change) i18n.setLanguage(change.language);
   applyAll();
   if ("workdayGroupedExits" in change) announceGrouping();
 }
@@ -82,17 +64,17 @@ function toggleTheme(): void {
 
 function resetLook(): void {
   storeChange(Object.fromEntries(LOOK_FIELDS.map((field) => [field, undefined])));
-  globalThis.TarkelCurrencyDisplay?.setMode("rub");
-  bridge().toggleHelpMode(false);
+  setCurrencyMode("rub");
+  toggleHelpMode(false);
   applyAll();
   announceGrouping();
-  bridge().showToast("Внешний вид сброшен", "success");
+  showToast("Внешний вид сброшен", "success");
 }
 
 function onPaneClick(event: Event): void {
   const button = closest(event, "button");
   if (button?.id === "lookResetBtn") resetLook();
-  if (button?.matches("#lookTourBtn, [data-tour-start]")) bridge().restartTour(button.dataset.tourStart ?? "");
+  if (button?.matches("#lookTourBtn, [data-tour-start]")) restartTour(button.dataset.tourStart ?? "");
   for (const [attribute, field] of CHOICE_BUTTONS) {
     if (button?.hasAttribute(attribute)) onPrefChange({ [field]: button.getAttribute(attribute) });
   }
@@ -100,7 +82,7 @@ function onPaneClick(event: Event): void {
 
 function changeAndSay(change: AppearancePrefs, message: string): void {
   onPrefChange(change);
-  bridge().showToast(message, "success");
+  showToast(message, "success");
 }
 
 function onPaneChange({ target }: Event): void {
@@ -109,7 +91,7 @@ function onPaneChange({ target }: Event): void {
   }
   if (!(target instanceof HTMLInputElement)) return;
   const { id, checked } = target;
-  if (id === "lookHelpMode") bridge().toggleHelpMode(checked);
+  if (id === "lookHelpMode") toggleHelpMode(checked);
   if (id === "lookLessMotion") {
     changeAndSay({ lessMotion: checked }, checked ? "Анимации сведены к минимуму" : "Анимации включены");
   }
@@ -133,8 +115,8 @@ function wireOnce(control: HTMLElement | undefined, type: string, listener: () =
   control.addEventListener(type, listener);
 }
 
-function bindPreferenceControls(): void {
-  const { themeToggle, prefLanguage, prefDefaultCity } = bridge().getElements();
+export function bindPreferenceControls(): void {
+  const { themeToggle, prefLanguage, prefDefaultCity } = elements;
   wireOnce(themeToggle, "click", toggleTheme);
   wireOnce(prefLanguage, "change", () => onPrefChange({ language: prefLanguage?.value || "ru" }));
   wireOnce(prefDefaultCity, "change", () => onPrefChange({ defaultCity: prefDefaultCity?.value ?? "" }));
@@ -143,8 +125,7 @@ function bindPreferenceControls(): void {
 addEventListener(
   "tarkel-user-prefs-hydrated",
   () => {
-    if (bound) applyAll();
-    else applyMonochrome();
+    applyAll();
     announceGrouping();
   },
   true,
@@ -152,20 +133,4 @@ addEventListener(
 addEventListener("tarkel-language-change", markControls, true);
 addEventListener("tarkel-currency-change", markControls, true);
 
-const operations = Object.freeze({
-  loadPrefs,
-  applyDensityPref,
-  applyThemePref,
-  toggleTheme,
-  setupPreferences,
-  onPrefChange,
-  applyLessMotionPref,
-  bindLookPane,
-  bindPreferenceControls,
-});
-
-export const appearancePreferences = publish("TarkelAppearancePreferences", { bind, ...operations });
-
-declare global {
-  var TarkelAppearancePreferences: typeof appearancePreferences | undefined;
-}
+expose({ setupPreferences, bindLookPane, bindPreferenceControls });

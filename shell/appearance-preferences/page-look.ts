@@ -15,7 +15,7 @@ export function themeInForce(): { field: "theme" | "monoTheme"; shade: "dark" | 
   return { field, shade: chosen(field) === "light" ? "light" : "dark" };
 }
 
-export function applyMonochrome(): void {
+function applyMonochrome(): void {
   const { dataset } = document.documentElement;
   if (chosen("monoTheme") === "classic") delete dataset.monoTheme;
   else dataset.monoTheme = chosen("monoTheme");

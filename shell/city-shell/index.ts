@@ -4,10 +4,9 @@ import { formatAmount } from "../../lib/domain/money";
 import { expose } from "../../lib/globals";
 import { currencySign } from "../../lib/screen/money-field";
 import { state } from "../state";
-import { selectCity, setCurrentCity } from "./city-change";
-import { ensureCities, refreshCities } from "./city-list";
-import { currentCity, currentCityFacts, currentCityTitle } from "./current-city";
-import { renderCitySwitcher } from "./switcher";
+import { selectCity } from "./city-change";
+import { refreshCities } from "./city-list";
+import { currentCity, currentCityFacts } from "./current-city";
 
 function cityMoneyMeta(code: string | undefined): { currency: string; locale: string } {
   const { currency, locale } = cityFacts(state.cities, (code ?? "").trim().toLowerCase());
@@ -25,14 +24,10 @@ function cityCurrencySymbol(currency = currentCityFacts().currency, locale = cur
 
 expose({
   currentCity,
-  currentCityTitle,
   currentCityLocale: () => currentCityFacts().locale,
   cityMoneyMeta,
   formatCityMoney,
   cityCurrencySymbol,
   selectCity,
-  setCurrentCity,
   refreshCities,
-  ensureCities,
-  renderCitySwitcher,
 });

@@ -1,43 +1,29 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { SearchResult } from "../../contracts/search";
 import { find, showPartials } from "../../page/page.fixture.ts";
+import { setCurrentCity } from "../city-shell/city-change";
+import { isReadOnly } from "../observer-mode";
+import { visits } from "../routing/visits";
 import { state } from "../state";
-import type { PaletteBridge } from "./bridge";
-import { commandPalette as palette } from "./index";
+import { showToast } from "../toast/toast";
+import { close, open, openHotkeysHelp, setupCommandPalette } from "./index";
+import { navigateRoute, openSearchResult, searchList } from "./navigation";
+
+vi.mock("../city-shell/city-change");
+vi.mock("../observer-mode");
+vi.mock("../toast/toast");
 
 const ANNA: SearchResult = { type: "employee", label: "Анна <b>", city: "primorsk", target: { kind: "employee" } };
 
-function createBridge() {
-  return {
-    getDocument: () => document,
-    getState: () => state,
-    getElements: () => ({}),
-    canApprove: vi.fn(() => false),
-    canSeeDir: () => false,
-    canSeeHistory: () => true,
-    currentCity: () => "severogorsk",
-    setCurrentCity: vi.fn(async (_code: string) => true),
-    setRouteHash: vi.fn((_route: string): unknown => undefined),
-    openLeadDialog: vi.fn(),
-    openInterviewDialog: vi.fn(),
-    openExpenseDialog: vi.fn(),
-    openInventoryDialog: vi.fn(),
-    openEmployeeDialog: vi.fn(),
-    showToast: vi.fn(),
-    logError: vi.fn(),
-    dispatchChange: vi.fn(),
-    requestFrame: (callback) => setTimeout(callback, 16),
-    setTimer: (callback, delayMs) => window.setTimeout(callback, delayMs),
-    clearTimer: (timer) => clearTimeout(timer),
-    search: vi.fn<PaletteBridge["search"]>(async () => [ANNA]),
-  } satisfies PaletteBridge;
-}
-
-let bridge: ReturnType<typeof createBridge>;
+/** The body is handed over as it is, so that nothing here waits for a real stream while the clock is fake. */
+const reply = (body: object, status = 200) => ({ ok: status === 200, status, json: async () => body }) as Response;
+const found = (...results: SearchResult[]) => reply({ ok: true, results });
+const request = vi.fn<typeof fetch>();
+const dialogs = { openExpenseDialog: vi.fn(), openEmployeeDialog: vi.fn() };
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map((node) => node.textContent.trim());
 const selected = () => texts('.cmdk-item[aria-selected="true"] :is(.cmdk-label, button)');
-const routes = () => bridge.setRouteHash.mock.calls.flat();
+const route = () => location.hash.slice(1);
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 function press(key: string, init: KeyboardEventInit = {}): void {
@@ -47,7 +33,7 @@ function press(key: string, init: KeyboardEventInit = {}): void {
 }
 
 function type(text: string): void {
-  palette.open();
+  open();
   find<HTMLInputElement>("#cmdkInput").value = text;
   find("#cmdkInput").dispatchEvent(new Event("input"));
 }
@@ -69,41 +55,46 @@ beforeEach(() => {
     route: "today",
     portalMode: false,
   });
-  bridge = createBridge();
-  palette.bind(bridge).setup();
+  history.replaceState(null, "", "#");
+  vi.resetAllMocks();
+  request.mockImplementation(async () => found(ANNA));
+  for (const [name, value] of Object.entries({ ...dialogs, fetch: request })) vi.stubGlobal(name, value);
+  setupCommandPalette();
 });
 
-afterEach(() => {
-  palette.close();
+afterEach(async () => {
+  close();
   find("#teamSearch").blur();
   vi.runAllTimers();
   vi.useRealTimers();
+  vi.unstubAllGlobals();
+  // The new address is told of only now, and would close the next test's
+  await new Promise((resolve) => setTimeout(resolve));
 });
 
 test("new takings are led to the workday, where they are entered, and into no expense", () => {
   type("сбор");
   press("Enter");
-  expect([routes(), bridge.openExpenseDialog.mock.calls]).toEqual([["today"], []]);
+  expect([route(), dialogs.openExpenseDialog.mock.calls]).toEqual(["today", []]);
 });
 
 test("an observer is offered nothing to create", () => {
   type("нов");
   const labels = texts(".cmdk-label");
-  palette.close();
-  vi.stubGlobal("TarkelObserverMode", { isReadOnly: () => true });
+  close();
+  vi.mocked(isReadOnly).mockReturnValue(true);
   type("нов");
   const observers = texts(".cmdk-label");
-  vi.unstubAllGlobals();
   expect([labels.includes("Новый расход"), observers.filter((label) => label.startsWith("Нов"))]).toEqual([true, []]);
 });
 
 test("it offers the screens that the person may see, the cities and the actions", () => {
-  palette.open();
+  open();
   expect(texts(".cmdk-group-title")).toEqual(["Переход", "Город", "Действие"]);
   const labels = texts(".cmdk-label");
   expect(labels.slice(11, 15)).toEqual(["История β", "Северогорск", "Приморск", "Новый лид"]);
   expect(labels.at(-1)).toBe("Показать горячие клавиши");
-  expect([palette.navigateRoute("dir"), palette.navigateRoute("tasks"), routes()]).toEqual([false, true, ["tasks"]]);
+  expect([navigateRoute("dir"), navigateRoute("tasks"), route()]).toEqual([false, true, "tasks"]);
 });
 
 test("the keys walk round the matches, Enter runs one, and the focus goes back", () => {
@@ -116,8 +107,8 @@ test("the keys walk round the matches, Enter runs one, and the focus goes back",
   });
   expect(walk).toEqual(["Найти сотрудника", "Сотрудники", "Найти сотрудника", "Сотрудники", "Новый сотрудник"]);
   press("Enter");
-  expect([routes(), bridge.openEmployeeDialog.mock.calls, document.activeElement?.id]).toEqual([
-    ["team"],
+  expect([route(), dialogs.openEmployeeDialog.mock.calls, document.activeElement?.id]).toEqual([
+    "team",
     [[]],
     "teamSearch",
   ]);
@@ -125,11 +116,11 @@ test("the keys walk round the matches, Enter runs one, and the focus goes back",
 
 test("neither the palette nor the list of hotkeys stays open over another screen", () => {
   const shown = () => ["#cmdkOverlay", "#hotkeysOverlay"].map((overlay) => !find(overlay).hidden);
-  palette.open();
+  open();
   const before = shown();
   dispatchEvent(new HashChangeEvent("hashchange"));
   const after = shown();
-  palette.openHotkeysHelp();
+  openHotkeysHelp();
   dispatchEvent(new HashChangeEvent("hashchange"));
   expect([before, after, shown()]).toEqual([
     [true, false],
@@ -139,16 +130,16 @@ test("neither the palette nor the list of hotkeys stays open over another screen
 });
 
 test("a command that fails says so", async () => {
-  bridge.setCurrentCity.mockRejectedValue(new Error("broken"));
+  vi.mocked(setCurrentCity).mockRejectedValue(new Error("broken"));
   type("primorsk");
   press("Enter");
   await pass(0);
-  expect(bridge.showToast).toHaveBeenCalledWith("Не удалось выполнить действие", "error");
+  expect(showToast).toHaveBeenCalledWith("Не удалось выполнить действие", "error");
 });
 
 test("one request leaves per pause, and the reply to an older query is dropped", async () => {
-  const replies: ((results: SearchResult[]) => void)[] = [];
-  bridge.search.mockImplementation(() => new Promise((resolve) => replies.push(resolve)));
+  const replies: ((response: Response) => void)[] = [];
+  request.mockImplementation(() => new Promise((resolve) => replies.push(resolve)));
   for (const [text, ms] of [
     ["щ", 500],
     ["щу", 100],
@@ -158,26 +149,29 @@ test("one request leaves per pause, and the reply to an older query is dropped",
     type(text);
     await pass(ms);
   }
-  expect(bridge.search.mock.calls.map(([query, options]) => [query, options?.signal?.aborted])).toEqual([
-    ["щук", true],
-    ["щука", false],
+  expect(request.mock.calls.map(([url, init]) => [decodeURI(String(url)), init?.signal?.aborted])).toEqual([
+    ["/api/search?q=щук", true],
+    ["/api/search?q=щука", false],
   ]);
   expect(texts(".cmdk-loading")).toEqual(["Поиск по данным…"]);
 
-  replies[1]?.([ANNA, { type: "task", label: "Щука" }, ANNA]);
-  replies[0]?.([{ label: "устарело" }]);
+  replies[1]?.(found(ANNA, { type: "task", label: "Щука" }, ANNA));
+  replies[0]?.(found({ label: "устарело" }));
   await pass(0);
   expect(texts(".cmdk-group-title, .cmdk-label").join()).toBe("Сотрудники,Анна <b>,Прочее,Щука,Сотрудники,Анна <b>");
 });
 
 test.each([
-  [{ status: 401 }, "Сессия истекла."],
-  [{ status: 403 }, "Нет доступа к поиску."],
-  [{ status: 200 }, "Сервер не выполнил поиск."],
+  [reply({}, 401), "Сессия истекла."],
+  [reply({}, 403), "Нет доступа к поиску."],
+  [reply({ ok: false }), "Сервер не выполнил поиск."],
   [new DOMException("", "AbortError"), "Поиск отменён."],
   [new TypeError("Нет сети"), "Не удалось загрузить результаты."],
 ])("the failure %o reads «%s», and its retry row searches again", async (failure, words) => {
-  bridge.search.mockRejectedValueOnce(failure);
+  request.mockImplementationOnce(async () => {
+    if (failure instanceof Error) throw failure;
+    return failure;
+  });
   type("щука");
   await pass(150);
   expect([texts(".cmdk-empty"), selected()]).toEqual([[expect.stringContaining(words)], ["Повторить поиск"]]);
@@ -189,12 +183,12 @@ test.each([
 test("what was found under other rights is neither opened nor shown", async () => {
   type("щука");
   await pass(150);
-  bridge.canApprove.mockReturnValue(true);
+  state.profile = { id: 3, role: "manager", can_approve: true };
   press("Enter");
   state.profile = { id: 4, role: "manager" };
   await pass(150);
-  expect([routes(), texts(".cmdk-label, .cmdk-empty")]).toEqual([
-    [],
+  expect([route(), texts(".cmdk-label, .cmdk-empty")]).toEqual([
+    "",
     ["Аккаунт или права изменились. Повторите поиск."],
   ]);
 
@@ -202,65 +196,62 @@ test("what was found under other rights is neither opened nor shown", async () =
   press("Enter");
   await pass(150);
   expect(texts(".cmdk-empty")).toEqual(["Не удалось подтвердить аккаунт. Обновите профиль и повторите поиск."]);
-  expect(bridge.search).toHaveBeenCalledOnce();
+  expect(request).toHaveBeenCalledOnce();
 });
 
 test.each([
-  ["a city that is switched to", "primorsk", true, ["team"], [{ kind: "search", text: "Анна <b>" }]],
-  ["a city whose switch is refused", "primorsk", false, [], []],
-  ["a city outside the person's list", "aksai", false, ["team"], [{ kind: "search", text: "Анна <b>" }]],
+  ["a city that is switched to", "primorsk", true, "team", [{ kind: "search", text: "Анна <b>" }]],
+  ["a city whose switch is refused", "primorsk", false, "", []],
+  ["a city outside the person's list", "aksai", false, "team", [{ kind: "search", text: "Анна <b>" }]],
 ])("a person of %s", async (_name, city, switched, opened, shown) => {
   const reveal = vi.fn(() => find("#teamSearch").focus());
-  vi.stubGlobal("TarkelAppRouter", { waitForLatestRoute: async () => true, openScreen: () => ({ reveal }) });
-  bridge.setCurrentCity.mockImplementation(async () => {
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, reveal });
+  vi.mocked(setCurrentCity).mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 500));
     return switched;
   });
-  palette.openSearchResult({ ...ANNA, city });
+  openSearchResult({ ...ANNA, city });
   await pass(1000);
-  vi.unstubAllGlobals();
-  expect([routes(), reveal.mock.calls.flat()]).toEqual([opened, shown]);
+  if (opened) await vi.waitFor(() => expect(reveal).toHaveBeenCalled());
+  expect([route(), reveal.mock.calls.flat()]).toEqual([opened, shown]);
 });
 
 test("a search waits for the router to hear of the new address, however late that is", async () => {
   const reveal = vi.fn(() => find("#teamSearch").focus());
-  const screen = {};
+  const screen = { open() {} };
   addEventListener("hashchange", () => Object.assign(screen, { reveal }), { once: true });
-  vi.stubGlobal("TarkelAppRouter", { waitForLatestRoute: async () => true, openScreen: () => screen });
-  bridge.setRouteHash.mockImplementation((route) => Object.assign(location, { hash: route }));
-  palette.searchList("leads");
-  vi.runAllTimers();
+  vi.spyOn(visits, "openScreen").mockReturnValue(screen);
+  searchList("leads");
   await vi.waitFor(() => expect(reveal).toHaveBeenCalledWith({ kind: "search" }));
-  vi.unstubAllGlobals();
 });
 
-test.each<[string, (string | number)[], string[]]>([
-  ["opens its screen", ["g", "d"], ["today"]],
-  ["works on the Russian layout", ["п:KeyG", "в:KeyD"], ["today"]],
-  ["ends with a letter that names nothing", ["g", "x", "d"], []],
-  ["ends with Shift", ["g", "Shift", "D:KeyD"], []],
-  ["runs out", ["g", 1200, "d"], []],
+test.each<[string, (string | number)[], string]>([
+  ["opens its screen", ["g", "d"], "today"],
+  ["works on the Russian layout", ["п:KeyG", "в:KeyD"], "today"],
+  ["ends with a letter that names nothing", ["g", "x", "d"], ""],
+  ["ends with Shift", ["g", "Shift", "D:KeyD"], ""],
+  ["runs out", ["g", 1200, "d"], ""],
 ])("the chord %s", async (_name, steps, opened) => {
   for (const step of steps) {
     const [key = "", code] = String(step).split(":");
     if (typeof step === "number") await pass(step);
     else press(key, { code });
   }
-  expect(routes()).toEqual(opened);
+  expect(route()).toBe(opened);
 });
 
 test("a field keeps its letters but not Ctrl+K; a dialog and the cabinet keep everything", () => {
   function outcome() {
     for (const key of ["g", "d", "?"]) press(key);
     press("л", { code: "KeyK", ctrlKey: true });
-    return [routes(), find("#hotkeysOverlay").hidden, palette.close()];
+    return [route(), find("#hotkeysOverlay").hidden, close()];
   }
   find("#teamSearch").focus();
-  expect(outcome()).toEqual([[], true, true]);
+  expect(outcome()).toEqual(["", true, true]);
   find<HTMLDialogElement>("dialog").showModal();
-  expect(outcome()).toEqual([[], true, false]);
+  expect(outcome()).toEqual(["", true, false]);
   find<HTMLDialogElement>("dialog").close();
   find("#teamSearch").blur();
   state.portalMode = true;
-  expect(outcome()).toEqual([[], true, false]);
+  expect(outcome()).toEqual(["", true, false]);
 });

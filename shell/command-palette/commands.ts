@@ -1,6 +1,11 @@
 import type { SearchResult } from "../../contracts/search";
+import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
-import { bridge } from "./bridge";
+import { setCurrentCity } from "../city-shell/city-change";
+import { currentCity } from "../city-shell/current-city";
+import { i18n } from "../kit/i18n";
+import { isReadOnly } from "../observer-mode";
+import { state } from "../state";
 import { transliterateRu } from "./fuzzy";
 import { navigateRoute, openNavItems, openSearchResult, searchList } from "./navigation";
 
@@ -41,18 +46,18 @@ function goAndOpen(route: string, openDialog: () => unknown): () => unknown {
 // biome-ignore format: a table
 const CREATIONS: readonly Action[] = [
   { id: "lead", label: "Новый лид", icon: "user-plus", keys: "novyy lid new lead sozdat dobavit naym",
-    run: goAndOpen("leads", () => bridge.openLeadDialog?.()) },
+    run: goAndOpen("leads", () => globals.openLeadDialog?.()) },
   { id: "interview", label: "Новое собеседование", icon: "calendar-plus", keys: "novoe sobesedovanie new interview sozdat dobavit",
-    run: goAndOpen("interviews", () => bridge.openInterviewDialog?.()) },
+    run: goAndOpen("interviews", () => globals.openInterviewDialog()) },
   { id: "expense", label: "Новый расход", icon: "banknote", keys: "novyy rashod new expense sozdat dobavit dengi",
-    run: goAndOpen("finance", () => bridge.openExpenseDialog?.("expense")) },
+    run: goAndOpen("finance", () => globals.openExpenseDialog("expense")) },
   { id: "income", label: "Новый сбор (доход)", icon: "trending-up", keys: "novyy sbor dohod income postuplenie",
     // Takings are entered in the workday's shifts.
     run: () => navigateRoute("today") },
   { id: "inventory", label: "Новая позиция инвентаря", icon: "package-plus", keys: "novaya poziciya inventar inventory new sozdat dobavit sklad",
-    run: goAndOpen("inventory", () => bridge.openInventoryDialog?.()) },
+    run: goAndOpen("inventory", () => globals.openInventoryDialog?.()) },
   { id: "employee", label: "Новый сотрудник", icon: "user-round-plus", keys: "novyy sotrudnik new employee sozdat dobavit komanda",
-    run: goAndOpen("team", () => bridge.openEmployeeDialog?.()) },
+    run: goAndOpen("team", () => globals.openEmployeeDialog()) },
 ];
 
 // biome-ignore format: a table
@@ -67,12 +72,12 @@ const SEARCHES: readonly Action[] = [
 
 /** People type what they read, and a label with marked letters is no longer a text that the page can translate. */
 function translated(label: string): string {
-  return globalThis.TarkelI18n?.translate(label) ?? label;
+  return i18n.translate(label);
 }
 
 function screenCommands(): Command[] {
   return openNavItems().map(({ route, label, icon, keys, letter }) => {
-    const current = route === bridge.getState?.().route;
+    const current = route === state.route;
     return {
       id: `nav:${route}`,
       group: "Переход",
@@ -88,8 +93,8 @@ function screenCommands(): Command[] {
 }
 
 function cityCommands(): Command[] {
-  return (bridge.getState?.().cities ?? []).map(({ code, title = code }) => {
-    const current = code === bridge.currentCity?.();
+  return state.cities.map(({ code, title = code }) => {
+    const current = code === currentCity();
     return {
       id: `city:${code}`,
       group: "Город",
@@ -98,7 +103,7 @@ function cityCommands(): Command[] {
       icon: "map-pin",
       keys: `gorod city ${code} ${transliterateRu(title)}`,
       current,
-      run: () => bridge.setCurrentCity?.(code),
+      run: () => setCurrentCity(code),
     };
   });
 }
@@ -107,7 +112,7 @@ function cityCommands(): Command[] {
 export function buildCommands(showHotkeys: () => unknown): Command[] {
   const keys = "goryachie klavishi hotkeys keyboard shortcuts pomosh help";
   const help: Action = { id: "hotkeys", label: "Показать горячие клавиши", icon: "keyboard", keys, run: showHotkeys };
-  const creations = globalThis.TarkelObserverMode?.isReadOnly() ? [] : CREATIONS;
+  const creations = isReadOnly() ? [] : CREATIONS;
   const actions = [...creations, ...SEARCHES, help].map((action) => ({
     ...action,
     id: `act:${action.id}`,
@@ -118,7 +123,7 @@ export function buildCommands(showHotkeys: () => unknown): Command[] {
 }
 
 export function contentToItem(result: SearchResult): PaletteItem {
-  const city = bridge.getState?.().cities.find(({ code }) => code === result.city);
+  const city = state.cities.find(({ code }) => code === result.city);
   return {
     ...(CONTENT_META.get(asText(result.type)) ?? { group: "Прочее", icon: "circle" }),
     label: asText(result.label),

@@ -1,6 +1,8 @@
 import type { SearchResult } from "../../contracts/search";
 import { asRecord, firstText, isRecord } from "../../lib/parse";
-import { bridge } from "./bridge";
+import { currentCity } from "../city-shell/current-city";
+import { rights } from "../screen-access";
+import { state } from "../state";
 
 /** What the server's search adds to the list. */
 export interface ContentView {
@@ -15,8 +17,7 @@ const TYPING_PAUSE_MS = 150;
 
 /** Who searches, and with which rights. Empty when the profile names nobody. */
 function searchContext(): string {
-  const state = bridge.getState?.();
-  const profile = asRecord(state?.profile);
+  const profile = asRecord(state.profile);
   const account = firstText(profile.account_id, profile.accountId, profile.aid);
   const user = firstText(profile.telegram_user_id, profile.uid, profile.id, profile.user_id);
   const employee = firstText(profile.employee_id, profile.employeeId);
@@ -26,8 +27,8 @@ function searchContext(): string {
     [account, user, employee, profile.actorRef, profile.role],
     flags.sort().map((name) => [name, profile[name]]),
     [profile.cities, profile.denied_cities, profile.grants, profile.permissions, profile.city_roles],
-    [state?.cities.map(({ code }) => code), bridge.currentCity?.(), state?.portalMode],
-    [bridge.canApprove?.(), bridge.canSeeDir?.(), bridge.canSeeHistory?.()],
+    [state.cities.map(({ code }) => code), currentCity(), state.portalMode],
+    rights(),
   ]);
 }
 
@@ -40,23 +41,30 @@ function failureText(error: unknown): string {
   return "Не удалось загрузить результаты. Проверьте соединение и повторите поиск.";
 }
 
+/** A refusal rejects with an error that carries the reply's `status`. */
+async function search(query: string, signal: AbortSignal): Promise<SearchResult[]> {
+  const init = { headers: { Accept: "application/json" }, cache: "no-store", signal } as const;
+  const response = await fetch(`/api/search?q=${encodeURIComponent(query)}`, init);
+  const { ok, results } = asRecord(await response.json().catch(() => null));
+  if (response.ok && ok === true && Array.isArray(results)) return results.filter(isRecord);
+  throw Object.assign(new Error("Search request failed"), { status: response.status });
+}
+
 async function fetchContent(query: string, signal: AbortSignal): Promise<ContentView> {
   try {
-    const results = await bridge.search?.(query, { signal });
-    if (!results) throw new TypeError("TarkelCommandPalette: the search gave no list");
-    return { ...IDLE, results: results.filter(isRecord) };
+    return { ...IDLE, results: await search(query, signal) };
   } catch (error) {
     return { ...IDLE, error: failureText(error) };
   }
 }
 
-/** At most one search is alive: a new query, closing and binding each end the one before. */
+/** At most one search is alive: a new query and closing each end the one before. */
 export function createContentSearch(repaint: () => void) {
   let view = IDLE;
-  let alive: { context: string; request: AbortController; timer: number | undefined } | undefined;
+  let alive: { context: string; request: AbortController; timer: ReturnType<typeof setTimeout> } | undefined;
 
   function invalidate(): void {
-    if (alive) bridge.clearTimer?.(alive.timer);
+    clearTimeout(alive?.timer);
     alive?.request.abort();
     alive = undefined;
     view = IDLE;
@@ -84,7 +92,7 @@ export function createContentSearch(repaint: () => void) {
     }
     const request = new AbortController();
     view = { ...IDLE, loading: true };
-    alive = { context, request, timer: bridge.setTimer?.(() => ask(query, request.signal), TYPING_PAUSE_MS) };
+    alive = { context, request, timer: setTimeout(ask, TYPING_PAUSE_MS, query, request.signal) };
   }
 
   function present(): ContentView {

@@ -1,5 +1,5 @@
 import { isEntryField } from "../../lib/dom/dom";
-import { bridge, byId } from "./bridge";
+import { state } from "../state";
 import { navigateRoute, openNavItems } from "./navigation";
 
 export interface Overlays {
@@ -13,10 +13,10 @@ export interface Overlays {
 const CHORD_MS = 1200;
 
 /** "g" was pressed, and the next letter names a screen. */
-let chord: { timer: number | undefined } | undefined;
+let chord: { timer: ReturnType<typeof setTimeout> } | undefined;
 
 export function disarmChord(): void {
-  if (chord) bridge.clearTimer?.(chord.timer);
+  clearTimeout(chord?.timer);
   chord = undefined;
 }
 
@@ -26,7 +26,7 @@ function physicalLetter({ code, key }: KeyboardEvent): string {
 }
 
 function isTyping(event: KeyboardEvent): boolean {
-  return isEntryField(event.target) || isEntryField(bridge.getDocument?.().activeElement ?? null);
+  return isEntryField(event.target) || isEntryField(document.activeElement);
 }
 
 /** What the key does, or nothing when it is left to the page. */
@@ -35,13 +35,13 @@ function hotkeyAction(event: KeyboardEvent, overlays: Overlays): (() => unknown)
   const withCommandKey = event.ctrlKey || event.metaKey;
   // A typed character means nothing else, and to look for open dialogs takes a large page a while.
   if (event.key.length === 1 && !withCommandKey && isTyping(event)) return undefined;
-  if (bridge.getDocument?.().querySelector("dialog[open]")) return undefined;
+  if (document.querySelector("dialog[open]")) return undefined;
   if (withCommandKey && letter === "k") return overlays.togglePalette;
   if (overlays.paletteIsOpen()) return undefined;
   // The help has one control. Tab would take the focus to the covered page, where Enter presses unseen buttons.
-  if (overlays.helpIsShown() && event.key === "Tab") return () => byId("hotkeysClose")?.focus();
+  if (overlays.helpIsShown() && event.key === "Tab") return () => document.getElementById("hotkeysClose")?.focus();
   if (overlays.helpIsShown()) return event.key === "Escape" ? overlays.closeHelp : undefined;
-  if (bridge.getState?.().portalMode || isTyping(event) || withCommandKey || event.altKey) return undefined;
+  if (state.portalMode || isTyping(event) || withCommandKey || event.altKey) return undefined;
   if (event.key === "?") return overlays.openHelp;
   if (chord) {
     disarmChord();
@@ -50,7 +50,7 @@ function hotkeyAction(event: KeyboardEvent, overlays: Overlays): (() => unknown)
   }
   if (letter !== "g") return undefined;
   return () => {
-    chord = { timer: bridge.setTimer?.(disarmChord, CHORD_MS) };
+    chord = { timer: setTimeout(disarmChord, CHORD_MS) };
   };
 }
 

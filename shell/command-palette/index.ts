@@ -1,12 +1,12 @@
 import { closest } from "../../lib/dom/dom";
 import { paint } from "../../lib/dom/paint";
-import { publish } from "../../lib/publish";
-import { borrowFocus, bridge, byId, nextFrame, type PaletteBridge, useBridge } from "./bridge";
+import { state } from "../state";
+import { showToast } from "../toast/toast";
 import { buildCommands } from "./commands";
 import { createContentSearch } from "./content-search";
 import { disarmChord, handleGlobalHotkeys, type Overlays } from "./hotkeys";
 import { hotkeysHtml } from "./markup";
-import { navigateRoute, openNavItems, openSearchResult, openWorkDayAt, searchList } from "./navigation";
+import { openNavItems } from "./navigation";
 import { clearResults, moveSelection, paintResults, select, selectedRow } from "./results";
 
 const search = createContentSearch(repaint);
@@ -18,6 +18,18 @@ let returnFocus: (() => void) | undefined;
 
 function repaint(): void {
   paintResults(query, buildCommands(openHotkeysHelp), search.present());
+}
+
+function byId<Found extends HTMLElement = HTMLElement>(id: string): Found | undefined {
+  return document.querySelector<Found>(`#${id}`) ?? undefined;
+}
+
+/** Answers the function that hands the focus back to whoever has it now. */
+function borrowFocus(): () => void {
+  const owner = document.activeElement;
+  return () => {
+    if (owner instanceof HTMLElement && owner.isConnected) owner.focus({ preventScroll: true });
+  };
 }
 
 function renderResults(text: string): void {
@@ -38,9 +50,9 @@ function hideOverlay(overlay: HTMLElement | undefined): void {
   returnFocus?.();
 }
 
-function open(): boolean {
+export function open(): boolean {
   const [overlay, input] = [byId("cmdkOverlay"), byId<HTMLInputElement>("cmdkInput")];
-  if (!overlay || !input || isOpen || bridge.getState?.().portalMode) return false;
+  if (!overlay || !input || isOpen || state.portalMode) return false;
   isOpen = true;
   disarmChord();
   closeHotkeysHelp();
@@ -48,11 +60,11 @@ function open(): boolean {
   showOverlay(overlay, input);
   renderResults("");
   // A field that the palette took the focus from may save and repaint itself, and take it back.
-  nextFrame(() => isOpen && input.focus());
+  requestAnimationFrame(() => isOpen && input.focus());
   return true;
 }
 
-function close(): boolean {
+export function close(): boolean {
   if (!isOpen) return false;
   isOpen = false;
   search.invalidate();
@@ -65,7 +77,7 @@ function toggle(): void {
   if (!close()) open();
 }
 
-function openHotkeysHelp(): boolean {
+export function openHotkeysHelp(): boolean {
   const [overlay, grid] = [byId("hotkeysOverlay"), byId("hotkeysGrid")];
   if (!overlay || !grid) return false;
   close();
@@ -86,8 +98,8 @@ async function runActive(): Promise<void> {
   try {
     await row.run();
   } catch (error) {
-    bridge.logError?.("cmdk action failed", error);
-    bridge.showToast?.("Не удалось выполнить действие", "error");
+    console.error("cmdk action failed", error);
+    showToast("Не удалось выполнить действие", "error");
   }
 }
 
@@ -124,10 +136,10 @@ function closeOnBackdrop(overlay: HTMLElement | undefined, dismiss: () => unknow
   });
 }
 
-function setup(): boolean {
-  if (isWired) return true;
+export function setupCommandPalette(): void {
+  if (isWired) return;
   const [overlay, input, list] = [byId("cmdkOverlay"), byId<HTMLInputElement>("cmdkInput"), byId("cmdkResults")];
-  if (!overlay || !input || !list) return false;
+  if (!overlay || !input || !list) return;
   isWired = true;
 
   input.addEventListener("input", () => renderResults(input.value));
@@ -145,37 +157,10 @@ function setup(): boolean {
   byId("cmdkTrigger")?.addEventListener("click", open);
   byId("cmdkClose")?.addEventListener("click", close);
   byId("hotkeysClose")?.addEventListener("click", closeHotkeysHelp);
-  bridge.getDocument?.().addEventListener("keydown", (event) => handleGlobalHotkeys(event, OVERLAYS), true);
+  document.addEventListener("keydown", (event) => handleGlobalHotkeys(event, OVERLAYS), true);
   // «Назад» and a notification open another screen under them.
   addEventListener("hashchange", () => {
     close();
     closeHotkeysHelp();
   });
-  return true;
-}
-
-const operations = {
-  setup,
-  toggle,
-  open,
-  close,
-  renderResults,
-  navigateRoute,
-  searchList,
-  openSearchResult,
-  openWorkDayAt,
-  openHotkeysHelp,
-  closeHotkeysHelp,
-};
-
-function bind(next: PaletteBridge): typeof operations {
-  search.invalidate();
-  useBridge(next);
-  return commandPalette;
-}
-
-export const commandPalette = publish("TarkelCommandPalette", { bind, ...operations });
-
-declare global {
-  var TarkelCommandPalette: typeof commandPalette | undefined;
 }

@@ -1,7 +1,13 @@
 import type { RevealTarget } from "../../contracts/screen";
 import type { SearchResult } from "../../contracts/search";
 import { asText } from "../../lib/parse";
-import { bridge, byId } from "./bridge";
+import { setCurrentCity } from "../city-shell/city-change";
+import { currentCity } from "../city-shell/current-city";
+import { waitForLatestRoute } from "../routing/router";
+import { visits } from "../routing/visits";
+import { rights } from "../screen-access";
+import type { Rights } from "../screen-access/rights";
+import { elements, state } from "../state";
 
 export interface NavItem {
   route: string;
@@ -11,7 +17,7 @@ export interface NavItem {
   /** Its hotkey after "g". */
   letter?: string;
   /** The right that it needs. */
-  gate?: "canApprove" | "canSeeDir" | "canSeeHistory";
+  right?: keyof Rights;
 }
 
 // biome-ignore format: a table
@@ -27,13 +33,13 @@ const NAV_ITEMS: readonly NavItem[] = [
   { route: "inventory", label: "Инвентаризация", icon: "package", letter: "v", keys: "inventarizaciya inventory sklad" },
   { route: "analysis", label: "Анализ", icon: "chart-no-axes-combined", letter: "a", keys: "analiz analysis pokazateli" },
   { route: "points", label: "Точки", icon: "map-pin", letter: "p", keys: "tochki points" },
-  { route: "approvals", label: "Одобрения", icon: "badge-check", gate: "canApprove", keys: "odobreniya approvals" },
-  { route: "dir", label: "Дир", icon: "crown", gate: "canSeeDir", keys: "dir direkciya pnl owner" },
-  { route: "history", label: "История β", icon: "history", gate: "canSeeHistory", keys: "istoriya history audit log zhurnal izmeneniya beta" },
+  { route: "approvals", label: "Одобрения", icon: "badge-check", right: "approve", keys: "odobreniya approvals" },
+  { route: "dir", label: "Дир", icon: "crown", right: "dir", keys: "dir direkciya pnl owner" },
+  { route: "history", label: "История β", icon: "history", right: "history", keys: "istoriya history audit log zhurnal izmeneniya beta" },
 ];
 
-function isOpen({ gate }: NavItem): boolean {
-  return !gate || bridge[gate]?.() === true;
+function isOpen({ right }: NavItem): boolean {
+  return !right || rights()[right] === true;
 }
 
 export function openNavItems(): NavItem[] {
@@ -42,7 +48,7 @@ export function openNavItems(): NavItem[] {
 
 export function navigateRoute(route: string): boolean {
   if (NAV_ITEMS.some((item) => item.route === route && !isOpen(item))) return false;
-  bridge.setRouteHash?.(route);
+  location.hash = route;
   return true;
 }
 
@@ -51,7 +57,7 @@ function onScreen(route: string, step: () => void): void {
   const { hash } = location;
   if (!navigateRoute(route)) return;
   const stepOnceItShows = async () => {
-    if ((await globalThis.TarkelAppRouter?.waitForLatestRoute()) !== false) step();
+    if ((await waitForLatestRoute()) !== false) step();
   };
   if (location.hash === hash) void stepOnceItShows();
   else addEventListener("hashchange", stepOnceItShows, { once: true });
@@ -60,30 +66,29 @@ function onScreen(route: string, step: () => void): void {
 /** Puts the person into the search field of a screen's list; a text is searched for at once. */
 export function searchList(route: string, text?: string): void {
   onScreen(route, () => {
-    const router = globalThis.TarkelAppRouter;
     // Not after the screen's first loads, as for a record: the person goes on typing. But a list may hide its field until then.
-    void router?.openScreen()?.reveal?.({ kind: "search", text });
-    if (!document.activeElement?.matches("input")) void router?.reveal({ kind: "search" });
+    void visits.openScreen()?.reveal?.({ kind: "search", text });
+    if (!document.activeElement?.matches("input")) void visits.reveal({ kind: "search" });
   });
 }
 
 export function openWorkDayAt(date: string): void {
   onScreen("today", () => {
-    const input = byId<HTMLInputElement>("businessDate") ?? bridge.getElements?.().businessDate;
-    if (!input || input.value === date) return;
-    input.value = date;
-    bridge.dispatchChange?.(input);
+    const { businessDate } = elements;
+    if (!businessDate || businessDate.value === date) return;
+    businessDate.value = date;
+    businessDate.dispatchEvent(new Event("change", { bubbles: true }));
   });
 }
 
 function openRecord(route: string, record: RevealTarget): void {
-  onScreen(route, () => void globalThis.TarkelAppRouter?.reveal(record));
+  onScreen(route, () => void visits.reveal(record));
 }
 
-/** The switch is awaited: it empties the lists' searches when it ends, and an unsaved workday can refuse it. */
+/** The switch is awaited: it empties the lists' searches, and an unsaved workday can refuse it. */
 export async function openSearchResult({ city, label, route, target }: SearchResult): Promise<void> {
-  const isElsewhere = city !== bridge.currentCity?.() && bridge.getState?.().cities.some(({ code }) => code === city);
-  if (city && isElsewhere && (await bridge.setCurrentCity?.(city)) === false) return;
+  const isElsewhere = city !== currentCity() && state.cities.some(({ code }) => code === city);
+  if (city && isElsewhere && !(await setCurrentCity(city))) return;
 
   if (target?.kind === "employee") searchList("team", asText(label));
   else if (target?.kind === "lead") searchList("leads", asText(label));

@@ -1,6 +1,5 @@
 import { html } from "../../lib/dom/html";
 import { paint } from "../../lib/dom/paint";
-import { byId } from "./bridge";
 import { type Command, contentToItem } from "./commands";
 import type { ContentView } from "./content-search";
 import { fuzzy } from "./fuzzy";
@@ -23,9 +22,9 @@ function matching(commands: readonly Command[], query: string): Row[] {
 /** An index beyond the ends selects the first or the last row. */
 export function select(index: number): void {
   active = Math.max(0, Math.min(index, rows.length - 1));
-  const options = [...(byId("cmdkResults")?.querySelectorAll(".cmdk-item") ?? [])];
+  const options = [...document.querySelectorAll("#cmdkResults .cmdk-item")];
   for (const [place, option] of options.entries()) option.setAttribute("aria-selected", String(place === active));
-  byId("cmdkInput")?.setAttribute("aria-activedescendant", options[active]?.id ?? "");
+  document.getElementById("cmdkInput")?.setAttribute("aria-activedescendant", options[active]?.id ?? "");
   options[active]?.scrollIntoView({ block: "nearest" });
 }
 
@@ -41,12 +40,12 @@ export function paintResults(query: string, all: readonly Command[], { results, 
   const [commands, records] = [matching(all, query), results.map(contentToItem)];
   rows = [...commands, ...records];
   if (error) rows.push("retry");
-  paint(byId("cmdkResults"), resultsHtml({ query, commands, records, loading, error }));
+  paint(document.getElementById("cmdkResults"), resultsHtml({ query, commands, records, loading, error }));
   select(0);
 }
 
 export function clearResults(): void {
   rows = [];
-  paint(byId("cmdkResults"), html``);
+  paint(document.getElementById("cmdkResults"), html``);
   select(0);
 }

@@ -1,115 +1,36 @@
-import { html } from "../../lib/dom/html";
-import { publish } from "../../lib/publish";
+// Roubles or coins, by each person's choice. It stays in this browser.
+import { startPart } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
-import { findUnits, unitName } from "./coin-words";
+import { coinsAreShown, showCoins } from "./coins";
+import { translateTree } from "./i18n/page-translation";
 
-export type CurrencyMode = "rub" | "pix";
+type CurrencyMode = "rub" | "pix";
 
 const STORAGE_KEY = "tk:currency-display";
-const COIN_IMAGE = "/assets/img/pix-coin.png?v=1206";
-const UNTOUCHED =
-  "script, style, code, pre, textarea, [contenteditable]:not([contenteditable=false]), [data-i18n-skip], [data-currency-words]";
-
-let mode = storedMode();
-
-/** The text node that a coin was cut out of. Translation remembers its Russian source by that very node. */
-const decorations = new WeakMap<Element, { original: Text; pieces: ChildNode[] }>();
 
 function storedMode(): CurrencyMode {
   return readStored(STORAGE_KEY) === "pix" ? "pix" : "rub";
 }
 
-/** For what cannot hold a picture: the coin's word in place of each unit. */
-function text(value: string, element?: Element | null): string {
-  if (mode === "rub" || element?.closest(UNTOUCHED)) return value;
-  return findUnits(value).reduceRight(
-    (result, { start, end, unit }) =>
-      result.slice(0, start) + unitName(value.slice(0, start), unit) + result.slice(end),
-    value,
-  );
+export const currencyMode = (): CurrencyMode => (coinsAreShown() ? "pix" : "rub");
+
+function show(mode: CurrencyMode): void {
+  document.documentElement.dataset.currencyDisplay = mode;
+  showCoins(mode === "pix");
 }
 
-/** The unit as written stays the element's text, so that copying and export see roubles. */
-function createCoin(unit: string, word: string): HTMLElement {
-  const coin = Object.assign(document.createElement("span"), { className: "tarkel-currency-unit", title: "Пиксы" });
-  coin.setAttribute("data-i18n-skip", "");
-  coin.setAttribute("role", "img");
-  coin.setAttribute("aria-label", word);
-  coin.innerHTML =
-    html`<img src="${COIN_IMAGE}" alt="" width="24" height="24" decoding="async" draggable="false"><span class="tarkel-currency-unit__name" aria-hidden="true">${unit}</span>`.markup;
-  coin.firstChild?.addEventListener("error", () => coin.classList.add("is-text"));
-  return coin;
-}
-
-function decorateText(node: Text): void {
-  const { data, parentElement } = node;
-  const units = mode === "pix" ? findUnits(data) : [];
-  if (!units.length || !parentElement || parentElement.closest(UNTOUCHED)) return;
-
-  if (parentElement.closest("select, option, svg")) {
-    // An option without a value sends its text.
-    const option = parentElement.closest("option");
-    option?.setAttribute("value", option.value);
-    node.data = text(data);
-    return;
-  }
-
-  const pieces = units.flatMap(({ start, unit }, index) => [
-    new Text(data.slice(units[index - 1]?.end ?? 0, start)),
-    createCoin(unit, unitName(data.slice(0, start), unit)),
-  ]);
-  pieces.push(new Text(data.slice(units.at(-1)?.end)));
-  for (const piece of pieces) if (piece instanceof Element) decorations.set(piece, { original: node, pieces });
-  node.replaceWith(...pieces);
-}
-
-/** Takes the coins under `root` out again, so that each amount and its unit are one text. */
-function restoreText(root: ParentNode): void {
-  for (const coin of root.querySelectorAll(".tarkel-currency-unit")) {
-    const parent = coin.parentNode;
-    if (!parent) continue;
-    const { original, pieces = [] } = decorations.get(coin) ?? {};
-    const shown = pieces.map((piece) => (piece.parentNode === parent ? piece.textContent : "")).join("");
-    if (original?.data === shown) {
-      coin.before(original);
-      for (const piece of pieces) if (piece.parentNode === parent) piece.remove();
-    } else {
-      // A screen has copied the coin or rewritten the text beside it: what stands on the page holds.
-      coin.replaceWith(coin.textContent ?? "");
-      parent.normalize();
-    }
-  }
-}
-
-function setMode(value: unknown, { persist = true, repaint = true } = {}): CurrencyMode {
+export function setCurrencyMode(value: unknown, { persist = true } = {}): void {
   const next = value === "pix" ? "pix" : "rub";
   if (persist) writeStored(STORAGE_KEY, next);
-  if (next === mode) return mode;
-  mode = next;
-  document.documentElement.dataset.currencyDisplay = mode;
-  if (mode === "rub") restoreText(document);
-  if (repaint) globalThis.TarkelI18n?.translateTree();
+  if (next === currencyMode()) return;
+  show(next);
+  translateTree();
   document.dispatchEvent(new CustomEvent("tarkel-currency-change", { bubbles: true }));
-  return mode;
 }
 
-document.documentElement.dataset.currencyDisplay = mode;
+show(storedMode());
+// An offline start reads no preferences, and nothing else would have the Russian page looked through.
+startPart(translateTree);
 addEventListener("storage", ({ key }) => {
-  if (key === null || key === STORAGE_KEY) setMode(storedMode(), { persist: false });
+  if (key === null || key === STORAGE_KEY) setCurrencyMode(storedMode(), { persist: false });
 });
-
-export const currencyDisplay = publish("TarkelCurrencyDisplay", {
-  get mode(): CurrencyMode {
-    return mode;
-  },
-  storedMode,
-  setMode,
-  unitName,
-  text,
-  decorateText,
-  restoreText,
-});
-
-declare global {
-  var TarkelCurrencyDisplay: typeof currencyDisplay | undefined;
-}

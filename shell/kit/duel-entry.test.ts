@@ -1,10 +1,12 @@
 import { expect, test, vi } from "vitest";
+import { showToast } from "../toast/toast";
 import { handleDuelEntryClick } from "./duel-entry";
+
+vi.mock("../toast/toast");
 
 /** Presses the entry and answers what the person is told. */
 async function press(attribute: string, openDuelCreation: unknown): Promise<unknown[]> {
-  const showToast = vi.fn();
-  vi.stubGlobal("showToast", showToast);
+  vi.mocked(showToast).mockClear();
   vi.stubGlobal("openDuelCreation", openDuelCreation);
   document.body.innerHTML = `<button ${attribute}></button>`;
   const entry = document.querySelector("button");
@@ -13,7 +15,7 @@ async function press(attribute: string, openDuelCreation: unknown): Promise<unkn
     entry?.click();
   });
   expect(entry).not.toHaveAttribute("aria-busy");
-  return showToast.mock.calls;
+  return vi.mocked(showToast).mock.calls;
 }
 
 test.each([

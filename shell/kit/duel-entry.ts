@@ -1,5 +1,6 @@
 import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
+import { showToast } from "../toast/toast";
 
 /** A control that starts a duel works on any screen. One that the arena's own listener took is left to it. */
 export async function handleDuelEntryClick(event: Event): Promise<void> {
@@ -11,7 +12,7 @@ export async function handleDuelEntryClick(event: Event): Promise<void> {
     await globals.openDuelCreation(entry.dataset.duelsNew);
   } catch (error) {
     console.warn("[duels] entry safety net failed", error);
-    globals.showToast("Не удалось открыть создание зарубы", "error");
+    showToast("Не удалось открыть создание зарубы", "error");
   } finally {
     entry.removeAttribute("aria-busy");
   }

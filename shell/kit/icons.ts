@@ -38,13 +38,13 @@ function replacePlaceholder(placeholder: Element): void {
 }
 
 /** Turns the placeholders under `root` into icons and touches nothing else. */
-function hydrate(root: ParentNode | null = document): void {
+export function hydrateIcons(root: ParentNode | null = document): void {
   if (root instanceof Element && root.matches(PLACEHOLDER)) replacePlaceholder(root);
   else root?.querySelectorAll(PLACEHOLDER).forEach(replacePlaceholder);
 }
 
 /** For the first frame: most icons stand in dialogs and menus that nobody has opened, and a laptop has no tab bar. */
-function hydrateShown(): void {
+export function hydrateShownIcons(): void {
   const unseen = `[hidden], dialog:not([open])${matchMedia(NARROW_SCREEN).matches ? "" : ", .bottom-tabbar"}`;
   for (const placeholder of document.querySelectorAll(PLACEHOLDER)) {
     if (!placeholder.closest(unseen)) replacePlaceholder(placeholder);
@@ -52,12 +52,13 @@ function hydrateShown(): void {
 }
 
 /** An area brings the shapes that the page does not use itself. */
-function add(shapes: object): void {
+export function addIcons(shapes: object): void {
   Object.assign(SHAPES, shapes);
   drawn.clear();
 }
 
-export const icons = publish("TarkelIcons", { hydrate, hydrateShown, add });
+/** For `lib/`, which may not import the shell, and the areas. */
+const icons = publish("TarkelIcons", { hydrate: hydrateIcons, add: addIcons });
 
 declare global {
   var TarkelIcons: typeof icons | undefined;

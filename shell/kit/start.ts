@@ -1,4 +1,4 @@
-import { expose, globals } from "../../lib/globals";
+import { expose } from "../../lib/globals";
 import { latePage } from "../../lib/net/late-page";
 import { later } from "../../lib/net/later";
 import { bindDuelEntry } from "./duel-entry";
@@ -7,11 +7,6 @@ import { startMotion } from "./motion/start";
 const images = () => import("./image-utils");
 const viewer = () => import("./shared-media-viewer");
 const startFloatingButtons = later(() => import("./floating-buttons"), "startFloatingButtons");
-
-/** What needs the page's elements and that no screen starts for itself. */
-export function startInterfaceKit(): void {
-  globals.bindPreferenceControls();
-}
 
 /** What runs from the controller's first moment, before anybody is known to be signed in. */
 export function startKit(): void {

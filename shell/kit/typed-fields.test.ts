@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "./number-fields";
-import { ruDates } from "./ru-date-input";
+import { initRuDates } from "./ru-date-input";
 import "./take-back";
 
 afterEach(() => document.body.replaceChildren());
@@ -43,7 +43,7 @@ test.each([
 
 test("whoever comes back to a half typed date types it anew; a click while typing marks nothing", async () => {
   show('<input type="date" value="2026-07-14">');
-  ruDates.initRuDates();
+  initRuDates();
   const text = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(".rudate-edit"));
   await userEvent.click(text);
   await userEvent.keyboard("3.");

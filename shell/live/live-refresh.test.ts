@@ -191,19 +191,20 @@ describe("a tick", () => {
     expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
   });
 
-  test("keeps a rebuilt table where the person has scrolled it meanwhile", async () => {
-    const table = `<div class="table-scroll" style="overflow:auto;width:100px"><p style="width:900px">1</p></div>`;
-    const scroller = () => document.querySelector(".table-scroll") ?? document.body;
-    document.body.innerHTML = table;
+  test("keeps a rebuilt page where the person has scrolled it meanwhile", async () => {
     const { live, reload } = setUp(BY_THE_MINUTE);
+    const content = `<p style="height:9000px">1</p>`;
+    document.body.innerHTML = content;
     reload.mockImplementation(async () => {
-      scroller().scrollLeft = 300;
-      await new Promise((resolve) => scroller().addEventListener("scroll", resolve));
-      document.body.innerHTML = table;
+      scrollTo(0, 300);
+      await new Promise((resolve) => document.addEventListener("scroll", resolve, { once: true }));
+      document.body.innerHTML = "";
+      scrollTo(0, 0);
+      document.body.innerHTML = content;
       return true;
     });
     await live.tick();
-    expect(scroller().scrollLeft).toBe(300);
+    expect(document.documentElement.scrollTop).toBe(300);
   });
 });
 

@@ -11,7 +11,7 @@ let profile: SignedInProfile | null = null;
 let lock: Awaited<ReturnType<typeof loadLock>> | undefined;
 
 /** An observer sees everything and changes nothing. Every writer asks this at the moment of its write. */
-function isReadOnly(): boolean {
+export function isReadOnly(): boolean {
   return profile?.read_only_admin === true || profile?.read_only === true;
 }
 
@@ -22,14 +22,14 @@ async function applyLock(): Promise<void> {
 }
 
 /** Ends when the page is locked for an observer, and at once for everybody else. */
-async function sync(signedIn: SignedInProfile | null): Promise<void> {
+export async function lockForObserver(signedIn: SignedInProfile | null): Promise<void> {
   profile = signedIn;
   document.body.classList.toggle("tarkel-observer-mode", isReadOnly());
   // The page shows without it rather than not at all: the server refuses an observer's writes by itself.
   await applyLock().catch(() => void latePage.then(applyLock));
 }
 
-export const observerMode = publish("TarkelObserverMode", { sync, isReadOnly, canWrite: () => !isReadOnly() });
+export const observerMode = publish("TarkelObserverMode", { isReadOnly });
 
 declare global {
   var TarkelObserverMode: typeof observerMode | undefined;

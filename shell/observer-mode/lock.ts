@@ -2,6 +2,7 @@
 //
 // A control that writes carries `data-requires-write`, which hides it. With the value "shown" it stays on screen, disabled.
 // The fields of whatever carries the mark are disabled too, and a marked form loses its submit button.
+import { i18n } from "../kit/i18n";
 
 /** What a person types or chooses in. */
 const FIELD = "input, select, textarea, [contenteditable]";
@@ -55,7 +56,7 @@ function lock(element: Lockable, kind: Lock): void {
     if (disabled === false) element.disabled = true;
     if (isContentEditable) element.contentEditable = "false";
   }
-  if (![HINT, globalThis.TarkelI18n?.translate(HINT)].includes(element.title)) element.title = HINT;
+  if (![HINT, i18n.translate(HINT)].includes(element.title)) element.title = HINT;
 }
 
 function unlock(element: Lockable): void {

@@ -3,10 +3,10 @@ import { userEvent } from "vitest/browser";
 import type { SignedInProfile } from "../../contracts/profile";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { observerMode } from "./index";
+import { isReadOnly, lockForObserver } from "./index";
 import "../../assets/base.css";
 
-const signIn = (rights: object) => observerMode.sync(rights as SignedInProfile);
+const signIn = (rights: object) => lockForObserver(rights as SignedInProfile);
 const observer = { read_only_admin: true };
 
 let host: HTMLElement;
@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 afterEach(async () => {
-  await observerMode.sync(null);
+  await lockForObserver(null);
   host.remove();
 });
 
@@ -42,7 +42,7 @@ test.each([
   [{}, false],
 ])("%j is an observer: %s", async (rights, expected) => {
   await signIn(rights);
-  expect([observerMode.isReadOnly(), document.body.matches(".tarkel-observer-mode")]).toEqual([expected, expected]);
+  expect([isReadOnly(), document.body.matches(".tarkel-observer-mode")]).toEqual([expected, expected]);
 });
 
 test("writes are hidden, their fields locked, and whatever only reads stays", async () => {

@@ -1,8 +1,8 @@
 // Help mode lights up every ⓘ hint on screen.
 
 import { isRendered } from "../../lib/dom/dom";
-import { globals } from "../../lib/globals";
 import { readStored, writeStored } from "../../lib/storage";
+import { showToast } from "../toast/toast";
 
 const HELP_MODE_KEY = "tkr_help_mode";
 
@@ -21,7 +21,7 @@ export function toggleHelpMode(force?: boolean): boolean {
   writeStored(HELP_MODE_KEY, on ? "1" : "0");
   if (!on) return false;
   const hints = [...document.querySelectorAll(".ui-hint")].filter(isRendered).length;
-  globals.showToast(
+  showToast(
     hints
       ? `Подсказки подсвечены (${hints}) — нажми на ⓘ за пояснением`
       : "Подсказки появятся на аналитических экранах — нажми на ⓘ",

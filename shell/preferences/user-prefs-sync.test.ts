@@ -1,21 +1,21 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import "../state";
-import { globals } from "../../lib/globals";
 import { ACCOUNT_CHANGING, stopOtherTabs } from "../../lib/net/account-change";
 import { readStored, writeStored } from "../../lib/storage";
-import { userPrefsSync } from "./user-prefs-sync";
+import { fetchWithTimeout } from "../network/requests";
+import { state } from "../state";
+import { loadUserPrefs } from "./user-prefs-sync";
+
+vi.mock("../network/requests");
+const read = vi.mocked(fetchWithTimeout);
 
 const NOTE = "tq:dirnote:2026-07";
 const sent = vi.fn<typeof fetch>(async () => Response.json({ ok: true }));
 
 /** The next start of the page, by this account. `prefs` is the account's copy; without it the load fails. */
 async function start(account: string, prefs?: Record<string, string>): Promise<void> {
-  globals.state.profile = { role: "manager", accountId: account.repeat(32) };
-  userPrefsSync.bind({
-    fetchWithTimeout: async () => new Response(null, { status: prefs ? 200 : 503 }),
-    readJsonSafe: async () => ({ ok: Boolean(prefs), prefs }),
-  });
-  await userPrefsSync.loadUserPrefs();
+  state.profile = { role: "manager", accountId: account.repeat(32) };
+  read.mockImplementation(async () => Response.json({ ok: Boolean(prefs), prefs }, { status: prefs ? 200 : 503 }));
+  await loadUserPrefs();
 }
 
 /** The preferences that a change of the layout sends. */
@@ -189,14 +189,11 @@ it.each(["before it reads the preferences", "while it reads them"])(
       await changeAccount();
       await start("a", copy);
     } else {
-      const readJsonSafe = async () => ({ ok: true, prefs: copy });
-      const fetchWithTimeout = async () => {
+      read.mockImplementation(async () => {
         await changeAccount();
-        userPrefsSync.bind({ fetchWithTimeout, readJsonSafe });
-        return new Response();
-      };
-      userPrefsSync.bind({ fetchWithTimeout, readJsonSafe });
-      await userPrefsSync.loadUserPrefs();
+        return Response.json({ ok: true, prefs: copy });
+      });
+      await loadUserPrefs();
     }
 
     noteStamp();

@@ -1,14 +1,17 @@
 // Mirrors layout and appearance choices to the account, so that a person finds the same interface on every device.
 // Screens just write their local keys; what the keys mean is their business.
-import type { Bridge } from "../../contracts/bridge";
 import { principalOf } from "../../lib/domain/identity";
-import { globals } from "../../lib/globals";
+import { expose } from "../../lib/globals";
 import { isAccountChanging } from "../../lib/net/account-change";
+import { readJsonSafe } from "../../lib/net/api";
 import { withinLimit } from "../../lib/net/request";
+import { once } from "../../lib/once";
 import { asRecord, isRecord, parseJson } from "../../lib/parse";
 import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER } from "../../lib/prefs";
-import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
+import { fetchWithTimeout } from "../network/requests";
+import { isReadOnly } from "../observer-mode";
+import { state } from "../state";
 import {
   bringUnsentBack,
   hasUnsent,
@@ -22,14 +25,11 @@ import {
   unsentChanges,
 } from "./unsent-prefs";
 
-type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
-
 const QUIET_MS = 800;
 const SAVE_LIMIT_MS = 20_000;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
 const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
 
-let bridge: PrefsBridge | undefined;
 /** Nothing is sent while the device may hold something else than this account's copy: it would replace that. */
 let savingEnabled = false;
 /** From the first load on, whatever came of it, a change is the present person's own and must outlive the next one. */
@@ -37,12 +37,7 @@ let notingEnabled = false;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 let savesUnderWay = 0;
 
-function bind(next: PrefsBridge): void {
-  if (!bridge) watchStorage();
-  bridge = requireBridge("TarkelUserPrefsSync", next);
-}
-
-function watchStorage(): void {
+const watchStorage = once(() => {
   for (const operation of ["setItem", "removeItem"] as const) {
     const original = Storage.prototype[operation];
     Storage.prototype[operation] = function (key: string, ...value: string[]) {
@@ -51,25 +46,21 @@ function watchStorage(): void {
       if (isOurs && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
       const before = isOurs ? this.getItem(key) : null;
       Reflect.apply(original, this, [key, ...value]);
-      if (!isOurs || before === (value[0] ?? null) || !notingEnabled || isObserving()) return;
+      if (!isOurs || before === (value[0] ?? null) || !notingEnabled || isReadOnly()) return;
       noteChange(key, before);
       if (!PLACE_RE.test(key)) scheduleUserPrefsSave();
     };
   }
   // The account's copy wins at the next start, so a choice made just before leaving has to go out now.
   addEventListener("pagehide", sendWaiting);
-}
+});
 
 function sendWaiting(): void {
   if (maySave() && hasUnsent()) void saveUserPrefs({ keepalive: true });
 }
 
-function isObserving(): boolean {
-  return globalThis.TarkelObserverMode?.isReadOnly() === true;
-}
-
 function maySave(): boolean {
-  return savingEnabled && !isObserving();
+  return savingEnabled && !isReadOnly();
 }
 
 function mirroredKeys(): string[] {
@@ -90,7 +81,7 @@ function saveInTurn(): void {
 
 async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   clearTimeout(saveTimer);
-  if (isObserving()) return;
+  if (isReadOnly()) return;
   savesUnderWay++;
   try {
     const prefs = Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)]));
@@ -130,7 +121,7 @@ function announceHydrated(): void {
   dispatchEvent(new Event("tarkel-user-prefs-hydrated"));
 }
 
-const presentOwner = () => principalOf(globals.state.profile ?? {});
+const presentOwner = () => principalOf(state.profile ?? {});
 const lastOwner = () => readStored(PREFS_OWNER)?.replace(HALF_COPY, "");
 
 /** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
@@ -146,13 +137,14 @@ function changeHands(last: string, owner: string): void {
 }
 
 /** For a start from what the device has: its keys stand, and what is changed in them waits for the next load. */
-function keepUserPrefs(): void {
+export function keepUserPrefs(): void {
+  watchStorage();
   notingEnabled = lastOwner() === presentOwner();
 }
 
 /** The account's copy replaces the device's. What it has not heard of yet, and an appearance that it lacks, are kept and sent. */
-async function loadUserPrefs(): Promise<void> {
-  if (!bridge) throw new Error("TarkelUserPrefsSync bridge is not bound");
+export async function loadUserPrefs(): Promise<void> {
+  watchStorage();
   const [owner, last] = [presentOwner(), lastOwner()];
   let kept: Prefs = {};
   savingEnabled = notingEnabled = false;
@@ -162,8 +154,8 @@ async function loadUserPrefs(): Promise<void> {
     if (isAccountChanging()) return;
     if (last === undefined) writeStored(PREFS_OWNER, owner + HALF_COPY);
     else if (last !== owner) changeHands(last, owner);
-    const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
-    const { ok, prefs } = await bridge.readJsonSafe(response);
+    const response = await fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
+    const { ok, prefs } = await readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs) || isAccountChanging()) return;
     const appearance = localStorage.getItem(PREFS_KEY);
     kept = { ...(!(PREFS_KEY in prefs) && appearance && { [PREFS_KEY]: appearance }), ...takeUnsentOver(prefs) };
@@ -187,15 +179,4 @@ async function loadUserPrefs(): Promise<void> {
   }
 }
 
-export const userPrefsSync = publish("TarkelUserPrefsSync", {
-  bind,
-  keepUserPrefs,
-  loadUserPrefs,
-  saveUserPrefs,
-  scheduleUserPrefsSave,
-  sendWaiting,
-});
-
-declare global {
-  var TarkelUserPrefsSync: typeof userPrefsSync | undefined;
-}
+expose({ sendWaitingPrefs: sendWaiting });

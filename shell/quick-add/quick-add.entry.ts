@@ -6,6 +6,7 @@ import { findElements } from "../../lib/dom/elements";
 import { mayGiveTasks } from "../../lib/domain/task-rights";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
+import { syncFloatingButtons } from "../kit/floating-buttons";
 import { isLinkShown, linkOf } from "../sidebar/links";
 import { writeContextOf } from "./write-context";
 
@@ -90,7 +91,7 @@ export default defineEntry({
       for (const button of buttons) button.hidden = !isAllowed(button.dataset.quickCreate);
       quickAddEmpty.hidden = buttons.some((button) => !button.hidden);
       setOpen(true);
-      globalThis.TarkelFloatingButtons?.sync();
+      syncFloatingButtons();
       buttons.find((button) => !button.hidden)?.focus();
     }
 

@@ -1,5 +1,6 @@
 import type { Host } from "../../contracts/host";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { isReadOnly } from "../observer-mode";
 
 export interface WriteContext {
   actor: string;
@@ -14,7 +15,7 @@ export function writeContextOf({ state, city }: Pick<Host, "state" | "city">): W
   const { profile, portalMode, cities } = state;
   const [actor, code] = [String(profile?.id || profile?.uid || profile?.accountId || ""), city.code()];
   const isWriter = profile && actor !== "" && profile.role !== "employee" && !isReadOnlyProfile(profile) && !portalMode;
-  const isObserving = globalThis.TarkelObserverMode?.isReadOnly() === true;
+  const isObserving = isReadOnly();
   const isWritable = Boolean(isWriter && !isObserving && (profile.is_admin || profile.cities?.length));
   const isActive = cities.some((known) => known.code === code && known.is_active !== false);
   const isOwn = Boolean(profile?.is_admin || profile?.cities?.includes(code));

@@ -1,6 +1,7 @@
 import type { RouteEntry } from "../../contracts/route";
 import { findAroundScreens, screenPages } from "../../lib/dom/in-sight";
 import { currentCityTitle } from "../city-shell/current-city";
+import { isReadOnly } from "../observer-mode";
 import { elements } from "../state";
 import { ROUTES } from "./routes";
 
@@ -58,7 +59,7 @@ export function showRouteFrame(route: string): void {
 
 /** The «+» stands on every screen of whoever may add anything at all. */
 export function updateContextFab(): void {
-  const isShown = !globalThis.TarkelObserverMode?.isReadOnly();
+  const isShown = !isReadOnly();
   document.getElementById("contextFab")?.toggleAttribute("hidden", !isShown);
   document.body.classList.toggle("fab-visible", isShown);
 }

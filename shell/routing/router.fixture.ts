@@ -8,9 +8,7 @@ const startingState = structuredClone(state);
 /** A manager's page with the given state, whose neighbours keep still and whose screens are all ready. */
 export function startPage(fields: Partial<AppState> = {}) {
   Object.assign(state, structuredClone(startingState), { profile: { role: "admin" } }, fields);
-  const still = ["renderCitySwitcher", "presenceTouch", "syncHiringAttendanceService", "safelyRunTarkelMotion"];
-  for (const name of still) vi.stubGlobal(name, () => undefined);
-  vi.stubGlobal("currentCityTitle", () => "");
+  for (const name of ["presenceTouch", "syncHiringAttendanceService"]) vi.stubGlobal(name, () => undefined);
   const screens = {
     ensure: vi.fn<ScreenSource["ensure"]>(async () => true),
     screenOf: vi.fn<ScreenSource["screenOf"]>(),

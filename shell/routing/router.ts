@@ -4,13 +4,14 @@ import { warnOnFailure } from "../../lib/async";
 import { findInSight } from "../../lib/dom/in-sight";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
-import { publish } from "../../lib/publish";
 import { closeLeftQuestions, mayChangeAddress } from "../../lib/screen/kept-dialogs";
 import { writeStored } from "../../lib/storage";
 import { closeCitySwitcher, renderCitySwitcher } from "../city-shell/switcher";
+import { safelyRunTarkelMotion } from "../kit/motion/start";
 import { enterLayout } from "../layout-editor";
 import { liveRefresh } from "../live/live-refresh";
 import { beginRoute, routeEpoch } from "../on-screen";
+import { applyHiringOnlyAccess } from "../screen-access";
 import { state } from "../state";
 import { chooseRoute, LAST_ROUTE_KEY, replaceFragment } from "./route-choice";
 import { showRouteFrame, updateContextFab } from "./route-frame";
@@ -75,7 +76,7 @@ function open(route: string, timing: ScreenTimingToken | null): void {
   closeCitySwitcher();
   updateContextFab();
   if (!isHiringOnly(state.profile)) globals.presenceTouch();
-  globalThis.TarkelScreenAccess?.applyHiringOnlyAccess();
+  applyHiringOnlyAccess();
 
   resume.restoreLoadedPosition(route, loads);
   Promise.allSettled(loads).then((outcomes) => {
@@ -150,7 +151,7 @@ export async function applyRoute(): Promise<RouteResult> {
   latestNavigation = changeRoute();
   const result = await latestNavigation;
   globals.syncHiringAttendanceService({ reuseFresh: true });
-  globals.safelyRunTarkelMotion((motion) => motion.onRouteSettled(state.route));
+  safelyRunTarkelMotion((motion) => motion.onRouteSettled(state.route));
   return result;
 }
 
@@ -158,13 +159,6 @@ export async function waitForLatestRoute(): Promise<RouteResult> {
   const navigation = latestNavigation;
   await Promise.allSettled([navigation]);
   return navigation === latestNavigation ? navigation : waitForLatestRoute();
-}
-
-/** For the city shell and the command palette, until they import `visits` and this module. */
-publish("TarkelAppRouter", { ...visits, waitForLatestRoute });
-
-declare global {
-  var TarkelAppRouter: (typeof visits & { waitForLatestRoute: typeof waitForLatestRoute }) | undefined;
 }
 
 expose({ ROUTES, applyRoute, waitForLatestRoute, firstLoads: visits.firstLoads, showRouteFrame });

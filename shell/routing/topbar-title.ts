@@ -1,4 +1,5 @@
 import { KNOWN_CITIES } from "../../lib/settings";
+import { sourceText } from "../kit/i18n/page-translation";
 import { state } from "../state";
 
 /** A phone's top bar has room for a few letters only; the full title stays in the page for screen readers. */
@@ -35,7 +36,7 @@ export function topbarCityShortTitle(value: unknown): string {
 function syncTopbarCityShortTitle(): void {
   const element = document.getElementById("routeTitle");
   if (!element) return;
-  const full = (globalThis.TarkelI18n?.sourceText(element) ?? element.textContent).trim();
+  const full = sourceText(element).trim();
   const short = topbarCityShortTitle(full);
   for (const [name, text] of Object.entries({ "data-mobile-title": short, title: full, "aria-label": full })) {
     if (short && short !== full) element.setAttribute(name, text);

@@ -1,86 +1,64 @@
 // Shows each profile its own navigation. A hidden entry protects nothing: the server tests every request.
-import type { Bridge } from "../../contracts/bridge";
-import type { SignedInProfile } from "../../contracts/profile";
+import { expose } from "../../lib/globals";
 import { PREFS_KEY } from "../../lib/prefs";
-import { publish } from "../../lib/publish";
+import { state } from "../state";
 import { applyHiringLockdown, setShown } from "./hiring-lockdown";
-import { type MobileRole, type Rights, rightsOf } from "./rights";
+import { rightsOf } from "./rights";
 import { renderTabBar } from "./tab-bar";
 import { renderTabSettings, wireTabSettings } from "./tab-settings";
 
-type AccessBridge = Bridge<"getState"> & { navigate(route: string): void };
+export const rights = () => rightsOf(state.profile);
 
-let bridge: AccessBridge | undefined;
-
-function rights(profile: SignedInProfile | null | undefined = bridge?.getState().profile): Rights {
-  return rightsOf(profile);
+export function applyHiringOnlyAccess(): void {
+  applyHiringLockdown(rights());
 }
 
 /** Shows or hides a screen's entries, and leads a person who may not see it away from it. */
 function guard(route: string, entries: string, allowed: boolean, fallback = "summary"): void {
   setShown(entries, allowed);
-  if (!allowed && bridge?.getState().route === route) bridge.navigate(fallback);
-  // An entry that every profile gets is still none of a recruiter's.
-  applyHiringOnlyAccess();
+  if (!allowed && state.route === route) location.hash = fallback;
 }
 
-function applyHiringOnlyAccess(): void {
-  applyHiringLockdown(rights());
-}
+const applyGoalsAccess = () => guard("goals", "#goalsNavItem", false, "team");
 
-function applyRoleMobileNavigation(): MobileRole {
+export function applyRoleMobileNavigation(): void {
   const current = rights();
   const bar = document.querySelector<HTMLElement>(".bottom-tabbar");
   wireTabSettings(rights, applyRoleMobileNavigation);
   renderTabSettings(current);
-  if (bar) bar.hidden = current.mobileRole === "employee";
-  if (bar && !bar.hidden) {
-    renderTabBar(bar, current, bridge?.getState().route);
-    applyHiringOnlyAccess();
-  }
-  return current.mobileRole;
+  if (!bar) return;
+  bar.hidden = current.mobileRole === "employee";
+  if (bar.hidden) return;
+  renderTabBar(bar, current, state.route);
+  applyHiringOnlyAccess();
 }
 
-function followOtherTab({ key }: StorageEvent): void {
-  if (key === PREFS_KEY) applyRoleMobileNavigation();
+export function applyScreenAccess(): void {
+  const { dir, regional, present, history, integrity, approvals } = rights();
+  guard("dir", ".nav-item-dir", dir);
+  guard("regional", ".nav-item-regional", regional);
+  guard("leaderboard", "#leaderboardNavItem, #leaderboardBetaNavItem", present);
+  guard("history", "#historyNavItem", history);
+  guard("integrity", "#integrityNavItem", integrity);
+  applyGoalsAccess();
+  guard("approvals", "#approvalsNavItem, #approvalsTopButton", approvals);
+  applyRoleMobileNavigation();
+  // An entry that every profile gets is still none of a recruiter's.
+  applyHiringOnlyAccess();
 }
 
-const operations = Object.freeze({
+addEventListener("tarkel-user-prefs-hydrated", applyRoleMobileNavigation, true);
+addEventListener("storage", ({ key }) => key === PREFS_KEY && applyRoleMobileNavigation());
+
+expose({
   canViewApprovals: () => rights().approvals,
-  canSeeDir: () => rights().dir,
   canSeeHistory: () => rights().history,
   canSeeIntegrity: () => rights().integrity,
-  canSeeGoals: (): boolean => false,
+  canSeeGoals: () => false,
   canApprove: () => rights().approve,
   canSeeAnalytics: () => rights().analytics,
-  isAdminUser: () => rights().admin,
-
-  applyDirAccess: () => guard("dir", ".nav-item-dir", rights().dir),
-  applyRegionalAccess() {
-    guard("regional", ".nav-item-regional", rights().regional);
-    applyRoleMobileNavigation();
-  },
-  applyLeaderboardAccess: () => guard("leaderboard", "#leaderboardNavItem, #leaderboardBetaNavItem", rights().present),
-  applyHistoryAccess: () => guard("history", "#historyNavItem", rights().history),
-  applyIntegrityAccess: () => guard("integrity", "#integrityNavItem", rights().integrity),
-  applyGoalsAccess: () => guard("goals", "#goalsNavItem", false, "team"),
-  applyApprovalsAccess: () => guard("approvals", "#approvalsNavItem, #approvalsTopButton", rights().approvals),
-});
-
-function bind(next?: AccessBridge): typeof operations {
-  bridge = next;
-  addEventListener("tarkel-user-prefs-hydrated", applyRoleMobileNavigation, true);
-  addEventListener("storage", followOtherTab);
-  return operations;
-}
-
-export const screenAccess = publish("TarkelScreenAccess", {
-  bind,
   canUseRecruiting: () => rights().recruiting,
-  applyHiringOnlyAccess,
+  isAdminUser: () => rights().admin,
+  applyGoalsAccess,
   applyRoleMobileNavigation,
 });
-
-declare global {
-  var TarkelScreenAccess: typeof screenAccess | undefined;
-}

@@ -3,17 +3,14 @@ import type { SignedInProfile } from "../../contracts/profile";
 import { readPrefs, writePrefs } from "../../lib/prefs";
 import { find, showPartials } from "../../page/page.fixture.ts";
 import { state } from "../state";
-import { screenAccess } from "./index";
+import { applyHiringOnlyAccess, applyScreenAccess, rights } from "./index";
 
 const GUARDED = ["dir", "regional", "approvals", "recruiting", "leaderboard", "goals", "history", "integrity"];
 const OBSERVER = { read_only_admin: true, can_view_all: true };
 
-const navigate = vi.fn();
-const access = screenAccess.bind({ getState: () => state, navigate });
-
 function signIn(profile: SignedInProfile): void {
   state.profile = { role: "manager", ...profile };
-  for (const [name, apply] of Object.entries(access)) if (/^apply.*Access$/.test(name)) Reflect.apply(apply, null, []);
+  applyScreenAccess();
 }
 
 function shown(selector: string): string[] {
@@ -27,7 +24,7 @@ const tick = (route: string) => find(`[data-mobile-nav-pin][value=${route}]`).cl
 
 beforeEach(async () => {
   writePrefs({});
-  navigate.mockClear();
+  location.hash = "";
   state.route = "today";
   await showPartials("sidebar", "topbar", "modules/settings/look.html");
   document.body.insertAdjacentHTML("beforeend", '<nav class="bottom-tabbar" hidden></nav>');
@@ -66,31 +63,27 @@ test.each<[SignedInProfile, string, string]>([
 
 test("some flags count only as the boolean true", () => {
   signIn(JSON.parse('{"can_view_regional":"1","regional_cities":["aksai"],"read_only":1,"can_approve":1}'));
-  expect([shown(".nav-item").includes("regional"), screenAccess.canUseRecruiting(), access.canApprove()]).toEqual([
-    true,
-    false,
-    true,
-  ]);
+  expect([rights().regional, rights().recruiting, rights().approve]).toEqual([true, false, true]);
 });
 
 test("an observer sees approvals and analytics but approves nothing", () => {
   signIn({ ...OBSERVER, can_approve: true });
-  expect([access.canViewApprovals(), access.canSeeAnalytics(), access.canApprove()]).toEqual([true, true, false]);
+  expect([rights().approvals, rights().analytics, rights().approve]).toEqual([true, true, false]);
 });
 
 test.each([
-  ["dir", [["summary"]]],
-  ["goals", [["team"]]],
-  ["history", []],
-])("a manager on %s is led to %j", (route, targets) => {
+  ["dir", "#summary"],
+  ["goals", "#team"],
+  ["history", ""],
+])("a manager on %s is led to «%s»", (route, target) => {
   state.route = route;
   signIn({});
-  expect(navigate.mock.calls).toEqual(targets);
+  expect(location.hash).toBe(target);
 });
 
 test("a recruiter keeps three screens, the password and the way out, however often it is applied", () => {
   signIn({ access_role: "recruiter" });
-  screenAccess.applyHiringOnlyAccess();
+  applyHiringOnlyAccess();
   find("#profileMenu").hidden = false;
   expect(shown(".nav-item")).toEqual(["recruiting", "interviews", "leads"]);
   expect(shown(".profile-menu-item")).toEqual(["Сменить пароль", "Выйти из всех аккаунтов"]);

@@ -2,6 +2,7 @@ import type { Html } from "../../contracts/html";
 import { isBooting } from "../../lib/dom/first-frame";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { hydrateIcons } from "../kit/icons";
 import type { Rights } from "./rights";
 import { barMode, classicRoutes, MOBILE_NAV_CATALOG, pinnedRoutes, type TabRoute } from "./tab-choice";
 
@@ -34,5 +35,5 @@ export function renderTabBar(bar: HTMLElement, rights: Rights, openRoute: string
   document.body.classList.toggle("has-tabbar-menu", hasMore);
   bar.querySelector("[data-mobile-more]")?.addEventListener("click", openDrawer);
   // The start-up draws the first screen's icons itself, and a laptop shows no bar.
-  if (!isBooting()) globalThis.TarkelIcons?.hydrate(bar);
+  if (!isBooting()) hydrateIcons(bar);
 }

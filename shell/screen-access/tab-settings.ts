@@ -1,8 +1,10 @@
 // The card "Нижняя панель телефона" of the settings.
+
 import type { Html } from "../../contracts/html";
 import { closest } from "../../lib/dom/dom";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { hydrateIcons } from "../kit/icons";
 import { setShown } from "./hiring-lockdown";
 import type { Rights } from "./rights";
 import {
@@ -65,7 +67,7 @@ export function renderTabSettings(rights: Rights): void {
   const focused = host.querySelector(":focus")?.getAttribute("value");
   host.innerHTML = settingsHtml(rights).markup;
   host.dataset.mobileNavRole = rights.mobileRole;
-  globalThis.TarkelIcons?.hydrate(host);
+  hydrateIcons(host);
   if (focused) host.querySelector<HTMLElement>(`[value="${CSS.escape(focused)}"]`)?.focus({ preventScroll: true });
 }
 

@@ -1,6 +1,6 @@
 import type { ToastKind } from "../../contracts/globals/shell";
 import { isPauseOver } from "../../lib/async";
-import { globals } from "../../lib/globals";
+import { safelyRunTarkelMotion } from "../kit/motion/start";
 import { liveRefresh } from "../live/live-refresh";
 import { elements, state } from "../state";
 import { placeToast } from "./toast-place";
@@ -102,7 +102,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   if (kind === "news") show(toast);
   else bringToFront(toast);
   toast.addEventListener("click", hideToast);
-  if (kind === "success" && !onHome) globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
+  if (kind === "success" && !onHome) safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 
   clearTimeout(hideTimer);
   hideTimer = setTimeout(hideToast, kind === "success" && onHome ? 3000 : SHOWN_MS[kind]);

@@ -1,38 +1,23 @@
 // For the event handlers of a board whose screen is not built: its markup is written by hand in the test.
 import { beforeEach } from "vitest";
-import type { Bridge, BridgeMember } from "../../contracts/bridge";
-import { forward } from "../../lib/bridge";
 import { state } from "../../shell/state";
 
 export { state };
 
-/** What the handlers asked of the screens, in order. Questions that only read something are left out. */
+/** What the handlers asked for, in order. */
 export const calls: unknown[][] = [];
 export const answers = new Map<string, (...args: unknown[]) => unknown>();
 
-const QUESTIONS = /^(cityDateIso|current\w+|can\w+|\w+Active|applyRoute)$/;
 const FIRST_STATE = structuredClone(state);
 
 document.body.innerHTML = `
   <div class="app-shell"><nav class="sidebar"><a class="nav-item" href="#team">Команда</a></nav><main></main></div>`;
-
-/** A bridge whose calls are only noted. */
-export function notingBridge<const Names extends BridgeMember>(names: readonly Names[]): Bridge<Names> {
-  for (const name of names) {
-    Reflect.set(globalThis, name, (...args: unknown[]) => {
-      if (!QUESTIONS.test(name)) calls.push([name, ...args.map((arg) => (arg instanceof Event ? arg.type : arg))]);
-      return answers.has(name) ? answers.get(name)?.(...args) : Promise.resolve();
-    });
-  }
-  return forward(...names);
-}
 
 beforeEach(() => {
   for (const name of Object.keys(state)) Reflect.deleteProperty(state, name);
   Object.assign(state, structuredClone(FIRST_STATE), { summaryCity: "primorsk" });
   calls.length = 0;
   answers.clear();
-  answers.set("cityDateIso", () => "2026-07-16").set("currentMonthStr", () => "2026-07");
   localStorage.clear();
   history.replaceState(null, "", "#start");
 });

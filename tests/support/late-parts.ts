@@ -5,7 +5,7 @@ import { startStopwatch } from "./stopwatch";
 
 /** Movable buttons, pasting and motion have come; the shell's timers were set just before. */
 export async function untilLatePage(page: Page): Promise<void> {
-  await page.waitForFunction(() => Boolean(globalThis.TarkelFloatingButtons));
+  await page.waitForFunction(() => document.querySelector(".tarkel-floating-button") !== null);
 }
 
 /** A part that starts by itself, such as "presence", has come. */

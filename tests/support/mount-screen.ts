@@ -28,10 +28,12 @@ import { runLatePage } from "../../lib/net/late-page";
 import { isDeviceOnly } from "../../lib/net/silent-line";
 import type { TestPage } from "../../scripts/build/test-page";
 import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
+import { setInitialDate } from "../../shell/business-date";
 import { askConfirm, bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
 import { fetchScoped } from "../../shell/network/requests";
+import { lockForObserver } from "../../shell/observer-mode";
 import { beginRoute, captureShipmentContext, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
@@ -107,9 +109,9 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   const summaryCity = city ?? cities[0]?.code ?? "";
   Object.assign(globals.state, structuredClone(blankState), { profile, portalMode, cities, summaryCity });
   globals.state.authenticatedProfileAt = Date.now();
-  await globalThis.TarkelObserverMode?.sync(profile);
+  await lockForObserver(profile);
   globalThis.TarkelOfflineReads?.bind({ state: globals.state, getEpoch: screenOfRead });
-  globals.setInitialDate();
+  setInitialDate();
   const offline = globalThis.TarkelPWA;
   // As in a new page: not paused, the identity remembered, and what waits on the device on its way.
   if (offline) Object.assign(offline.PWA, { paused: false, hiringOfflineIdentity: null, reminderAuthority: null });

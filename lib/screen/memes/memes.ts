@@ -11,7 +11,6 @@ import { gamifReduceMotion } from "../../dom/less-motion";
 import { parseGamifConfig } from "../../domain/gamif-config";
 import { DEFAULT_MEMES, MEME_CATALOG, type Meme, memeFiles, resolveAsset } from "../../domain/leaderboard-memes";
 import { asRecord } from "../../parse";
-import { publish } from "../../publish";
 import "./memes.css";
 
 const FOLDER = "/assets/memes/leaderboards/";
@@ -117,7 +116,7 @@ async function loadSlots(): Promise<MemeSlots> {
   }
 }
 
-export const leaderboardMemes = publish("TarkelLeaderboardMemes", {
+export const leaderboardMemes = {
   catalog: MEME_CATALOG,
   defaults: DEFAULT_MEMES,
   resolveAsset,
@@ -125,4 +124,4 @@ export const leaderboardMemes = publish("TarkelLeaderboardMemes", {
   pickerPreviewHtml,
   loadSlots,
   hydrate,
-});
+};

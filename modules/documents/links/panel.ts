@@ -6,6 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { isWebAddress, type LinkToken, type QuickLinks, quickLinkCurrentValue } from "./record";
 
 interface PanelLook {
@@ -19,8 +20,6 @@ const GROUPS = [
   { kind: "tg", service: "telegram", label: "Telegram" },
   { kind: "vk", service: "vk", label: "ВКонтакте" },
 ] as const;
-
-const brand = (service: string) => globalThis.TarkelServiceBrandIcons?.html(service) ?? icon("link");
 
 function pencilHtml(marks: Marks): Html {
   return iconButtonHtml({ label: "Изменить ссылку", icon: "pencil", kind: "quiet", isSmall: true, marks });
@@ -49,7 +48,7 @@ function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, service:
   const url = quickLinkCurrentValue(links, token);
   if (url) {
     const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true });
-    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${brand(service)}${label}`)}${pencil}</span>`;
+    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${serviceBrandHtml(service)}${label}`)}${pencil}</span>`;
   }
   const marks = { "data-qlink-edit": token, "data-requires-write": true };
   return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });

@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { maxHref, telHref, waPhone } from "../../../lib/domain/phone";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import "./contacts.css";
 
 export interface WaTemplate {
@@ -18,8 +19,6 @@ export interface WaTemplate {
 export interface WaMessage extends WaTemplate {
   isSuggested: boolean;
 }
-
-export const brandHtml = (service: string) => html`${globalThis.TarkelServiceBrandIcons?.html(service)}`;
 
 /** Filled for the card, those of its status first. `more` are further merge fields, by their bare names. */
 export function waMessages(
@@ -65,7 +64,7 @@ function waMenuHtml(card: HiringCard, messages: readonly WaMessage[]): Html {
     ({ code, label, text, isSuggested }) =>
       html`<a class="menu-item${isSuggested ? " is-suggested" : ""}" href="${waHref(card, text)}" target="_blank" rel="noopener noreferrer" data-wa-template="${code}">${label}</a>`,
   );
-  return html`<details class="wa-menu" name="wa-menu"><summary class="btn btn-sm">${brandHtml("whatsapp")}WhatsApp</summary><div class="menu">${items}</div></details>`;
+  return html`<details class="wa-menu" name="wa-menu"><summary class="btn btn-sm">${serviceBrandHtml("whatsapp")}WhatsApp</summary><div class="menu">${items}</div></details>`;
 }
 
 /** `more` follows them in the same row. */
@@ -75,8 +74,8 @@ export function contactLinksHtml(card: HiringCard, messages: readonly WaMessage[
   return html`<div class="hire-contacts">
     ${call && html`<a class="btn btn-sm" href="${call}">${icon("phone")}Позвонить</a>`}
     ${waMenuHtml(card, messages)}
-    ${outsideLinkHtml(maxHref(card.phone), html`${brandHtml("max")}<span>МАКС</span>`)}
-    ${outsideLinkHtml(telegramHref(card), html`${brandHtml("telegram")}Telegram`)}
+    ${outsideLinkHtml(maxHref(card.phone), html`${serviceBrandHtml("max")}<span>МАКС</span>`)}
+    ${outsideLinkHtml(telegramHref(card), html`${serviceBrandHtml("telegram")}Telegram`)}
     ${more}
   </div>`;
 }
@@ -85,6 +84,6 @@ export function contactLinksHtml(card: HiringCard, messages: readonly WaMessage[
 export function quickContactsHtml(card: HiringCard, [first]: readonly WaMessage[]): Html {
   const call = telHref(card.phone);
   if (!call) return html``;
-  return html`${first && outsideLinkHtml(waHref(card, first.text), brandHtml("whatsapp"), "WhatsApp")}
+  return html`${first && outsideLinkHtml(waHref(card, first.text), serviceBrandHtml("whatsapp"), "WhatsApp")}
     <a class="btn btn-quiet btn-sm btn-icon" href="${call}" title="Позвонить" aria-label="Позвонить">${icon("phone")}</a>`;
 }

@@ -19,7 +19,7 @@ import { stripHtml } from "../../../lib/screen/look/figures";
 import { panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { animateCountUp } from "../../../lib/screen/motion/motion";
 import { createRead } from "../../../lib/screen/read";
-import { brandHtml } from "../contacts/links";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { leadTone } from "./tones";
 
 const COUNT_UP_MS = 650;
@@ -77,7 +77,7 @@ function stagesHtml({ stages, totalLeads }: HiringFunnel) {
 function sourcesHtml({ sources }: HiringFunnel) {
   if (!sources.length) return html`<p class="note">Источники не заполнены</p>`;
   const rows = sources.map(({ source, total, conversionPct }) => ({
-    label: html`<span class="lead-facts">${brandHtml(source)}${LEAD_SOURCE_MAP[source] ?? source}</span>`,
+    label: html`<span class="lead-facts">${serviceBrandHtml(source)}${LEAD_SOURCE_MAP[source] ?? source}</span>`,
     value: total,
     after: `лид. · ${decimal(conversionPct)}%`,
   }));

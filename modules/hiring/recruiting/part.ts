@@ -42,7 +42,7 @@ export function createRecruiting(hiring: Hiring): Part {
   /** Stays until the next action: the live refresh must not wipe it before it is read. */
   let actionProblem = "";
   let clock = 0;
-  const isAllowed = () => globalThis.TarkelScreenAccess?.canUseRecruiting() ?? false;
+  const isAllowed = () => globals.canUseRecruiting();
   const granted = () => host.state.cities.map(({ code }) => code);
   const read = createRead(host, {
     url: () => (isAllowed() && granted().length > 0 ? "/api/recruiting/workspace?city=all" : undefined),

@@ -14,6 +14,7 @@ import { createForm } from "../../../lib/screen/form";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { report } from "../../../lib/screen/outcome";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { publishHiringChange } from "../reads/changes";
 import { type CityCatalog, createCatalog } from "../sources/catalog";
 
@@ -34,12 +35,12 @@ const sourceText = ({ label, enabled }: Values) => `${label} · ${enabled ? "В�
 function rowHtml(source: HiringSource, { canEdit, city }: CityCatalog): Html {
   const { id, code, label, builtin, enabled } = source;
   const isEditable = canEdit && source.editable && !builtin;
-  const brand = globalThis.TarkelDateContactUtils?.serviceBrandHtml(code);
+  const brand = serviceBrandHtml(code);
   const shared = source.scope === "global" && !isEditable ? "Общий источник · только просмотр" : code;
   return html`<div class="${classes("hire-source-row", !enabled && "is-disabled")}" data-city="${city}"
     data-hire-source-row="${code}" data-hire-source-id="${id}" data-hire-source-editable="${Number(isEditable)}">
-    <span class="${classes("hire-source-icon", Boolean(brand?.markup) && "is-brand")}" data-source-code="${code.toLowerCase()}">${
-      brand?.markup ? brand : icon(SOURCE_ICONS[code.toLowerCase()]?.icon ?? "radio-tower")
+    <span class="${classes("hire-source-icon", Boolean(brand.markup) && "is-brand")}" data-source-code="${code.toLowerCase()}">${
+      brand.markup ? brand : icon(SOURCE_ICONS[code.toLowerCase()]?.icon ?? "radio-tower")
     }</span>
     <div class="field">
       <input class="input" name="label" value="${label}" maxlength="80" autocomplete="off"

@@ -6,6 +6,7 @@ import type { Reply } from "../../../contracts/reply";
 import { creationKeyOf } from "../../../lib/domain/draft-key";
 import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { exchange, withQuery } from "../../../lib/net/api";
+import { server } from "../../../lib/net/direct";
 import { asRecord, asText } from "../../../lib/parse";
 import { pwaHiringActionsSnapshot } from "../outbox/confirmations";
 import { pwaEnqueue } from "../outbox/enqueue";
@@ -91,10 +92,9 @@ async function store({ path, body, meta }: OutboxWrite, fence: Fence, profile: S
 
 /** The very body that would have waited, so that the server knows a repeat of either. */
 async function sendDirectly(write: OutboxWrite, fence: Fence): Promise<Reply> {
-  const transport = { request: (url: RequestInfo | URL, init?: RequestInit) => fetch(url, init), ...host() };
   const init = { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(write.body) };
   const answer = await demandCreateProtocol(write.body)
-    .then(() => exchange(transport, write.path, init))
+    .then(() => exchange(server, write.path, init))
     .catch(() => undefined);
   if (!answer || answer.reply.receiptUnknown) throw new Error(UNCONFIRMED);
   const { response, reply } = answer;

@@ -1,9 +1,8 @@
 import type { FinanceOffline, OfflineContextEntry } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
-import { withQuery } from "../../../lib/net/api";
+import { readJsonSafe, withQuery } from "../../../lib/net/api";
 import { withinLimit } from "../../../lib/net/request";
 import { asRecord, asText } from "../../../lib/parse";
-import { host } from "./host";
 import { read } from "./read";
 import { request as queueCommand } from "./request";
 
@@ -27,7 +26,7 @@ async function readContext(kind: string, city: string): Promise<OfflineContextEn
   const readPath = withQuery("/api/finance/offline-context", { kind, city });
   const { isOk, value } = await withinLimit(CONTEXT_LIMIT_MS, undefined, async (signal) => {
     const response = await read(readPath, { cache: "no-store", signal });
-    const value = await host().readJsonSafe(response);
+    const value = await readJsonSafe(response);
     signal.throwIfAborted();
     return { isOk: response.ok, value };
   }).catch((error) => {

@@ -3,10 +3,11 @@ import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { pathName } from "../../../lib/domain/offline-catalogue";
 import { type Answer, exchange, isSavedCopy, withQuery } from "../../../lib/net/api";
+import { server } from "../../../lib/net/direct";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asText } from "../../../lib/parse";
 import { demandPredecessor } from "./chain";
-import { actor, demand, guard, host, outbox } from "./host";
+import { actor, demand, guard, outbox } from "./host";
 import { capabilities } from "./leases";
 
 const FINANCE_KINDS: unknown[] = ["payroll", "expenses", "director", "penalty"];
@@ -44,9 +45,7 @@ function verificationPath(write: OutboxWrite): string {
 
 /** A saved copy proves nothing. */
 async function fresh(path: string): Promise<Answer> {
-  const answer = await exchange({ request: (url, init) => fetch(url, init), readJsonSafe: host().readJsonSafe }, path, {
-    cache: "no-store",
-  });
+  const answer = await exchange(server, path, { cache: "no-store" });
   if (isSavedCopy(answer)) throw new Error("Нет сети — проверь подключение и повтори");
   return answer;
 }

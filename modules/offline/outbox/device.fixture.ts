@@ -129,7 +129,6 @@ export async function openDevice(profile = MANAGER) {
   pwa.bind({
     getState: () => state as AppState,
     getElements: () => ({}) as PageElements,
-    readJsonSafe: (response) => response.json().catch(() => ({ ok: false, receiptUnknown: true })),
     showToast: (message) => void toasts.push(message),
     refreshDayStatus,
     flushWorkdayPending: async () => true,

@@ -119,7 +119,7 @@ test.each([
     new Response("<html>", { status: 404 }),
     "pending",
     5000,
-    "Сервер временно недоступен (404)",
+    "Нет подтверждения сервера (404)",
   ],
   ["200 without ok", refusal(200), "pending", 5000, "Сервер временно недоступен (200)"],
   ["422", refusal(422), "failed", undefined, "Запись отклонена (422)"],
@@ -402,7 +402,7 @@ test("a check leaves the outbox only on the proof of its own sum", async () => {
   const waitsFor = async () => (await pwa.pwaQueueAll()).map(({ status, lastError }) => `${status}: ${lastError}`);
   far.meddle = ({ path }, answer) => (path === "/api/my/check" ? new Response("<html>Вход в Wi-Fi") : answer());
   await flush();
-  expect(await waitsFor()).toEqual(["pending: Сервер временно недоступен (200)"]);
+  expect(await waitsFor()).toEqual(["pending: Нет подтверждения сервера (200)"]);
   far.meddle = async (_request, answer) => new Response((await answer().text()).replace("150000", "15000"));
   await wait(5000);
   expect(await waitsFor()).toEqual([expect.stringMatching(/^pending: .*без проверяемого/)]);

@@ -1,10 +1,10 @@
 import type { OutboxEntry, OutboxKind, WriteBody } from "../../../contracts/outbox";
-import { type Answer, UPLOAD_LIMIT_MS, uploadTimeMs } from "../../../lib/net/api";
+import { type Answer, readJsonSafe, UPLOAD_LIMIT_MS, uploadTimeMs } from "../../../lib/net/api";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asText } from "../../../lib/parse";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { presentHooks } from "./owners";
-import { host, PWA } from "./state";
+import { PWA } from "./state";
 
 const DAMAGED = "Файл в очереди повреждён";
 const USUAL_LIMIT_MS = 20_000;
@@ -68,7 +68,7 @@ async function request(entry: OutboxEntry, mayLeave: () => boolean, signal: Abor
   };
   const headers = { "Content-Type": "application/json", ...protocol };
   const response = await fetch(entry.path, { method: methodOf(entry), headers, body, signal });
-  return { response, reply: response.status === 401 ? {} : await host().readJsonSafe(response) };
+  return { response, reply: response.status === 401 ? {} : await readJsonSafe(response) };
 }
 
 /** One request within its kind's time, which also covers reading its files. A pause aborts it. */

@@ -3,6 +3,7 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { type Answer, exchange, withQuery } from "../../../lib/net/api";
+import { server } from "../../../lib/net/direct";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { isCheckOf } from "./authority";
@@ -13,7 +14,6 @@ import { pwaDistrustIdentity } from "./identity-record";
 import { familyOfRow, pwaShiftWrite } from "./kinds";
 import { loadHooks } from "./owners";
 import { isOneCity, pwaHiringActorId, pwaHiringCommandActor, pwaScopedCanWrite } from "./rights";
-import { host } from "./state";
 
 /**
  * The questions to the live server just before a write leaves. True sends it, false passes it over for now, and an
@@ -24,8 +24,7 @@ export const PROBE_LIMIT_MS = 8000;
 const INCOMPATIBLE = "Ожидаем совместимую версию сервера. Запись сохранена на устройстве";
 
 export function probe(path: string, signal?: AbortSignal): Promise<Answer> {
-  const transport = { request: (url: RequestInfo | URL, init?: RequestInit) => fetch(url, init), ...host() };
-  return exchange(transport, path, { cache: "no-store", signal }, PROBE_LIMIT_MS);
+  return exchange(server, path, { cache: "no-store", signal }, PROBE_LIMIT_MS);
 }
 
 export const isDenied = ({ status }: Response) => status === 401 || status === 403;

@@ -4,6 +4,7 @@ import type { DocumentFolder, DocumentsLevelReply } from "../../../contracts/doc
 import type { DocumentFolderManifest } from "../../../contracts/offline-resources";
 import type { TaskListReply } from "../../../contracts/tasks";
 import { startInProcess } from "../../../server/in-process";
+import { initRuDates } from "../../../shell/kit/ru-date-input";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { present, pwa } from "../resources/resources.fixture";
 import { composeChecklist } from "./checklist";
@@ -98,7 +99,7 @@ test.each([
   [".rudate-edit", "Введите дату полностью: дд.мм.гггг"],
 ])("%s half typed is named, not queued as none", async (selector, problem) => {
   await openTasks("manager");
-  globalThis.TarkelRuDates?.initRuDates();
+  initRuDates();
   await dialog.getByText("Изменить задачу").click();
   await vi.waitFor(() => {
     const field = present(document.querySelector<HTMLInputElement>(`[data-task-form=edit] ${selector}`));

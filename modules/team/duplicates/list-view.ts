@@ -6,11 +6,11 @@ import { formatNumber } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { dupMergePreviewHtml, type Panel } from "./preview-view";
 import type { MergeResult } from "./replies";
 
-const brandChip = (brand: string, label: string) =>
-  chipHtml([globalThis.TarkelDateContactUtils?.serviceBrandHtml(brand), label]);
+const brandChip = (brand: string, label: string) => chipHtml([serviceBrandHtml(brand), label]);
 
 function memberHtml({ id, name, status, phone, isKeep, hasTg, hasVk, shifts, checks }: DuplicateMember): Html {
   const badge = [

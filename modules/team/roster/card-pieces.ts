@@ -8,6 +8,7 @@ import { maxHref, telHref, waPhone } from "../../../lib/domain/phone";
 import { EQUIP_KIND_MAP } from "../../../lib/domain/stock-tables";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 
 export interface CardFacts {
   employee: RosterEmployee;
@@ -61,7 +62,7 @@ export function editingHtml(): Html {
 export function contactsOf({ phone, telegram }: RosterEmployee) {
   const messenger = (brand: string, href: string): Contact => ({
     href,
-    mark: html`${globalThis.TarkelDateContactUtils?.serviceBrandHtml(brand)}`,
+    mark: html`${serviceBrandHtml(brand)}`,
     opensApart: true,
   });
   const handle = telegram.replace(/^@/, "");

@@ -5,6 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { dottedDate } from "../../../lib/domain/dates";
 import { formatMinor } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { state } from "../page";
 import { checkDeliveryTime, isFromTelegram, sourceMessageLink } from "./incident-rules";
 
@@ -69,7 +70,7 @@ export function checkDeliveryFacts(item: CheckDeliveryItem): Html {
     ["Состояние", STATE_LABELS.get(item.status) ?? (item.status || "Неизвестно")],
     ["Время источника", sourceTime(item.eventAt, item.city)],
     ["Рабочая дата", dottedDate(item.businessDate) || "Не определена"],
-    ["Канал", html`${globalThis.TarkelDateContactUtils?.serviceBrandHtml(item.source)} ${channel}`],
+    ["Канал", html`${serviceBrandHtml(item.source)} ${channel}`],
     ["Событие", item.id],
     ["Чат источника", item.chatId || "Не передан"],
     ["Сообщение", item.messageId || "Не передано"],

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { checkSourceMeta } from "../../../lib/domain/checks";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 
 type Money = (amount: number) => string;
 
@@ -15,9 +16,9 @@ export interface CheckLook {
 
 function sourceBadge(source: string | null | undefined, sourceLabel?: string | null, extraClass = ""): Html {
   const meta = checkSourceMeta(source, sourceLabel);
-  const brand = globalThis.TarkelDateContactUtils?.serviceBrandHtml(meta.code);
+  const brand = serviceBrandHtml(meta.code);
   const className = `check-source check-source-${meta.code} ${extraClass}`.trim();
-  return html`<span class="${className}" title="${meta.title}">${brand?.markup ? brand : icon(meta.icon)}${meta.label}</span>`;
+  return html`<span class="${className}" title="${meta.title}">${brand.markup ? brand : icon(meta.icon)}${meta.label}</span>`;
 }
 
 function deletionNote({ voided, deletionReason, deletedBy }: CheckItem): Html | false {

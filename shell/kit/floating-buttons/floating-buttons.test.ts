@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { liveRefresh } from "../../live/live-refresh";
-import { startFloatingButtons } from ".";
+import { startFloatingButtons, syncFloatingButtons } from ".";
 import { overlap } from "./geometry";
 
 const KEY = "tarkel:floating-position:v1:contextFab";
@@ -23,7 +23,7 @@ function showPage(checkActionStyle = "display: none"): void {
   document.body.innerHTML = `<style>body > * { position: fixed; box-sizing: border-box } #contextFab { right: 20px; bottom: 20px; width: 50px; height: 50px }</style>
     <button id="check" data-kept-clear style="${checkActionStyle}"></button>
     <button id="contextFab"></button><div id="globalQuickMenu" style="width: 200px; height: 100px" hidden></div>`;
-  TarkelFloatingButtons?.sync();
+  syncFloatingButtons();
 }
 
 function pointer(type: string, clientX = 0, clientY = 0, pointerType = "mouse"): void {
@@ -65,7 +65,7 @@ test("a stored place keeps its fractions through a resize and waits on a phone",
   await expect.poll(corner).toEqual({ left: 475, top: 8 });
 
   byId("globalQuickMenu").hidden = false;
-  TarkelFloatingButtons?.sync();
+  syncFloatingButtons();
   expect(corner("globalQuickMenu")).toEqual({ left: 325, top: 66 });
 });
 

@@ -1,20 +1,12 @@
 import { isPauseOver } from "../../../lib/async";
 import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
-import { publish } from "../../../lib/publish";
 import { liveRefresh } from "../../live/live-refresh";
 import { actionsKeptClear, anchorQuickMenu, avoid } from "./avoidance";
 import { startGestures } from "./gestures";
 import { Launcher } from "./launcher";
 import { syncPageMarks } from "./page-marks";
 import { PlacementMenu } from "./placement-menu";
-
-interface FloatingButtons {
-  /** Call it right after opening the quick-add menu, so that it opens beside a moved button. */
-  sync(reposition?: boolean): void;
-  /** Puts back the launcher with that id, or both. */
-  reset(id?: string): void;
-}
 
 const TYPING_PAUSE_MS = 700;
 
@@ -24,8 +16,15 @@ function withAncestors(element: Element | null): Element[] {
   return element && element !== document.body ? [element, ...withAncestors(element.parentElement)] : [];
 }
 
+let syncNow: (() => void) | undefined;
+
+/** Call it right after opening the quick-add menu, so that it opens beside a moved button. */
+export function syncFloatingButtons(): void {
+  syncNow?.();
+}
+
 export function startFloatingButtons(): void {
-  if (globalThis.TarkelFloatingButtons) return;
+  if (syncNow) return;
   const launchers = new Map<string, Launcher>();
   const menu = new PlacementMenu(reset);
   const makeMovable = startGestures({ menu, reset, settle });
@@ -107,10 +106,6 @@ export function startFloatingButtons(): void {
   const changes = { childList: true, subtree: true, attributeFilter: ["hidden", "open"] };
   new MutationObserver(() => schedule(false)).observe(document.body, changes);
 
-  publish<FloatingButtons>("TarkelFloatingButtons", { sync, reset });
+  syncNow = sync;
   sync();
-}
-
-declare global {
-  var TarkelFloatingButtons: Readonly<FloatingButtons> | undefined;
 }

@@ -4,7 +4,8 @@ import type { TextTable } from "../../../contracts/texts";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { readPrefs, writePrefs } from "../../../lib/prefs";
-import { currencyDisplay } from "../currency-display";
+import { withCoinWords } from "../coins";
+import { currencyMode, setCurrencyMode } from "../currency-display";
 import { i18n } from ".";
 import { COMMON_TEXTS } from "./common-texts";
 import { dictionaryOf, FOREIGN_LANGUAGES } from "./phrases";
@@ -35,7 +36,7 @@ function show(markup: string): HTMLElement {
 
 afterEach(() => {
   i18n.setLanguage("ru");
-  currencyDisplay.setMode("rub");
+  setCurrencyMode("rub");
   localStorage.clear();
   document.body.replaceChildren();
 });
@@ -146,8 +147,8 @@ describe("the coin", () => {
     ["целые рубли, в Рублях, ₽", "целые пиксы, в пиксах, пиксы"],
     ["рубеж, Рублёвка, труб, scrub", "рубеж, Рублёвка, труб, scrub"],
   ])("%s", (roubles, coins) => {
-    currencyDisplay.setMode("pix");
-    expect(currencyDisplay.text(roubles)).toBe(coins);
+    setCurrencyMode("pix");
+    expect(withCoinWords(roubles)).toBe(coins);
   });
 
   test.each([["en pix ru rub"], ["en pix rub ru"], ["pix be kk ru rub"], ["pix en rub pix ru rub"]])(
@@ -156,10 +157,10 @@ describe("the coin", () => {
       const page = show('<p title="21 ₽">3 чека · 900 ₽ · Отмена · 5 ₽</p><svg><text>2 чека · 1 ₽</text></svg>');
       const russian = page.innerHTML;
       for (const step of steps.split(" ")) {
-        if (step === "pix" || step === "rub") currencyDisplay.setMode(step);
+        if (step === "pix" || step === "rub") setCurrencyMode(step);
         else i18n.setLanguage(step);
         await settled();
-        expect(page.querySelectorAll("p img")).toHaveLength(currencyDisplay.mode === "pix" ? 2 : 0);
+        expect(page.querySelectorAll("p img")).toHaveLength(currencyMode() === "pix" ? 2 : 0);
       }
       expect([page.innerHTML, page.firstChild?.childNodes.length]).toEqual([russian, 1]);
     },
@@ -168,7 +169,7 @@ describe("the coin", () => {
   test("a live figure stays right while it is patched under a coin and a language", async () => {
     const page = show("");
     i18n.setLanguage("en");
-    currencyDisplay.setMode("pix");
+    setCurrencyMode("pix");
     for (const count of [2, 3]) {
       patch(page, html`<p>${count} чека · ${count * 100} ₽</p><select><option>${count} ₽</option></select>`);
       await settled();
@@ -177,7 +178,7 @@ describe("the coin", () => {
     expect([line?.textContent, line?.querySelector("[role=img]")?.ariaLabel]).toEqual(["3 checks · 300 ₽", "пиксов"]);
     expect([select?.textContent, select?.value]).toEqual(["3 пикса", "3 ₽"]);
     i18n.setLanguage("ru");
-    currencyDisplay.setMode("rub");
+    setCurrencyMode("rub");
     expect(page.textContent).toBe("3 чека · 300 ₽3 ₽");
   });
 

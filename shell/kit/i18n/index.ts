@@ -1,8 +1,8 @@
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
-import { globals } from "../../../lib/globals";
 import { loadScript } from "../../../lib/net/load-script";
 import { changePrefs, readPrefs } from "../../../lib/prefs";
 import { publish, startPart } from "../../../lib/publish";
+import { showToast } from "../../toast/toast";
 import { showPageThrough, sourceText, translateTree } from "./page-translation";
 import { dictionaryFile, type ForeignLanguage, LANGUAGES, type Language, type Texts } from "./phrases";
 import { createTranslator, type Translate } from "./translator";
@@ -53,7 +53,7 @@ function setLanguage(value: unknown, { persist = true } = {}): Language {
   if (persist) changePrefs({ language });
   showPageThrough(translators.get(language)?.translate);
   ensureDictionary().then((ready) => {
-    if (!ready && persist) globals.showToast("Не удалось загрузить перевод. Проверь соединение и повтори.", "warn");
+    if (!ready && persist) showToast("Не удалось загрузить перевод. Проверь соединение и повтори.", "warn");
   });
   const detail = { language, locale: LANGUAGES[language].locale };
   document.dispatchEvent(new CustomEvent("tarkel-language-change", { bubbles: true, detail }));

@@ -1,3 +1,4 @@
+import { coinsAreShown, decorateText, restoreText, withCoinWords } from "../coins";
 import { readNumber } from "./patterns";
 import { TRANSLATED_ATTRIBUTES } from "./phrases";
 import type { Translate } from "./translator";
@@ -56,7 +57,7 @@ function translateTextNode(node: Text): void {
   const output = translatePreservingWhitespace(source, /^\s*[а-яё]/.test(source) ? countBefore(node) : undefined);
   if (node.data !== output) node.data = output;
   // In an option or a drawing the coin's word is written into the node itself.
-  globalThis.TarkelCurrencyDisplay?.decorateText(node);
+  decorateText(node);
   texts.set(node, { source, output: node.data });
 }
 
@@ -68,7 +69,7 @@ function translateAttributes(element: Element): void {
     const memory = attributes.get(element) ?? new Map<string, Rewrite>();
     const source = sourceOf(shown, memory.get(name));
     const translated = translatePreservingWhitespace(source);
-    const output = globalThis.TarkelCurrencyDisplay?.text(translated, element) ?? translated;
+    const output = withCoinWords(translated, element);
     attributes.set(element, memory.set(name, { source, output }));
     if (output !== shown) element.setAttribute(name, output);
   }
@@ -80,9 +81,8 @@ function translateNode(node: Node): void {
 }
 
 function walk(root: Node): void {
-  const coins = globalThis.TarkelCurrencyDisplay;
   // The pieces around a coin are already translated and know no source: the whole text comes back first.
-  if (coins?.mode === "pix" && (root instanceof Element || root instanceof Document)) coins.restoreText(root);
+  if (coinsAreShown() && (root instanceof Element || root instanceof Document)) restoreText(root);
   // Collected first: a coin replaces the text node that a walker would be standing on.
   const nodes = [root];
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
@@ -107,7 +107,7 @@ function shownParts(): Element[] {
 /** Translates everything under `root` and, from then on, whatever the screens add or change. */
 export function translateTree(root: Node | null = document.body): void {
   // A page that has only ever been Russian with roubles is neither walked nor watched.
-  if (!root || !(observer || translate || globalThis.TarkelCurrencyDisplay?.mode === "pix")) return;
+  if (!root || !(observer || translate || coinsAreShown())) return;
   observer ??= new MutationObserver(translateChanges);
   for (const part of shownParts()) observer.observe(part, WATCHED);
   translateChanges(observer.takeRecords());

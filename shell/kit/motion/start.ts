@@ -26,4 +26,8 @@ export async function startMotion(): Promise<void> {
   else if (state.route) motion.onRouteSettled(state.route);
 }
 
-expose({ safelyRunTarkelMotion: (action) => guarded(() => motion && action(motion)) });
+export function safelyRunTarkelMotion(action: (motion: MotionRuntime) => void): void {
+  guarded(() => motion && action(motion));
+}
+
+expose({ safelyRunTarkelMotion });

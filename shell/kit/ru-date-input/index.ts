@@ -1,7 +1,5 @@
 import { isBooting, nextPaint } from "../../../lib/dom/first-frame";
-import { publish } from "../../../lib/publish";
 import { DateField } from "./field";
-import { ruDateFormat, ruDateToIso } from "./mask";
 import { wrapDateInput } from "./parts";
 import { listenToTyping } from "./typing";
 
@@ -97,7 +95,7 @@ function enhanceDateInputs(root?: ParentNode | null): void {
   (root ?? document).querySelectorAll(DATE_FIELD).forEach(enhanceDateInput);
 }
 
-function initRuDates(): void {
+export function initRuDates(): void {
   enhanceDateInputs();
   pageObserver ??= new MutationObserver((changes) => {
     for (const { addedNodes } of changes) {
@@ -109,14 +107,4 @@ function initRuDates(): void {
     }
   });
   pageObserver.observe(document.body, { childList: true, subtree: true });
-}
-
-export const ruDates = publish("TarkelRuDates", { initRuDates, ruDateFormat, ruDateToIso });
-
-globalThis.TarkelOps ??= {};
-globalThis.TarkelOps.ruDate = Object.freeze({ format: ruDateFormat, parse: ruDateToIso, init: initRuDates });
-
-declare global {
-  var TarkelRuDates: typeof ruDates | undefined;
-  var TarkelOps: Record<string, unknown> | undefined;
 }

@@ -3,13 +3,13 @@ import { userEvent } from "vitest/browser";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { createForm } from "../../../lib/screen/form";
-import { ruDates } from ".";
-import { applyEdit, maskText, readSlots } from "./mask";
+import { initRuDates } from ".";
+import { applyEdit, maskText, readSlots, ruDateToIso } from "./mask";
 
 afterEach(() => document.body.replaceChildren());
 
 async function dateForm(attributes = "") {
-  ruDates.initRuDates();
+  initRuDates();
   document.body.innerHTML = `<form><fieldset><input type="date" name="day" ${attributes}></fieldset><button>OK</button></form>`;
   await expect.poll(() => document.querySelector(".rudate")).not.toBeNull();
   const [form] = document.forms;
@@ -49,7 +49,7 @@ test.each([
   ["01.01.2101", null],
   ["1.07.2026", null],
 ])("%s is the date %s", (text, iso) => {
-  expect(ruDates.ruDateToIso(text)).toBe(iso);
+  expect(ruDateToIso(text)).toBe(iso);
 });
 
 test.each([
@@ -74,7 +74,7 @@ test.each([
 });
 
 test("the typed field is called by its label", async () => {
-  ruDates.initRuDates();
+  initRuDates();
   document.body.innerHTML = `<label><span class="field-label">Дата найма</span><input type="date" name="hired_at"></label>`;
   await expect.poll(() => document.querySelector(".rudate-edit")?.getAttribute("aria-label")).toBe("Дата найма");
 });
@@ -198,7 +198,7 @@ test("the field is one stop for Tab, and Alt with the down arrow opens its calen
 test("a field in patched markup stays one field with its date, and leaves with its wrapper", async () => {
   const host = document.createElement("div");
   document.body.replaceChildren(host);
-  ruDates.initRuDates();
+  initRuDates();
   const paintForm = (caption: string, hasField = true) =>
     patch(host, html`<label>${caption && html`<b>${caption}</b>`}${hasField && html`<input type="date">`}</label>`);
   const values = () => [...host.querySelectorAll("input")].map(({ value }) => value);
@@ -215,7 +215,7 @@ test("a field in patched markup stays one field with its date, and leaves with i
 });
 
 test("a date that gets its text field after it was filled is nobody's input; a half typed one is", async () => {
-  ruDates.initRuDates();
+  initRuDates();
   document.body.innerHTML = `<form><input type="date" value="2026-07-16"><input type="date"></form>`;
   const [element] = document.forms;
   if (!element) throw new Error("The form was not built");

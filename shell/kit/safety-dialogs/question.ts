@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { closest, ignoreOpeningPress } from "../../../lib/dom/dom";
 import { showQuestion } from "../../../lib/screen/kept-dialogs";
+import { hydrateIcons } from "../icons";
 import { onClosed } from "./modal";
 
 export interface FormQuestion<Answer> {
@@ -36,7 +37,7 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
   dialog.innerHTML = form.markup;
   dialog.setAttribute("aria-labelledby", `${dialog.id}Title`);
   dialog.querySelector(".app-prompt-title")?.setAttribute("id", `${dialog.id}Title`);
-  globalThis.TarkelIcons?.hydrate(dialog);
+  hydrateIcons(dialog);
   ignoreOpeningPress(dialog, signal);
   dialog.addEventListener("submit", (event) => event.preventDefault(), { signal });
   dialog.addEventListener("click", (event) => closest(event, "[data-dialog-cancel]") && settle(null), { signal });

@@ -1,6 +1,6 @@
+// Stays Russian: how people write the channels' names.
 import type { Html } from "../../contracts/html";
-import { html } from "../../lib/dom/html";
-import { publish } from "../../lib/publish";
+import { html } from "../dom/html";
 
 /** An icon's address comes from this list and never from the caller's text. */
 const FILES = new Map([
@@ -15,22 +15,24 @@ const FILES = new Map([
 
 const ALIASES = new Map([
   ["vkontakte", "vk"],
+  ["вконтакте", "vk"],
   ["hh.ru", "hh"],
   ["hh_ru", "hh"],
+  ["хх.ру", "hh"],
+  ["headhunter", "hh"],
+  ["хэдхантер", "hh"],
+  ["tg", "telegram"],
+  ["телеграм", "telegram"],
+  ["авито", "avito"],
+  ["макс", "max"],
 ]);
 
-/** The label that the caller writes beside the icon names it. */
-function brandIcon(service: string | null | undefined): Html {
-  const name = (service ?? "").trim().toLowerCase();
+/** The channel's icon, to stand before the label that names it; nothing for a channel without one. */
+export function serviceBrandHtml(channel: string | null | undefined): Html {
+  const name = (channel ?? "").trim().toLowerCase();
   const key = ALIASES.get(name) ?? name;
   const file = FILES.get(key);
   if (!file) return html``;
   return html`<img class="service-brand-icon" src="assets/brands/${file}" width="18" height="18" alt=""
     aria-hidden="true" decoding="async" draggable="false" data-service-brand="${key}">`;
-}
-
-export const serviceBrandIcons = publish("TarkelServiceBrandIcons", { html: brandIcon });
-
-declare global {
-  var TarkelServiceBrandIcons: typeof serviceBrandIcons | undefined;
 }

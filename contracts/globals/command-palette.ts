@@ -1,7 +1,0 @@
-declare global {
-  interface Globals {
-    setupCommandPalette(): void;
-  }
-}
-
-export {};
