@@ -2,6 +2,7 @@
 // photographers' phone numbers and nothing that the server lacks; an unsent one waits for its author.
 
 import { forgetCopies } from "../../lib/device-copies";
+import { CHECK_INTENTS, SALE_INTENTS } from "../../lib/domain/unsent-sales";
 import { DRAFTS_PREFIX, dropConfirmedDrafts } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable } from "../../lib/durable-storage";
 import { keepLaunchLink } from "../../lib/launch-link";
@@ -19,6 +20,6 @@ try {
   // A storage that cannot be read has nothing to give up.
 }
 // The database has them too. After a killed browser it may hold a later edit, which comes back here and stays.
-void restoreDurable(DRAFTS_PREFIX)
+void Promise.all([DRAFTS_PREFIX, CHECK_INTENTS, SALE_INTENTS].map(restoreDurable))
   .then(() => dropConfirmedDrafts(durableStorage(DRAFTS_PREFIX).storage))
   .finally(tellUnsent);

@@ -7,12 +7,15 @@ import { resultOf } from "../../lib/device-database";
 import { html } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
 import { checksText } from "../../lib/domain/counts";
-import { formatAmount } from "../../lib/domain/money";
+import { formatAmount, sumOf } from "../../lib/domain/money";
 import { OUTBOX_STORE } from "../../lib/domain/outbox-place";
+import { CHECK_INTENTS, endingKey, SALE_INTENTS } from "../../lib/domain/unsent-sales";
 import { unsentDays } from "../../lib/domain/workday-drafts";
+import { durableKeys, readDurable } from "../../lib/durable-storage";
 import { addsAccount } from "../../lib/net/account-change";
-import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { KNOWN_CITIES } from "../../lib/settings";
+import { readStored } from "../../lib/storage";
 
 type Row = Record<string, unknown>;
 
@@ -21,6 +24,18 @@ async function readOutbox(): Promise<Row[]> {
   const rows = database && (await resultOf(database.transaction(OUTBOX_STORE).objectStore(OUTBOX_STORE).getAll()));
   database?.close();
   return asRecords(rows);
+}
+
+/** What was on its way as the sign-in ended, which the outbox has not got yet. */
+function interrupted(queued: Row[], prefix: string, kind: string): Row[] {
+  return durableKeys(prefix).flatMap((place) => {
+    const body = asRecord(parseJson(readDurable(place)));
+    const key = body.client_key ?? body.key;
+    const isRefused = readStored(endingKey("refused", prefix, place.slice(prefix.length))) === key;
+    if (!key || isRefused || queued.some((row) => asRecord(row.body).client_key === key)) return [];
+    const total_minor = sumOf(asRecords(body.items), ({ line_total_minor }) => asNumber(line_total_minor));
+    return [{ body, meta: { kind, total_minor } }];
+  });
 }
 
 function saleText({ body, meta, createdAt }: Row): string {
@@ -63,5 +78,7 @@ function show(rows: Row[]): void {
 
 /** After the drafts that hold nothing unsent are gone. */
 export async function tellUnsent(): Promise<void> {
-  if (!addsAccount()) show(await readOutbox());
+  if (addsAccount()) return;
+  const queued = await readOutbox();
+  show([...queued, ...interrupted(queued, CHECK_INTENTS, "check"), ...interrupted(queued, SALE_INTENTS, "addon-sale")]);
 }

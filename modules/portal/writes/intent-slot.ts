@@ -1,4 +1,5 @@
 // The one unconfirmed write of its kind that a person has on this device. It is stored before anything is sent.
+import { endingKey } from "../../../lib/domain/unsent-sales";
 import { readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { readStored, writeStored } from "../../../lib/storage";
@@ -18,11 +19,10 @@ type Ending = (typeof ENDINGS)[number];
 
 export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, unsaved }: SlotRules<Intent>) {
   const releases = new EventTarget();
-  const endingKey = (ending: Ending, actor: string) => `tarkel:${ending}:${prefix}${actor}`;
-  const hasEnded = (ending: Ending, actor: string, key: string) => readStored(endingKey(ending, actor)) === key;
+  const hasEnded = (ending: Ending, actor: string, key: string) => readStored(endingKey(ending, prefix, actor)) === key;
 
   function forgetEndings(actor: string): void {
-    for (const ending of ENDINGS) writeStored(endingKey(ending, actor), null);
+    for (const ending of ENDINGS) writeStored(endingKey(ending, prefix, actor), null);
   }
 
   /** Only the intent with this key: another tab may have stored a newer one. */
@@ -34,7 +34,7 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
   }
 
   function markTold(actor: string, key: string): void {
-    writeStored(endingKey("told", actor), key);
+    writeStored(endingKey("told", prefix, actor), key);
   }
 
   return {
@@ -101,7 +101,7 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
     },
 
     /** The server has said no, so it does not have the write, and the person may put another in its place. */
-    markRefused: (actor: string, key: string) => void writeStored(endingKey("refused", actor), key),
+    markRefused: (actor: string, key: string) => void writeStored(endingKey("refused", prefix, actor), key),
     isRefused: (actor: string, key: string) => hasEnded("refused", actor, key),
   };
 }

@@ -1,4 +1,5 @@
 import type { PortalCheckEnvelope, PortalSaleItem, PortalWriteOwner } from "../../../contracts/portal-checks";
+import { CHECK_INTENTS, SALE_INTENTS } from "../../../lib/domain/unsent-sales";
 import { isRecord } from "../../../lib/parse";
 import { createIntentSlot } from "./intent-slot";
 
@@ -16,7 +17,7 @@ export interface PendingAddonSale extends PortalWriteOwner {
 }
 
 export const checkIntent = createIntentSlot({
-  prefix: "tarkel:check:pending:",
+  prefix: CHECK_INTENTS,
   keyField: "client_key",
   isValid: (stored, actor): stored is PortalCheckEnvelope =>
     isRecord(stored) && Boolean(stored.client_key && stored.source_event_at) && stored.expected_actor === actor,
@@ -25,7 +26,7 @@ export const checkIntent = createIntentSlot({
 });
 
 export const saleIntent = createIntentSlot({
-  prefix: "tarkel:addon-sale:pending:",
+  prefix: SALE_INTENTS,
   keyField: "key",
   isValid: (stored): stored is PendingAddonSale => isRecord(stored) && Boolean(stored.key && stored.signature),
   invalid: "Неподтверждённая продажа требует сверки. Исходный черновик сохранён.",
