@@ -1,4 +1,5 @@
 import { pwaRefreshChip } from "./state";
+import { noteChange } from "./stillness";
 
 export interface StorageStatus {
   /** Whether the platform keeps this origin's data from automatic eviction. */
@@ -39,6 +40,8 @@ export function pwaStorageError(cause: unknown, operation: "read" | "write" = "r
   );
   error.name = isFull ? "QuotaExceededError" : "OfflineStorageError";
   PWA_STORAGE[`${operation}Error`] = error.message;
+  // Only a new look at the device can find it well again.
+  noteChange();
   pwaRefreshChip("storage-failed");
   return error;
 }
