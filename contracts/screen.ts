@@ -88,12 +88,12 @@ type NamesWhere<Verdict extends Record<keyof Globals, boolean>> = {
 }[keyof Globals];
 
 /** A call that may have to wait for its area can promise a value, but never hand one over at once. */
-export type WaitingName = NamesWhere<{
+export type NameThatPromises = NamesWhere<{
   [Name in keyof Globals]-?: [Promise<never>] extends ResultOf<Name> ? true : MayAnswerNothing<Name>;
 }>;
 type MayAnswerNothing<Name extends keyof Globals> = [undefined] extends ResultOf<Name> ? true : false;
-export type SkippableName = NamesWhere<{ [Name in keyof Globals]-?: MayAnswerNothing<Name> }>;
-export type SettlingName = NamesWhere<{
+export type NameThatMayAnswerUndefined = NamesWhere<{ [Name in keyof Globals]-?: MayAnswerNothing<Name> }>;
+export type NameThatPromisesTrue = NamesWhere<{
   [Name in keyof Globals]-?: [Promise<true>] extends ResultOf<Name> ? true : false;
 }>;
 

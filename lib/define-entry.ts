@@ -1,13 +1,21 @@
 import type { Host } from "../contracts/host";
-import type { Entry, EntryLists, Screen, Service, SettlingName, SkippableName, WaitingName } from "../contracts/screen";
+import type {
+  Entry,
+  EntryLists,
+  NameThatMayAnswerUndefined,
+  NameThatPromises,
+  NameThatPromisesTrue,
+  Screen,
+  Service,
+} from "../contracts/screen";
 
 type Listed<Names> = Required<Pick<Globals, Extract<Names, keyof Globals>>>;
 
 /** A screen's door: the default export of `modules/<area>/screen.ts`. */
 export function defineScreen<
-  Offered extends WaitingName = never,
-  Skipped extends SkippableName = never,
-  Settled extends SettlingName = never,
+  Offered extends NameThatPromises = never,
+  Skipped extends NameThatMayAnswerUndefined = never,
+  Settled extends NameThatPromisesTrue = never,
 >(
   screen: EntryLists<Offered, Skipped, Settled> & {
     routes: readonly string[];
@@ -19,9 +27,9 @@ export function defineScreen<
 
 /** The door of something that is loaded on first use and has no route: a dialog, a tab, a role's service. */
 export function defineEntry<
-  Offered extends WaitingName = never,
-  Skipped extends SkippableName = never,
-  Settled extends SettlingName = never,
+  Offered extends NameThatPromises = never,
+  Skipped extends NameThatMayAnswerUndefined = never,
+  Settled extends NameThatPromisesTrue = never,
 >(
   entry: Omit<EntryLists<Offered, Skipped, Settled>, "routes"> & {
     mount(host: Host): Partial<Service> & NoInfer<Listed<Offered | Skipped | Settled>>;

@@ -50,5 +50,9 @@ const STEPS: Record<string, () => boolean> = {
 const failed = Object.keys(STEPS).filter((name) => !STEPS[name]?.());
 if (elsewhere.length) console.log(`Outside the area, and not counted (${elsewhere.length}):`);
 for (const complaint of elsewhere.slice(0, MOST_SHOWN)) console.log(complaint.trimEnd());
-console.log(failed.length ? `${area}: FAILED ${failed.join(", ")}` : `${area}: all checks pass`);
+console.log(
+  failed.length
+    ? `${area}: FAILED ${failed.join(", ")}`
+    : `${area}: all checks pass. To see it: DIST_DIR=${env.DIST_DIR} npx tsx server/main.ts`,
+);
 process.exitCode = failed.length ? 1 : 0;

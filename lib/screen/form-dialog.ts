@@ -2,7 +2,8 @@
  * A dialog around one form: `createForm` and `createModal` together, for one record at a time.
  *
  *   const dialog = createFormDialog(host, elements.payoutDialog, {
- *     fill: (row: PayrollRow) => paint(elements.payoutFields, payoutFieldsHtml(row)),
+ *     fill: (row: PayrollRow) => paint(elements.payoutFields, html`<label class="field">
+ *       <span class="field-label">Сумма</span><input class="input" name="amount" value="${row.due}"></label>`),
  *     read: (fields, row) => ({ employee: row.id, amount: fields.money("amount", { zero: "Укажи сумму" }) }),
  *     send: (body) => pay.send({ path: "/api/payroll/payouts", body }),
  *     success: "Выплата записана",

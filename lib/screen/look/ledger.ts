@@ -19,7 +19,8 @@ import "./ledger.css";
  *     opens: "data-day",
  *   })
  *
- * A row's buttons are the cell of an `isText` column, in a `<span class="toolbar">`.
+ * A row's buttons are the cell of an `isText` column, in a `<span class="toolbar">`. Its label is empty, or would stand alone on
+ * an observer's phone.
  *
  * It is as high as the window allows; a screen that has more above it sets `--ledger-height`, one with many columns
  * `--table-min`, below which the rows fold.
