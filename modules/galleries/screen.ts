@@ -3,6 +3,7 @@ import type { ManagerGallery } from "../../contracts/galleries";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
+import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityFacts } from "../../lib/domain/city";
 import { cityWallClock } from "../../lib/domain/dates";
@@ -21,6 +22,8 @@ import { createGalleryWrites, galleryApi } from "./writes";
 
 /** Nothing may be older than 15 s, and on a phone the live refresh looks every 5. */
 const REFRESH_MS = 10_000;
+/** A check that ends before that is not told: the words would come and go at every refresh. */
+const UNTOLD_MS = 1000;
 
 export default defineScreen({
   routes: ["galleries"],
@@ -39,6 +42,7 @@ export default defineScreen({
       galleriesGrid: "element",
     });
     let view = ALL;
+    let telling = 0;
 
     const list = createRead(host, {
       url: () => LIST_PATH,
@@ -75,7 +79,8 @@ export default defineScreen({
       patch(elements.galleriesCity, cityOptionsHtml(galleries, view.city));
       patch(elements.galleriesFigures, figuresHtml(galleries));
       patch(elements.galleriesPills, quickFiltersHtml(view.filter));
-      elements.galleriesCount.textContent = `${shown.length} ${pluralize(shown.length, "галерея", "галереи", "галерей")}`;
+      const count = `${shown.length} ${pluralize(shown.length, "галерея", "галереи", "галерей")}`;
+      paintText(elements.galleriesCount, count);
       patch(elements.galleriesGrid, list.data ? gridHtml(shown, view, priceOf) : html``);
     }
 
@@ -97,7 +102,10 @@ export default defineScreen({
         { ...status, failure: failure && !hasData ? { ...failure, message } : undefined },
         { title, lines: 6, retry: list.reload },
       );
-      elements.galleriesStatus.textContent = statusText(status);
+      const tell = () => paintText(elements.galleriesStatus, statusText(status));
+      clearTimeout(telling);
+      if (hasData && loading) telling = window.setTimeout(tell, UNTOLD_MS);
+      else tell();
       // An unchanged reply paints nothing, yet the time left runs on.
       if (hasData && !loading) paint();
     }
@@ -175,7 +183,7 @@ export default defineScreen({
         void analytics.refresh(context);
         const isFresh = await list.refresh(context);
         if (!(await review.refresh(context.canContinue)))
-          elements.galleriesStatus.textContent = "Обновление разбора задерживается";
+          paintText(elements.galleriesStatus, "Обновление разбора задерживается");
         return isFresh;
       },
       close: review.close,

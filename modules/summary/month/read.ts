@@ -49,6 +49,15 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
   const payouts = new WeakMap<AbortSignal, Promise<Pairing | undefined>>();
   const ask = (signal: AbortSignal, isSaved: boolean) =>
     pair({ city: host.city.code(), month: month(), isSaved, signal });
+  /** The last month with what was added to it. Most reads bring both again, and the same record is not written out again. */
+  let joined: { reply: Reply; added: string; whole: Reply } | undefined;
+
+  function join(reply: Reply, addition: Reply): Reply {
+    const added = JSON.stringify(addition);
+    if (joined?.reply !== reply || joined.added !== added) joined = { reply, added, whole: { ...reply, ...addition } };
+    return joined.whole;
+  }
+
   /** Nothing on screen contradicts a month without them: its own shares are better than an empty page. */
   const canLackPayouts = () => !read.data || read.data.lacksPayouts === true;
 
@@ -60,12 +69,10 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
     const asked = isSaved ? ask(signal, true) : payouts.get(signal);
     const pairing = await (canLackPayouts() ? waitAtMost(asked, SIDE_LIMIT_MS) : asked);
     signal.throwIfAborted();
-    if (isSaved) return pairing?.savedAt ? { ...reply, regionalAmounts: pairing.amounts } : reply;
-    if (!pairing && canLackPayouts()) return { ...reply, lacksPayouts: true };
+    if (isSaved) return pairing?.savedAt ? join(reply, { regionalAmounts: pairing.amounts }) : reply;
+    if (!pairing && canLackPayouts()) return join(reply, { lacksPayouts: true });
     if (!pairing) throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
-    return pairing.savedAt
-      ? { ...reply, offlineSavedAt: pairing.savedAt }
-      : { ...reply, regionalAmounts: pairing.amounts };
+    return join(reply, pairing.savedAt ? { offlineSavedAt: pairing.savedAt } : { regionalAmounts: pairing.amounts });
   }
 
   const read: Read<Month> = createRead(host, {
