@@ -131,7 +131,7 @@ test("replies that say the same under a newer boundary are neither compared, wri
   const page = await app.open("owner", { route: "tasks" });
   await watchCosts(page);
   for (const { route, tab, path, ...nothing } of [
-    { route: "summary", path: "/api/shipment-marks", signed: 0, stored: 0 },
+    { route: "summary", path: "/api/summary", signed: 0, written: 0, stored: 0 },
     // The plans' copies are of one state, so they are stored together.
     { route: "regional", path: "/api/regional/network/today", signed: 0 },
     { route: "regional", tab: "[data-reg-view=summary]", path: "/api/reg-summary", signed: 0, written: 0, stored: 0 },
@@ -147,6 +147,46 @@ test("replies that say the same under a newer boundary are neither compared, wri
     };
     await expect.poll(tick, { message: route, timeout: 30_000 }).toMatchObject({ ...nothing, hasRead: true });
   }
+});
+
+test("a list of galleries that comes as it was changes nothing on the managers' screen", async ({ app }) => {
+  const page = await app.open("owner", { route: "galleries" });
+  const readsOf = () => app.switches.requests({ path: "/api/galleries/active" }).length;
+  await page.locator("#galleriesPage").evaluate((screen) => {
+    const changed: (string | null)[] = [];
+    const observer = new MutationObserver((changes) => changed.push(...changes.map((each) => each.target.textContent)));
+    observer.observe(screen, { subtree: true, childList: true, attributes: true, characterData: true });
+    Reflect.set(window, "takeChanges", () => changed.splice(0));
+  });
+  const changesOfRead = async () => {
+    const before = readsOf();
+    raiseCursor(app.world, app.world.cities[0] ?? null);
+    await page.evaluate("takeChanges()");
+    await app.fastForward(10_000);
+    await expect.poll(readsOf).toBeGreaterThan(before);
+    await page.evaluate("liveRefresh.tick()");
+    return page.evaluate("takeChanges()");
+  };
+  // Once a minute the time changes that the screen shows.
+  await expect.poll(changesOfRead, { timeout: 60_000 }).toEqual([]);
+});
+
+test("the cabinet looks once at the device for each read of its galleries", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true });
+  await page.locator('#portalTabs [data-portal-tab="photos"]').dispatchEvent("click");
+  await page.locator("#galleryList .gallery-card").first().waitFor();
+  await watchCosts(page);
+  const readsOf = () => app.switches.requests({ path: "/api/my/galleries" }).length;
+  const transactionsOfRead = async () => {
+    const before = readsOf();
+    await takeCosts(page);
+    await app.fastForward(15_000);
+    await expect.poll(readsOf).toBeGreaterThan(before);
+    await page.waitForTimeout(1000);
+    return (await takeCosts(page)).lookedUp / (readsOf() - before);
+  };
+  // What else the cabinet does by the clock may fall into the same moment.
+  await expect.poll(transactionsOfRead, { timeout: 60_000 }).toBeLessThan(10);
 });
 
 test("a screen and each period chosen on it are read once, and again if something changed while they were", async ({

@@ -17,13 +17,16 @@ export async function rows(): Promise<OwnRows> {
 }
 
 export async function saved<Section extends OwnSection>(section: Section): Promise<UsableSnapshot<Section> | null> {
-  const { pwaHiringSnapshot, pwaOwnScope, isWithinLease } = outbox();
+  const { pwaTransact, pwaOwnScope, isWithinLease, PWA } = outbox();
   const who = acting();
   if (!who.holds()) return null;
-  const [row, identity] = await Promise.all([
-    pwaHiringSnapshot<OwnSnapshot>(rowId(who, section)),
-    pwaHiringSnapshot<OfflineIdentity>("identity"),
-  ]);
+  const [row, identity] = await pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => {
+    const snapshots = store(PWA.SNAPSHOTS);
+    return Promise.all([
+      read<OwnSnapshot | undefined>(snapshots.get(rowId(who, section))),
+      read<OfflineIdentity | undefined>(snapshots.get("identity")),
+    ]);
+  });
   if (row?.schema !== 1 || identity?.schema !== 1) return null;
   const valid = () => who.holds() && isWithinLease(row.savedAt) && isWithinLease(identity.savedAt);
   const isOwn =

@@ -4,6 +4,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { galleryOfPhotoPath, isLocalGallery, SECTION_IS_UPDATING } from "../../../lib/domain/own-writes";
 import { errorMessage } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
+import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { myUrl } from "../cabinet";
 import { GALLERIES_PATH, type Gallery, keyOf, LIST_FAILURE, parseGalleries, parseGallery } from "./record";
 
@@ -34,10 +35,13 @@ async function galleriesOnDevice(): Promise<Gallery[] | undefined> {
 export function createGalleryList(host: Host, notice: Element, repaint: () => void) {
   let onDevice: Gallery[] | undefined;
   let lastLook = Promise.resolve();
+  /** A newer list has been stored since the last look. */
+  let isOutdated = false;
 
   /** One after the other, so that an older look never paints over a newer one. */
   function lookAtDevice(): Promise<void> {
     lastLook = lastLook.then(async () => {
+      isOutdated = false;
       onDevice = await galleriesOnDevice().catch(() => undefined);
       repaint();
     });
@@ -61,15 +65,25 @@ export function createGalleryList(host: Host, notice: Element, repaint: () => vo
       complete: (reply) => lookAtDevice().then(() => reply),
       parse: parseGalleries,
       paint: repaint,
+      onStatus: followStored,
       notice: () => notice,
       failure: LIST_FAILURE,
     },
   );
 
   const follow = () => read.data && warnOnFailure("[galleries] the list was not repainted", lookAtDevice);
-  for (const type of ["tarkel:offline-actions-outbox-changed", "tarkel:own-offline-snapshot-changed"]) {
-    addEventListener(type, follow, { signal: host.signal });
+
+  /** A read that is under way looks by itself once it has its reply, and mostly it is the one that has stored the list. */
+  function followStored({ loading }: Pick<ReadStatus, "loading">): void {
+    if (isOutdated && !loading) follow();
   }
+
+  addEventListener("tarkel:offline-actions-outbox-changed", follow, { signal: host.signal });
+  const noteStored = () => {
+    isOutdated = true;
+    followStored(read.status);
+  };
+  addEventListener("tarkel:own-offline-snapshot-changed", noteStored, { signal: host.signal });
 
   const canQueue = () => Boolean(onDevice && ownOutbox() && globalThis.TarkelOfflineAccess?.isEnabled());
   const shown = () => read.data && (canQueue() ? onDevice : read.data);
