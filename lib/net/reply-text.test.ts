@@ -28,3 +28,18 @@ test("a reply that differs from the last in its sync time alone is not decoded a
     expect(decode).toHaveBeenCalledTimes(isKnown ? 0 : 1);
   }
 });
+
+test("a tick's dozen replies are decoded once, whatever else comes between two ticks", async () => {
+  const decode = vi.spyOn(TextDecoder.prototype, "decode");
+  const read = async (text: string) => takeText(await wholeReply(new Response(text)));
+  const tick = async () => {
+    for (let size = 1; size <= 12; size++) await read("x".repeat(1000 + size));
+  };
+  await tick();
+  decode.mockClear();
+  for (let other = 1; other <= 20; other++) {
+    await read("x".repeat(2000 + other));
+    await tick();
+  }
+  expect(decode).toHaveBeenCalledTimes(20);
+});

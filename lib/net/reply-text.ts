@@ -7,7 +7,8 @@ const decoder = new TextDecoder();
 
 /** By their length. Comparing takes a tenth of the time of decoding, and most live reads bring the same again. */
 const decoded = new Map<number, { bytes: ArrayBuffer; text: string }>();
-const DECODED_KEPT = 8;
+/** More than one tick of a screen brings, with the page's own side reads. */
+const DECODED_KEPT = 16;
 
 /** Nobody shows when a reply was made, and many differ from the last in that alone. */
 const SYNC_TIME = '"syncedAt":"';
@@ -45,13 +46,13 @@ function isSame(one: ArrayBuffer, other: ArrayBuffer): boolean {
 function decode(bytes: ArrayBuffer): string {
   const size = bytes.byteLength;
   const last = decoded.get(size);
-  if (last && isSame(last.bytes, bytes)) return last.text;
-  const text = decoder.decode(bytes);
+  const entry = last && isSame(last.bytes, bytes) ? last : { bytes, text: decoder.decode(bytes) };
+  // What keeps coming stays, whatever comes in between.
   decoded.delete(size);
-  decoded.set(size, { bytes, text });
+  decoded.set(size, entry);
   const [oldest = size] = decoded.keys();
   if (decoded.size > DECODED_KEPT) decoded.delete(oldest);
-  return text;
+  return entry.text;
 }
 
 /** A reply whose whole body is here. */
