@@ -21,7 +21,7 @@ const DEVICES = [
 /** One control for each kind: yes or no, a text, the reason of a protected change. */
 const QUESTIONS = [
   ["approvals", "[data-apvb-approve-all]"],
-  ["documents", "[data-qlinks-toggle]", "[data-qlink-add]"],
+  ["documents", "[data-qlink-add]"],
   ["finance", "[data-action=delete]"],
 ] as const;
 
@@ -66,11 +66,12 @@ for (const { name, phone, size, prefs } of DEVICES) {
     await page.locator("#profileButton").click();
     await expectSound(page, "the profile menu");
 
-    for (const [route, ...controls] of QUESTIONS) {
+    for (const [route, control] of QUESTIONS) {
       await page.goto(`/#${route}`);
       // A phone's menu is still open.
       await page.reload();
-      for (const control of controls) await page.locator(control).first().click();
+      if (phone && route === "documents") await page.locator("[data-qlinks-toggle]").click();
+      await page.locator(control).first().click();
       await expect(page.locator("dialog[open]")).toBeVisible();
       await expectSound(page, `a question of ${route}`);
       await page.getByRole("button", { name: "Отмена" }).click();

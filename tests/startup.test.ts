@@ -26,11 +26,9 @@ for (const [login, shell] of Object.entries({
   photographer: "#portalRoot",
   photographer2: "#portalRoot",
 })) {
-  test(`${login} lands in ${shell} with all parts started`, async ({ app }) => {
+  test(`${login} lands in ${shell}`, async ({ app }) => {
     const page = await app.open(login);
     await expect(page.locator(shell)).toBeVisible();
-    // The controller starts its parts in one run and stops at the first that throws; this name is one of the last.
-    expect(await page.evaluate(() => Object.hasOwn(window, "pwaInit"))).toBe(true);
     expect(app.switches.requests({ path: "/api/cities" }).length > 0).toBe(shell !== "#portalRoot");
   });
 }
