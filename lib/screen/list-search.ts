@@ -5,8 +5,7 @@
 //   reveal: ({ kind, text }) => kind === "search" && search.open(text)
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
-import { html } from "../dom/html";
-import { icon } from "../dom/icon";
+import { emptyHtml } from "./look/panels";
 
 const TYPING_PAUSE_MS = 150;
 
@@ -95,5 +94,5 @@ export function matchesSearch(query: string, fields: readonly unknown[]): boolea
 }
 
 export function nothingFoundHtml(query: string): Html {
-  return html`<div class="interview-empty">${icon("search-x")}<h3>Ничего не найдено</h3><p>По запросу «${query}» совпадений нет.</p></div>`;
+  return emptyHtml({ icon: "search-x", title: "Ничего не найдено", text: `По запросу «${query}» совпадений нет.` });
 }

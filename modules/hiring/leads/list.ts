@@ -6,7 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { bindActions } from "../../../lib/screen/actions";
-import { bindListSearch, matchesSearch } from "../../../lib/screen/list-search";
+import { bindListSearch, matchesSearch, nothingFoundHtml } from "../../../lib/screen/list-search";
 import { boardHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { pageOf, pagerHtml } from "../../../lib/screen/look/pager";
@@ -18,8 +18,7 @@ import { CALLBACK_QUEUE, chosenLeads, countByStatus, LEADS_PAGE_SIZE } from "./c
 import { boardFunnelHtml, stageFilterHtml } from "./filters";
 
 function noLeadsHtml(query: string, filter: string): Html {
-  if (query)
-    return emptyHtml({ icon: "search-x", title: "Ничего не найдено", text: `По запросу «${query}» совпадений нет.` });
+  if (query) return nothingFoundHtml(query);
   if (filter === CALLBACK_QUEUE)
     return emptyHtml({
       icon: "phone",
