@@ -62,7 +62,7 @@ export function editingHtml(): Html {
 export function contactsOf({ phone, telegram }: RosterEmployee) {
   const messenger = (brand: string, href: string): Contact => ({
     href,
-    mark: html`${serviceBrandHtml(brand)}`,
+    mark: serviceBrandHtml(brand),
     opensApart: true,
   });
   const handle = telegram.replace(/^@/, "");
