@@ -114,7 +114,7 @@ export function createNotes(summary: Summary): Notes {
   function onFocus(event: FocusEvent): void {
     const date = dateAt(event);
     if (!date) return;
-    // One that is still being saved will be the server's before anything else can be typed.
+    // One that is still being saved will be the server's before what is typed next leaves.
     const edit = edits.of(date);
     seen = edit ? asNote(edit.text) : (painted.get(date) ?? null);
   }
