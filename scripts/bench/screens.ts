@@ -28,7 +28,7 @@ export interface Screens {
 }
 
 /** The started app on a later day: every screen's files are on the device, and the server has made up its history. */
-async function openApp(device: Device, login: Login): Promise<Tab> {
+export async function openApp(device: Device, login: Login): Promise<Tab> {
   await device.warmServer();
   device.line.makeFast();
   const { tab } = await open(device, login === "photographer" ? "" : "#today");
@@ -38,7 +38,7 @@ async function openApp(device: Device, login: Login): Promise<Tab> {
   return tab;
 }
 
-async function unchangedTick(device: Device, tab: Tab) {
+export async function unchangedTick(device: Device, tab: Tab) {
   device.moveCursor();
   const before = await metric(tab, "TaskDuration");
   const touched = await tab.ask("watchedTick");
