@@ -11,7 +11,7 @@ export const HALF_COPY = ":half";
 /** What the owner's account may not have heard of yet, by key. */
 export const UNSENT_PREFS = "tarkel:prefs-unsent";
 
-/** Which changed sums the person was told of. It names the sums, and so it goes when they sign out. */
+/** Which changed sums this device's people were told of. It goes when they sign out. */
 export const SUMS_TOLD = "tk:sum-changes-told";
 
 /** Layout, choices and notes, which the account keeps too. */

@@ -57,7 +57,7 @@ export function createChangedSums(
 
   function nameOf({ kind, date, amount }: Change): string {
     const { profile } = host.state;
-    // The list stays on the device after a sign-out, where nobody else may read the sums.
+    // Another account of this device finds the list too, and may not read the sums.
     return [profile && actorRefOf(profile), host.city.code(), kind, date, fingerprintOf(amount)].join(" ");
   }
 
