@@ -36,7 +36,7 @@ const host = createHost({
   prompt: askPrompt,
   danger: askDangerAction,
   capture: captureShipmentContext,
-  selectCity: async (code) => setCurrentCity(code),
+  selectCity: setCurrentCity,
   navigate,
   reveal: async (route, target) => (await navigate(route)) && visits.reveal(target),
   load: (id): Promise<boolean> => door.load(id),

@@ -1,4 +1,4 @@
-import { ELEMENT_KINDS } from "../../lib/dom/element-ids";
+import { cacheElements } from "../../lib/dom/element-ids";
 import { isBooting } from "../../lib/dom/first-frame";
 import { hydrateIcons } from "../../shell/kit/icons";
 
@@ -14,7 +14,7 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
     // The start-up draws the first screen's icons itself.
     if (!isBooting()) hydrateIcons(part);
   }
-  for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, document.getElementById(id) ?? undefined);
+  cacheElements(elements);
 }
 
 /**

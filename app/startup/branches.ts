@@ -18,7 +18,6 @@ import { applyLessMotionPref } from "../../shell/appearance-preferences/page-loo
 import { followRunningDay } from "../../shell/business-date";
 import { ensureCities, refreshCities } from "../../shell/city-shell/city-list";
 import { bindSavedReads } from "../../shell/city-shell/saved-reads";
-import { renderCitySwitcher } from "../../shell/city-shell/switcher";
 import { setupCommandPalette } from "../../shell/command-palette";
 import { renderCameraOptions } from "../../shell/directory/cameras";
 import { initRuDates } from "../../shell/kit/ru-date-input";
@@ -34,7 +33,6 @@ import { restoreUiResume } from "../../shell/routing/route-resume";
 import { applyRoute, waitForLatestRoute } from "../../shell/routing/router";
 import { visits } from "../../shell/routing/visits";
 import { hydrateSalaryRates } from "../../shell/salary-previews";
-import { applyRoleMobileNavigation } from "../../shell/screen-access";
 import { updateClock } from "../../shell/shell-clock";
 import { updateSidebarUser } from "../../shell/sidebar/sidebar-user";
 import { state } from "../../shell/state";
@@ -49,13 +47,13 @@ const LOADS_PATIENCE_MS = 1500;
 const DAY_PATIENCE_MS = 500;
 
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
-  { label: "command-palette", run: () => setupCommandPalette() },
-  { label: "ru-dates", run: () => initRuDates(), recruiterToo: true },
-  { label: "confirm-dialog", run: () => bindConfirmDialog(), recruiterToo: true },
-  { label: "ui-hints", run: () => bindUiHints(), recruiterToo: true },
+  { label: "command-palette", run: setupCommandPalette },
+  { label: "ru-dates", run: initRuDates, recruiterToo: true },
+  { label: "confirm-dialog", run: bindConfirmDialog, recruiterToo: true },
+  { label: "ui-hints", run: bindUiHints, recruiterToo: true },
   { label: "help-mode", run: () => latePage.then(() => bindHelpMode()) },
-  { label: "less-motion", run: () => applyLessMotionPref(), recruiterToo: true },
-  { label: "preference-controls", run: () => bindPreferenceControls(), recruiterToo: true },
+  { label: "less-motion", run: applyLessMotionPref, recruiterToo: true },
+  { label: "preference-controls", run: bindPreferenceControls, recruiterToo: true },
 ];
 
 /** A step that the interface can live without. */
@@ -139,7 +137,6 @@ function startPortal(): void {
 
 async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   await openFirstRoute("recruiting", "Не удалось загрузить Найм", checkpoint);
-  applyRoleMobileNavigation();
   updateClock();
   startLiveSync();
   listenToDayLinks();
@@ -157,7 +154,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
     if (!isDayOnItsWay()) await nextPaint();
     await hydrateSalaryRates();
   });
-  renderCitySwitcher();
+  // The switcher does it too, but not while the list of cities is missing.
   updateSidebarUser();
   updateClock();
   // With them at hand the workday draws its draft in the very first frame.
@@ -178,7 +175,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   startLiveSync();
   listenToDayLinks();
   globalThis.TarkelPWA?.pwaInit();
-  void afterFirstFrame("manager", () => maybeStartTour(), startShellTimers, startManagerChrome, registerServiceWorker);
+  void afterFirstFrame("manager", maybeStartTour, startShellTimers, startManagerChrome, registerServiceWorker);
 }
 
 function startManagerChrome(): void {

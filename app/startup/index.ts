@@ -1,4 +1,5 @@
 // From the parsed page to a known profile. The order of the steps is the point of this file.
+import { cacheElements } from "../../lib/dom/element-ids";
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable } from "../../lib/durable-storage";
 import { loadSheet } from "../../lib/net/load-sheet";
@@ -8,10 +9,9 @@ import { setInitialDate } from "../../shell/business-date";
 import { bindShellEvents } from "../../shell/events/shell-events";
 import { elements, state } from "../../shell/state";
 import { continueStartup } from "./branches";
-import { cacheElements } from "./dom-elements";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
 import { haltBoot } from "./finish";
-import { loadMe, requestEarlyProfile } from "./profile-load";
+import { loadMe, requestProfile } from "./profile-load";
 import { captureFence, createSavedStartupOpener } from "./saved-startup";
 
 function hasRules({ sheet }: HTMLLinkElement): boolean {
@@ -33,7 +33,7 @@ function bindAppEvents(): void {
   try {
     bindShellEvents();
   } catch (error) {
-    console.error("[startup] bindEvents failed; continuing with core navigation", error);
+    console.error("[startup] the shell's events failed; continuing with core navigation", error);
     bindEmergencyShellNavigation();
   }
 }
@@ -41,9 +41,9 @@ function bindAppEvents(): void {
 export async function startUp(): Promise<void> {
   try {
     TarkelBootGuard?.stage("modules", 12_000);
-    cacheElements(elements, document);
+    cacheElements(elements);
 
-    const earlyProfile = requestEarlyProfile();
+    const earlyProfile = requestProfile();
     // Beside the start-up, so that the workday can draw its draft in the very first frame.
     void restoreDurable(DRAFTS_PREFIX);
     await recoverSheet();

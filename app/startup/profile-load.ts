@@ -14,7 +14,6 @@ import { keepUserPrefs, loadUserPrefs } from "../../shell/preferences/user-prefs
 import { syncAndroidRoleShortcuts } from "../../shell/routing/android-shortcuts";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { applyScreenAccess } from "../../shell/screen-access";
-import { updateSidebarUser } from "../../shell/sidebar/sidebar-user";
 import { state } from "../../shell/state";
 import { door } from "../door";
 import { haltBoot } from "./finish";
@@ -34,13 +33,9 @@ function settled(request: Promise<Response>): Promise<SettledRequest> {
   );
 }
 
-function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
-  return settled(fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
-}
-
 /** Never rejects, so it can run unattended while the start-up waits for its modules. */
-export function requestEarlyProfile(): Promise<SettledRequest> {
-  return requestProfile();
+export function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
+  return settled(fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
 }
 
 function isProfile(user: unknown): user is SignedInProfile {
@@ -73,7 +68,6 @@ async function loadPreferences(online: boolean): Promise<void> {
 
 function prepareManagerShell(profile: SignedInProfile): void {
   applyScreenAccess();
-  updateSidebarUser();
   syncAndroidRoleShortcuts(profile);
 }
 

@@ -42,6 +42,11 @@ interface ElementOfKind extends HTMLElementTagNameMap {
 
 type RegisteredElements = { -readonly [Id in keyof typeof ELEMENT_KINDS]?: ElementOfKind[(typeof ELEMENT_KINDS)[Id]] };
 
+/** Fills the map in place: modules hold it by reference from before the page was parsed. */
+export function cacheElements(elements: PageElements): void {
+  for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, document.getElementById(id) ?? undefined);
+}
+
 declare global {
   /** Empty until the start-up fills it; modules may be handed it earlier. */
   interface PageElements extends RegisteredElements {}

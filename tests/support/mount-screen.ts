@@ -16,12 +16,12 @@ import { commands } from "vitest/browser";
 import { createDoor } from "../../app/door/door";
 import type { Parcel } from "../../app/door/fetch-entry";
 import { createHost } from "../../app/door/host";
-import { cacheElements } from "../../app/startup/dom-elements";
 import { bindOutbox } from "../../app/startup/pwa";
 import type { CityRecord } from "../../contracts/city";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { BuiltEntry, RevealTarget } from "../../contracts/screen";
+import { cacheElements } from "../../lib/dom/element-ids";
 import { globals } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
 import { runLatePage } from "../../lib/net/late-page";
@@ -72,7 +72,7 @@ globalThis.fetch = async (input, init) => {
 };
 for (const path of page.sources) await importSource(path);
 await runLatePage();
-cacheElements(globals.elements, document);
+cacheElements(globals.elements);
 bindConfirmDialog();
 const blankState = structuredClone(globals.state);
 
