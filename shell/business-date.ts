@@ -2,6 +2,8 @@ import { dayAndMonth } from "../lib/domain/calendar";
 import { cityOperationalDateIso, isIsoDate } from "../lib/domain/dates";
 import { expose, globals } from "../lib/globals";
 import { currentCityTz } from "./city-shell/current-city";
+import { routeNamedBy } from "./routing/route-choice";
+import { ROUTES } from "./routing/routes";
 import { visits } from "./routing/visits";
 import { elements, state } from "./state";
 import { showToast } from "./toast/toast";
@@ -26,7 +28,7 @@ function showDate(date: string): void {
 }
 
 /** A save must never reach the previous day through its id. */
-function moveTo(date: string): void {
+export function moveToDate(date: string): void {
   state.date = date;
   state.dayId = null;
   state.dayRevision = undefined;
@@ -35,7 +37,7 @@ function moveTo(date: string): void {
 }
 
 export function setInitialDate(): void {
-  moveTo(runningDay());
+  moveToDate(runningDay());
 }
 
 /** The start-up had to guess the date by the default city's clock; now the real city is known. */
@@ -44,7 +46,7 @@ export function syncBusinessDateToCityTz(): void {
   if (screen?.dateChanged && globals.hasStoredDraft()) return;
   const date = runningDay();
   if (date === state.date) return;
-  moveTo(date);
+  moveToDate(date);
   void screen?.dateChanged?.();
 }
 
@@ -63,7 +65,7 @@ export async function openBusinessDate(date: string): Promise<boolean> {
     showDate(state.date);
     if (!mayLeave) return false;
   }
-  moveTo(date);
+  moveToDate(date);
   await visits.openScreen()?.dateChanged?.();
   return state.date === date;
 }
@@ -89,7 +91,7 @@ export async function followRunningDay(): Promise<void> {
 
 /** For another city, whose day may have begun earlier, or on the way to the workday. */
 function startOnRunningDay(): void {
-  if (hasTurned()) moveTo(runningDay());
+  if (hasTurned()) moveToDate(runningDay());
 }
 
 function noteTouch({ type }: Event): void {
@@ -104,7 +106,7 @@ for (const touch of ["pointerdown", "keydown"])
   document.addEventListener(touch, noteTouch, { capture: true, passive: true });
 addEventListener("tarkel:city-changed", startOnRunningDay);
 addEventListener("hashchange", () => {
-  if (/^#(today|duels)\b/.test(location.hash) && !showsDate()) startOnRunningDay();
+  if (ROUTES[routeNamedBy(location.hash)]?.isDated && !showsDate()) startOnRunningDay();
 });
 
 document.addEventListener("change", ({ target }) => {

@@ -1,13 +1,14 @@
 import type { RevealTarget } from "../../contracts/screen";
 import type { SearchResult } from "../../contracts/search";
 import { asText } from "../../lib/parse";
+import { openBusinessDate } from "../business-date";
 import { setCurrentCity } from "../city-shell/city-change";
 import { currentCity } from "../city-shell/current-city";
 import { waitForLatestRoute } from "../routing/router";
 import { visits } from "../routing/visits";
 import { rights } from "../screen-access";
 import type { Rights } from "../screen-access/rights";
-import { elements, state } from "../state";
+import { state } from "../state";
 
 export interface NavItem {
   route: string;
@@ -72,13 +73,8 @@ export function searchList(route: string, text?: string): void {
   });
 }
 
-export function openWorkDayAt(date: string): void {
-  onScreen("today", () => {
-    const { businessDate } = elements;
-    if (!businessDate || businessDate.value === date) return;
-    businessDate.value = date;
-    businessDate.dispatchEvent(new Event("change", { bubbles: true }));
-  });
+function openWorkDayAt(date: string): void {
+  onScreen("today", () => void openBusinessDate(date));
 }
 
 function openRecord(route: string, record: RevealTarget): void {

@@ -17,7 +17,7 @@ const cityOf = (detail: Detail) => asText(detail.city).trim().toLowerCase();
 
 /** Either step may be refused while the open day has unconfirmed edits; each says so itself. */
 async function openCityScreen(city: string, date: string, fragment: string): Promise<void> {
-  if (!city || (await setCurrentCity(city)) === false) return;
+  if (!city || !(await setCurrentCity(city))) return;
   const toWorkday = fragment === WORKDAY_FRAGMENT || fragment === "#today";
   const changesDate = toWorkday && isIsoDate(date) && date !== state.date;
   if (changesDate && !(await openBusinessDate(date))) return;

@@ -3,8 +3,9 @@ import { profileKey } from "../../lib/domain/profile-key";
 import { asNumber, asRecord } from "../../lib/parse";
 import { readSession, readStored, writeSession, writeStoredJson } from "../../lib/storage";
 import { loadPrefs } from "../appearance-preferences/record";
+import { moveToDate } from "../business-date";
 import { routeEpoch } from "../on-screen";
-import { elements, state } from "../state";
+import { state } from "../state";
 import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
 import { mayOpen, replaceFragment } from "./route-choice";
 import { ROUTES } from "./routes";
@@ -92,14 +93,8 @@ export function restoreUiResume(): boolean {
   const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
   if (!record || !mayOpen(record.route)) return false;
 
-  if (record.city !== state.summaryCity || record.date !== state.date) {
-    state.rows = [];
-    state.dayId = null;
-    state.dayRevision = undefined;
-  }
   state.summaryCity = record.city;
-  state.date = record.date;
-  if (elements.businessDate) elements.businessDate.value = record.date;
+  moveToDate(record.date);
   replaceFragment(`#${record.route}`);
   pending = record;
   return true;
