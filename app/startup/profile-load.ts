@@ -2,12 +2,11 @@ import type { SignedInProfile } from "../../contracts/profile";
 import type { SettledRequest } from "../../contracts/state";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
-import { readJsonSafe } from "../../lib/net/api";
 import { CABINET_ENTRIES } from "../../lib/net/module-files";
-import { isRecord } from "../../lib/parse";
 import { applyThemePref } from "../../shell/appearance-preferences";
 import { applyDensityPref } from "../../shell/appearance-preferences/page-look";
 import { bindSavedReads } from "../../shell/city-shell/saved-reads";
+import { confirmedProfile } from "../../shell/network/confirmed-profile";
 import { fetchWithTimeout } from "../../shell/network/requests";
 import { lockForObserver } from "../../shell/observer-mode";
 import { keepUserPrefs, loadUserPrefs } from "../../shell/preferences/user-prefs-sync";
@@ -36,17 +35,6 @@ function settled(request: Promise<Response>): Promise<SettledRequest> {
 /** Never rejects, so it can run unattended while the start-up waits for its modules. */
 export function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
   return settled(fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
-}
-
-function isProfile(user: unknown): user is SignedInProfile {
-  return isRecord(user) && typeof user.role === "string" && user.role !== "";
-}
-
-/** A sign-in page behind a redirect or a saved copy also answers 200; neither says who is signed in now. */
-async function confirmedProfile(response: Response): Promise<SignedInProfile | undefined> {
-  if (response.status !== 200 || response.redirected || response.headers.has("X-Tarkel-Offline")) return undefined;
-  const { user } = await readJsonSafe(response);
-  return isProfile(user) ? user : undefined;
 }
 
 function startCitiesRead(profile: SignedInProfile): void {
@@ -152,7 +140,7 @@ export async function loadMe(early: Promise<SettledRequest> | null, { restoreOnl
   if (outcome.error instanceof DOMException && outcome.error.name === "TimeoutError") {
     outcome = await requestProfile(SECOND_LIMIT_MS);
   }
-  const profile = outcome.response && (await confirmedProfile(outcome.response));
+  const profile = await confirmedProfile(outcome.response);
   if (!mayGoOn()) return;
   if (!profile) return haltBoot();
   state.authenticatedProfileAt = Date.now();

@@ -2,9 +2,8 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import { warnOnFailure } from "../../lib/async";
 import { profileKey } from "../../lib/domain/profile-key";
 import { globals } from "../../lib/globals";
-import { readJsonSafe } from "../../lib/net/api";
-import { asRecord } from "../../lib/parse";
 import { leaving } from "../leaving";
+import { confirmedProfile } from "../network/confirmed-profile";
 import { fetchWithTimeout } from "../network/requests";
 import { refreshNavBadges } from "../routing/nav-badges";
 import { visits } from "../routing/visits";
@@ -15,14 +14,6 @@ const PROFILE_LIMIT_MS = 8000;
 
 /** "ended": the page is leaving, or another path has changed the profile meanwhile. */
 export type AccessOutcome = "confirmed" | "unreachable" | "ended";
-
-/** Only the server's own, live answer counts: no saved copy and no sign-in page of a hotel's network. */
-async function keyOfReply(response: Response | undefined): Promise<string | null> {
-  if (response?.status !== 200 || response.redirected || response.headers.get("X-Tarkel-Offline") === "saved")
-    return null;
-  const reply = await readJsonSafe(response);
-  return reply.ok === false || Object.hasOwn(reply, "offlineSavedAt") ? null : profileKey(asRecord(reply.user));
-}
 
 function haltApp(): void {
   visits.openScreen()?.keepDraft?.();
@@ -81,7 +72,7 @@ export async function checkAccess(): Promise<AccessOutcome> {
   }
   if (!isCurrent()) return "ended";
 
-  const freshKey = await keyOfReply(response);
+  const freshKey = profileKey(await confirmedProfile(response));
   if (!isCurrent()) return "ended";
   if (!key || !freshKey) return "unreachable";
   if (freshKey !== key) {
