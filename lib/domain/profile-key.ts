@@ -1,5 +1,6 @@
 import type { SignedInProfile } from "../../contracts/profile";
-import { asRecord, asText, isRecord } from "../parse";
+import { canonicalJson } from "../canonical-json";
+import { asRecord, asText } from "../parse";
 import { GRANT } from "./identity";
 
 const RIGHTS_BY_NAME = new Set([
@@ -28,20 +29,11 @@ const RIGHTS_BY_NAME = new Set([
   "mustChangePassword",
 ]);
 
-function sortedMembers(record: Record<string, unknown>): [string, unknown][] {
-  return Object.entries(record).sort(([one], [other]) => (one < other ? -1 : 1));
-}
-
-function canonical(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(canonical);
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(sortedMembers(value).map(([name, member]) => [name, canonical(member)]));
-}
-
 /** The order in which the server lists cities or permissions means nothing. */
-function canonicalRight(value: unknown): unknown {
-  if (!Array.isArray(value)) return canonical(value);
-  return value.map(canonical).sort((one, other) => JSON.stringify(one).localeCompare(JSON.stringify(other)));
+function withoutOrder(right: unknown): unknown {
+  return Array.isArray(right)
+    ? right.toSorted((one, other) => (canonicalJson(one) < canonicalJson(other) ? -1 : 1))
+    : right;
 }
 
 function actorOf(profile: Record<string, unknown>): string | null {
@@ -64,6 +56,6 @@ export function profileKey(profile: SignedInProfile | null | undefined): string 
   const members = asRecord(profile);
   const actor = members.role ? actorOf(members) : null;
   if (!actor) return null;
-  const rights = sortedMembers(members).filter(([name]) => GRANT.test(name) || RIGHTS_BY_NAME.has(name));
-  return JSON.stringify([actor, rights.map(([name, value]) => [name, canonicalRight(value)])]);
+  const rights = Object.keys(members).filter((name) => GRANT.test(name) || RIGHTS_BY_NAME.has(name));
+  return canonicalJson([actor, rights.sort().map((name) => [name, withoutOrder(members[name])])]);
 }
