@@ -63,7 +63,7 @@ function prepareManagerShell(profile: SignedInProfile): void {
 async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: () => boolean): Promise<void> {
   state.profile = profile;
   globals.__tarkelMe = profile;
-  const locked = lockForObserver(profile);
+  const locked = lockForObserver();
   if (profile.mustChangePassword) {
     state.bootHalted = true;
     location.replace("/account/password");

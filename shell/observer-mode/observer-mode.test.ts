@@ -3,10 +3,14 @@ import { userEvent } from "vitest/browser";
 import type { SignedInProfile } from "../../contracts/profile";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { state } from "../state";
 import { isReadOnly, lockForObserver } from "./index";
 import "../../assets/base.css";
 
-const signIn = (rights: object) => lockForObserver(rights as SignedInProfile);
+function signIn(rights: object | null): Promise<void> {
+  state.profile = rights as SignedInProfile | null;
+  return lockForObserver();
+}
 const observer = { read_only_admin: true };
 
 let host: HTMLElement;
@@ -22,7 +26,7 @@ beforeEach(() => {
   });
 });
 afterEach(async () => {
-  await lockForObserver(null);
+  await signIn(null);
   host.remove();
 });
 

@@ -1,6 +1,5 @@
 import type { Host } from "../../contracts/host";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
-import { isReadOnly } from "../observer-mode";
 
 export interface WriteContext {
   actor: string;
@@ -15,8 +14,7 @@ export function writeContextOf({ state, city }: Pick<Host, "state" | "city">): W
   const { profile, portalMode, cities } = state;
   const [actor, code] = [String(profile?.id || profile?.uid || profile?.accountId || ""), city.code()];
   const isWriter = profile && actor !== "" && profile.role !== "employee" && !isReadOnlyProfile(profile) && !portalMode;
-  const isObserving = isReadOnly();
-  const isWritable = Boolean(isWriter && !isObserving && (profile.is_admin || profile.cities?.length));
+  const isWritable = Boolean(isWriter && (profile.is_admin || profile.cities?.length));
   const isActive = cities.some((known) => known.code === code && known.is_active !== false);
   const isOwn = Boolean(profile?.is_admin || profile?.cities?.includes(code));
   return { actor, city: code, isWritable, isAllowed: isWritable && isActive && isOwn };

@@ -109,7 +109,7 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   const summaryCity = city ?? cities[0]?.code ?? "";
   Object.assign(globals.state, structuredClone(blankState), { profile, portalMode, cities, summaryCity });
   globals.state.authenticatedProfileAt = Date.now();
-  await lockForObserver(profile);
+  await lockForObserver();
   globalThis.TarkelOfflineReads?.bind({ state: globals.state, getEpoch: screenOfRead });
   setInitialDate();
   const offline = globalThis.TarkelPWA;
