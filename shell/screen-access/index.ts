@@ -26,11 +26,12 @@ export function applyRoleMobileNavigation(): void {
   const bar = document.querySelector<HTMLElement>(".bottom-tabbar");
   wireTabSettings(rights, applyRoleMobileNavigation);
   renderTabSettings(current);
-  if (!bar) return;
-  bar.hidden = current.mobileRole === "employee";
-  if (bar.hidden) return;
-  renderTabBar(bar, current, state.route);
-  applyHiringOnlyAccess();
+  if (bar) {
+    bar.hidden = current.mobileRole === "employee";
+    if (!bar.hidden) renderTabBar(bar, current, state.route);
+  }
+  // An entry that every profile gets is still none of a recruiter's.
+  applyHiringLockdown(current);
 }
 
 export function applyScreenAccess(): void {
@@ -43,8 +44,6 @@ export function applyScreenAccess(): void {
   applyGoalsAccess();
   guard("approvals", "#approvalsNavItem, #approvalsTopButton", approvals);
   applyRoleMobileNavigation();
-  // An entry that every profile gets is still none of a recruiter's.
-  applyHiringOnlyAccess();
 }
 
 addEventListener("tarkel-user-prefs-hydrated", applyRoleMobileNavigation, true);
