@@ -1,13 +1,12 @@
 import { cityClock } from "../lib/dom/clock";
 import { html } from "../lib/dom/html";
 import { paint } from "../lib/dom/paint";
-import { currentCity } from "./city-shell/current-city";
-import { elements, state } from "./state";
+import { currentCityTz } from "./city-shell/current-city";
+import { elements } from "./state";
 
 /** The city's own day and hour: operators often sit in another time zone. */
 export function updateClock(): void {
-  const code = currentCity();
-  const { day, time } = cityClock(state.cities.find((city) => city.code === code)?.timezone);
+  const { day, time } = cityClock(currentCityTz());
   const text = `${day} · ${time}`;
   const content = html`<span>${day} · </span><span>${time}</span>`;
   if (paint(elements.cityTime, content))

@@ -1,5 +1,6 @@
 // Tells every open tab, this one included, that hiring data changed. Each hears one change exactly once.
 import type { HiringChange, HiringChangeSignal } from "../../contracts/hiring-change";
+import { newClientKey } from "../../lib/net/client-key";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 import { publish } from "../../lib/publish";
 import { readSession, writeSession, writeStoredJson } from "../../lib/storage";
@@ -10,12 +11,8 @@ const SIGNAL_KEY = `${KEY_PREFIX}:signal:v1`;
 const TAB_ID_KEY = `${KEY_PREFIX}:tab-id`;
 const REMEMBERED_IDS = 200;
 
-function newId(prefix: string): string {
-  return crypto.randomUUID?.() ?? `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2)}`;
-}
-
 function ownTabId(): string {
-  const id = readSession(TAB_ID_KEY) ?? newId("tab");
+  const id = readSession(TAB_ID_KEY) ?? newClientKey();
   writeSession(TAB_ID_KEY, id);
   return id;
 }
@@ -51,7 +48,7 @@ function createHiringSync() {
   function announce(change: HiringChange = {}): HiringChangeSignal {
     const resources = [change.resources].flat().map((resource) => asText(resource).trim());
     const signal = {
-      id: newId("hire"),
+      id: newClientKey(),
       tabId,
       source: change.source || "unknown",
       city: asText(change.city).trim().toLowerCase(),
