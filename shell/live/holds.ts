@@ -1,8 +1,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { isPauseOver } from "../../lib/async";
 import { isEntryField } from "../../lib/dom/dom";
 import { findInSight, partsInSight } from "../../lib/dom/in-sight";
-import { liveRefresh } from "./live-refresh";
+import { handsRestFor, liveRefresh } from "./live-refresh";
 
 /** A quiet reload never repaints under somebody's hands. */
 
@@ -30,7 +29,7 @@ function liveEditingIn(editSel: string | undefined): boolean {
 /** For a screen that names no edit containers, a field anywhere on the page holds it. */
 export function isHeld(editSel: string | undefined): boolean {
   if (liveEditingIn(editSel || "body")) return true;
-  if (!isPauseOver(liveRefresh.editedAt + EDIT_GRACE_MS, EDIT_GRACE_MS)) return true;
+  if (!handsRestFor(EDIT_GRACE_MS)) return true;
   return isAnythingInUse();
 }
 

@@ -1,4 +1,5 @@
 import type { LiveRefresh } from "../../contracts/live";
+import { isPauseOver } from "../../lib/async";
 import { expose } from "../../lib/globals";
 
 export const liveRefresh: LiveRefresh = {
@@ -11,5 +12,10 @@ export const liveRefresh: LiveRefresh = {
   controller: null,
   tick: async () => {},
 };
+
+/** Whether for so long nobody has entered anything. */
+export function handsRestFor(ms: number): boolean {
+  return isPauseOver(liveRefresh.editedAt + ms, ms);
+}
 
 expose({ liveRefresh });

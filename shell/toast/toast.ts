@@ -1,7 +1,6 @@
 import type { ToastKind } from "../../contracts/globals/shell";
-import { isPauseOver } from "../../lib/async";
 import { safelyRunTarkelMotion } from "../kit/motion/start";
-import { liveRefresh } from "../live/live-refresh";
+import { handsRestFor } from "../live/live-refresh";
 import { elements, state } from "../state";
 import { placeToast } from "./toast-place";
 
@@ -85,7 +84,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
     return;
   }
   clearTimeout(newsTimer);
-  if (kind === "news" && !isPauseOver(liveRefresh.editedAt + TYPING_PAUSE_MS, TYPING_PAUSE_MS)) {
+  if (kind === "news" && !handsRestFor(TYPING_PAUSE_MS)) {
     waitingNews = message;
     newsTimer = setTimeout(tellNext, TYPING_PAUSE_MS);
     return;

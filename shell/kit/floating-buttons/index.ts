@@ -1,7 +1,6 @@
-import { isPauseOver } from "../../../lib/async";
 import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
-import { liveRefresh } from "../../live/live-refresh";
+import { handsRestFor } from "../../live/live-refresh";
 import { actionsKeptClear, anchorQuickMenu, avoid } from "./avoidance";
 import { startGestures } from "./gestures";
 import { Launcher } from "./launcher";
@@ -70,7 +69,7 @@ export function startFloatingButtons(): void {
   /** The figures that follow a key move no button, and to measure here would hold up the next key. */
   function settleAfterTyping(): void {
     pause = undefined;
-    if (isPauseOver(liveRefresh.editedAt + TYPING_PAUSE_MS, TYPING_PAUSE_MS)) settle();
+    if (handsRestFor(TYPING_PAUSE_MS)) settle();
     else pause = setTimeout(settleAfterTyping, TYPING_PAUSE_MS);
   }
 
