@@ -1,5 +1,5 @@
+import { asText } from "../parse";
+
 export function normalizeCamera(value: unknown): string {
-  return String(value ?? "")
-    .trim()
-    .replace(/\s+/g, " ");
+  return asText(value).trim().replace(/\s+/g, " ");
 }

@@ -1,7 +1,7 @@
 import type { SignedInProfile } from "../../contracts/profile";
 import { canonicalJson } from "../canonical-json";
-import { asRecord, asText } from "../parse";
-import { GRANT } from "./identity";
+import { asRecord, asText, firstText } from "../parse";
+import { GRANT, isUserId } from "./identity";
 
 const RIGHTS_BY_NAME = new Set([
   "aid",
@@ -37,16 +37,15 @@ function withoutOrder(right: unknown): unknown {
 }
 
 function actorOf(profile: Record<string, unknown>): string | null {
-  const text = (name: string) => asText(profile[name]).trim();
-  const employee = text("employee_id") || text("emp_id") || text("employeeId");
+  const employee = firstText(profile.employee_id, profile.emp_id, profile.employeeId);
   const isEmployee = profile.role === "employee";
   if (isEmployee && !employee) return null;
 
-  const account = text("accountId") || text("aid");
+  const account = firstText(profile.accountId, profile.aid);
   if (account) return `a:${account}`;
   const userId = asText(profile.uid ?? profile.id).trim();
-  if (/^[1-9]\d*$/.test(userId)) return `tg:${userId}`;
-  const reference = text("actorRef");
+  if (isUserId(userId)) return `tg:${userId}`;
+  const reference = asText(profile.actorRef).trim();
   const namesEmployee = isEmployee && /^[\w.:-]{1,80}$/.test(employee) && reference === `emp:${employee}`;
   return namesEmployee || /^a:[0-9a-f]{32}$/.test(reference) ? reference : null;
 }

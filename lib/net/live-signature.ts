@@ -1,4 +1,4 @@
-import { createTextMemo } from "./reply-text";
+import { createTextMemo, REPLIES_KEPT } from "./reply-text";
 
 /** They differ in every reply and say nothing about the data. */
 const READ_STAMPS = new Set(["syncedAt", "generatedAt", "serverTime", "readBoundary", "fileObservation"]);
@@ -13,7 +13,7 @@ export function liveSig(value: unknown): string {
 }
 
 /** Of the last replies: the screen and the saved reads both ask, at every tick. */
-const known = createTextMemo<string>(8);
+const known = createTextMemo<string>(REPLIES_KEPT);
 
 /** A reply's text without the moment of its reading, in which alone many differ from the last. */
 export function withoutSyncTime(text: string): string {

@@ -5,6 +5,7 @@
 //   reveal: ({ kind, text }) => kind === "search" && search.open(text)
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
+import { asText } from "../parse";
 import { emptyHtml } from "./look/panels";
 
 const TYPING_PAUSE_MS = 150;
@@ -83,14 +84,7 @@ export function bindListSearch({ signal }: Host, input: HTMLInputElement, repain
 
 /** A plain part of any field: a phone is found only by a fragment written the way it is stored. */
 export function matchesSearch(query: string, fields: readonly unknown[]): boolean {
-  return (
-    !query ||
-    fields.some((field) =>
-      String(field ?? "")
-        .toLowerCase()
-        .includes(query),
-    )
-  );
+  return !query || fields.some((field) => asText(field).toLowerCase().includes(query));
 }
 
 export function nothingFoundHtml(query: string): Html {

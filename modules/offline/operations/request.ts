@@ -1,5 +1,6 @@
 import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import { waitAtMost } from "../../../lib/async";
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
 import { domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
 import { withQuery } from "../../../lib/net/api";
@@ -61,7 +62,7 @@ async function findSource(proposal: Proposal) {
   if (proposal.current !== undefined) {
     const saved = whenReadsSaved(isWanted);
     // A reply that is stuck on the line must not keep a person's change off the device, where an older copy will do.
-    await Promise.race([saved, new Promise((resolve) => setTimeout(resolve, SAVE_PATIENCE_MS))]);
+    await waitAtMost(saved, SAVE_PATIENCE_MS);
     const source = (await sourceAmong(isWanted, proposal)) ?? (await saved.then(() => sourceAmong(isWanted, proposal)));
     if (source) return source;
   }
