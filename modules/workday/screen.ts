@@ -131,7 +131,7 @@ export default defineScreen({
       ...engine,
       loadWorkdayScreenModule: async () => record,
       openCheckDeliveryIncident,
-      hydrateEmployeeAvatars: () => void hydrateAvatars(state),
+      hydrateEmployeeAvatars: () => hydrateAvatars(state),
       repaintWorkday: () => (state.rangeMode ? void loadWorkRange() : renderBetaView({ summaryOnly: true })),
 
       open,

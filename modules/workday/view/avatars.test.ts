@@ -10,13 +10,15 @@ test("a card's photo is asked for once, even when it fails, and goes with its ph
   const state = { ...structuredClone(startingState), route: "today", empDir, rows: [row] };
   document.body.innerHTML =
     '<div id="betaList"><p class="beta-row" data-row-id="r"><i class="beta-ava"><b></b></i></p></div>';
-  const hydrate = () => hydrateAvatars(state);
-  const photo = () => document.querySelector("img");
-  expect([hydrate(), photo()?.getAttribute("src")]).toEqual([1, "/api/employees/1/avatar?v=3"]);
-  photo()?.dispatchEvent(new Event("error"));
-  expect([hydrate(), photo()]).toEqual([0, null]);
+  const photos = () => {
+    hydrateAvatars(state);
+    return [...document.querySelectorAll("img")].map((photo) => photo.getAttribute("src"));
+  };
+  expect(photos()).toEqual(["/api/employees/1/avatar?v=3"]);
+  document.querySelector("img")?.dispatchEvent(new Event("error"));
+  expect(photos()).toEqual([]);
   row.employee_id = "2";
-  expect([hydrate(), photo()?.getAttribute("src")]).toEqual([1, "/api/employees/2/avatar?v=0"]);
+  expect(photos()).toEqual(["/api/employees/2/avatar?v=0"]);
   row.employee_id = "";
-  expect([hydrate(), photo()]).toEqual([0, null]);
+  expect(photos()).toEqual([]);
 });

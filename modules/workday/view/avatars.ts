@@ -3,29 +3,26 @@ import { employeePhotoUrl } from "../../../lib/domain/people";
 import { employeeById, employeeByName } from "../../../lib/domain/roster";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 
-/** Answers whether a new photo was set. The address is noted, so one that failed is not asked for at every paint. */
-function showPhoto(avatar: HTMLElement, address: string): boolean {
-  if ((avatar.dataset.photo ?? "") === address) return false;
+/** The address is noted, so one that failed is not asked for at every paint. */
+function showPhoto(avatar: HTMLElement, address: string): void {
+  if ((avatar.dataset.photo ?? "") === address) return;
   avatar.dataset.photo = address;
   for (const old of avatar.querySelectorAll("img")) old.remove();
-  if (!address) return false;
+  if (!address) return;
   const photo = Object.assign(new Image(), { alt: "", decoding: "async", loading: "lazy", src: address });
   photo.addEventListener("error", () => photo.remove(), { once: true });
   avatar.append(photo);
-  return true;
 }
 
-/** Lays photos over the cards' initials in place: a repaint would interrupt typing. Answers how many are new. */
-export function hydrateAvatars(state: AppState): number {
-  if (!showsOneDay(state)) return 0;
+/** Lays photos over the cards' initials in place: a repaint would interrupt typing. */
+export function hydrateAvatars(state: AppState): void {
+  if (!showsOneDay(state)) return;
   const rows = new Map(state.rows.map((row) => [row.id, row]));
-  let newPhotos = 0;
   for (const card of document.querySelectorAll<HTMLElement>("#betaList .beta-row[data-row-id]")) {
     const row = rows.get(card.dataset.rowId ?? "");
     const avatar = card.querySelector<HTMLElement>(".beta-ava");
     if (!row || !avatar) continue;
     const employee = employeeById(state.empDir, row.employee_id) ?? employeeByName(state.empDir, row.employee);
-    if (showPhoto(avatar, employeePhotoUrl(employee))) newPhotos++;
+    showPhoto(avatar, employeePhotoUrl(employee));
   }
-  return newPhotos;
 }

@@ -10,7 +10,7 @@ import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
 import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { canWriteWorkday, mayEdit } from "../write-right";
-import { mobileCameraField, mobileSelectField, mobileTextField } from "./detail-fields";
+import { mobileSelectField, mobileTextField } from "./detail-fields";
 import { shiftMoney, wholeUnits } from "./figures";
 import { planColumnHtml } from "./plan-bars";
 import { DASH } from "./reads";
@@ -18,12 +18,16 @@ import { referralHtml } from "./referral";
 import { routeTimelineHtml } from "./route";
 
 function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRow): Html {
-  return mobileTextField(label, field, row[field], "чч:мм", false, "time24");
+  // The browser's own time field follows the device's locale and may ask for AM or PM.
+  const attributes = html`type="text" data-time24 maxlength="5" inputmode="numeric" placeholder="чч:мм"`;
+  return mobileTextField(label, field, row[field], attributes, false);
 }
 
-function suggestingField(label: string, field: "trainee" | "location", row: WorkdayRow, hint: string): Html {
-  const list = { trainee: "traineeNamesList", location: "pointNamesList" }[field];
-  return mobileTextField(label, field, row[field], hint, true, "text", "", list);
+const SUGGESTIONS = { trainee: "traineeNamesList", location: "pointNamesList", camera: "cameraOptionsList" };
+
+function suggestingField(label: string, field: keyof typeof SUGGESTIONS, row: WorkdayRow, hint: string): Html {
+  const attributes = html`type="text" list="${SUGGESTIONS[field]}" autocomplete="off" spellcheck="false" placeholder="${hint}"`;
+  return mobileTextField(label, field, row[field], attributes);
 }
 
 function shootingHtml(row: WorkdayRow): Html {
@@ -32,7 +36,7 @@ function shootingHtml(row: WorkdayRow): Html {
     ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
     ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
     <div class="wide">${mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
-    ${mobileCameraField(row.camera)}${mobileTextField("Оборудование", "category", row.category, "", true)}
+    ${suggestingField("Камера", "camera", row, "Выбрать или ввести")}${mobileTextField("Оборудование", "category", row.category, html`type="text"`)}
     ${routeTimelineHtml(row)}
   </section>`;
 }
@@ -63,11 +67,11 @@ function contactsHtml(row: WorkdayRow): Html {
     <h4>Контакты</h4>
     ${photographerHtml(row)}
     <div class="workday-contact wide">
-      ${mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
+      ${mobileTextField("Телефон", "phone", row.phone, html`type="tel" inputmode="tel" placeholder="+7…"`)}
       <span class="workday-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
     </div>
     <div class="workday-contact wide">
-      ${mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
+      ${mobileTextField("Telegram", "telegram", row.telegram, html`type="text" placeholder="@ник"`)}
       <span class="workday-contact-links">${handle && linkHtml(`https://t.me/${handle}`, "Написать в Telegram", icon("send"))}</span>
     </div>
     ${suggestingField("Стажировщик", "trainee", row, "Кто обучает")}
