@@ -181,9 +181,11 @@ test("nothing that a screen reads as it opens leaves under another choice than i
   const strays = await page.evaluate(async () => {
     const call = (name: string) => Reflect.get(globalThis, name)();
     const send = globalThis.fetch;
-    let asked: { address: string; shown: string }[] = [];
+    const state = Reflect.get(globalThis, "state");
+    let asked: { address: string; route: string; shown: string }[] = [];
     globalThis.fetch = (input, init) => {
-      asked.push({ address: String(input instanceof Request ? input.url : input), shown: call("liveRouteScopeKey") });
+      const address = String(input instanceof Request ? input.url : input);
+      asked.push({ address, route: state.route, shown: call("liveRouteScopeKey") });
       return send(input, init);
     };
     const found: string[] = [];
@@ -193,11 +195,10 @@ test("nothing that a screen reads as it opens leaves under another choice than i
       const opening = call("applyRoute");
       await call("waitForLatestRoute");
       await opening;
-      const { route: opened } = Reflect.get(globalThis, "state");
       await call("firstLoads");
       const shown = call("liveRouteScopeKey");
-      const ofScreen = asked.filter((read) => JSON.parse(read.shown)[0][5] === opened);
-      found.push(...ofScreen.filter((read) => read.shown !== shown).map(({ address }) => `${route}: ${address}`));
+      const strays = asked.filter((read) => read.route === state.route && read.shown !== shown);
+      found.push(...strays.map(({ address }) => `${route}: ${address}`));
       asked = [];
     }
     return found;

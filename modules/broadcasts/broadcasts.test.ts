@@ -6,8 +6,8 @@ import { createCommand } from "../../lib/screen/command";
 import { heldHost } from "../../lib/screen/ground.fixture";
 import { seededPicture } from "../../server/galleries/seed/pictures";
 import { startInProcess } from "../../server/in-process";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 import { deliver } from "./delivery";
 import { type BroadcastDraft, reachOf } from "./draft";
 

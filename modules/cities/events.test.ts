@@ -1,7 +1,8 @@
 import { beforeEach, expect, it } from "vitest";
 import type { AdminCity } from "../../contracts/cities";
 import { startInProcess } from "../../server/in-process";
-import { answers, called, calls, click, enter, find, show } from "../../tests/support/board-events";
+import { answers, called, calls, click, enter, show } from "../../tests/support/board-events";
+import { find } from "../../tests/support/on-page";
 import { bindCityEvents } from "./events";
 
 /** Saved after the list had been drawn. */

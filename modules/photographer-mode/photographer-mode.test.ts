@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { globals } from "../../lib/globals";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const CHECK = { method: "POST", path: "/api/photographer/check" };
 const listed = () => document.querySelectorAll(".photog-check").length;

@@ -4,8 +4,8 @@ import type { PostRecord, PostsReply } from "../../contracts/posts";
 import { seededPicture } from "../../server/galleries/seed/pictures";
 import { toBase64 } from "../../server/ground/bytes";
 import { startInProcess } from "../../server/in-process";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const CITY = "severogorsk";
 const titled = (title: string) =>

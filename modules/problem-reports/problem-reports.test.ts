@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { globals } from "../../lib/globals";
 import { problemReports } from "../../server/problem-reports/routes";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 async function pictureOf(width: number, height: number, name = "image.png"): Promise<File> {
   const canvas = Object.assign(document.createElement("canvas"), { width, height });

@@ -3,8 +3,8 @@ import { userEvent } from "vitest/browser";
 import type { RateConfig } from "../../contracts/rates";
 import { globals } from "../../lib/globals";
 import { startInProcess } from "../../server/in-process";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const field = (name: string) => find<HTMLInputElement>(`#ratesForm [name="${name}"]`);
 

@@ -1,8 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
-import { textOf } from "../../tests/support/on-page";
+import { find, textOf } from "../../tests/support/on-page";
 import { createArrivingPanes } from "./arriving-panes";
 
 const press = (id: string) => find(`#${id}`).click();

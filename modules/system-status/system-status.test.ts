@@ -4,8 +4,8 @@ import type { UnclosedPenaltyJournal } from "../../contracts/approvals";
 import { globals } from "../../lib/globals";
 import { installWorker } from "../../lib/net/installation";
 import { startInProcess } from "../../server/in-process";
-import { find } from "../../tests/support/board-events";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const PENALTIES = { path: "/api/system/unclosed-penalties" };
 

@@ -2,7 +2,9 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { isMobileMenuOpen, setMobileMenu } from "../../lib/dom/mobile-menu";
 import { bindHiringSwipe } from "../../modules/hiring/swipe";
-import { calls, click, find, settled, show, state } from "../../tests/support/board-events";
+import { calls, click, settled, show } from "../../tests/support/board-events";
+import { find } from "../../tests/support/on-page";
+import { state } from "../state";
 import { bindShellEvents } from "./shell-events";
 
 vi.mock("../routing/router", () => ({ applyRoute: async () => true }));

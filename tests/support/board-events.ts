@@ -1,8 +1,7 @@
 // For the event handlers of a board whose screen is not built: its markup is written by hand in the test.
 import { beforeEach } from "vitest";
 import { state } from "../../shell/state";
-
-export { state };
+import { find } from "./on-page";
 
 /** What the handlers asked for, in order. */
 export const calls: unknown[][] = [];
@@ -21,12 +20,6 @@ beforeEach(() => {
   localStorage.clear();
   history.replaceState(null, "", "#start");
 });
-
-export function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
-  const found = document.querySelector<Found>(selector);
-  if (!found) throw new Error(`the fixture has no ${selector}`);
-  return found;
-}
 
 export function show(screen: string, markup: string): void {
   find("main").innerHTML = `<section id="${screen}">${markup}</section>`;
@@ -47,11 +40,6 @@ export function enter(selector: string, value: string, type = "change"): Promise
   field.value = value;
   field.dispatchEvent(new Event(type, { bubbles: true }));
   return settled();
-}
-
-/** Answers whether the key's default was prevented. */
-export function press(selector: string, key: string, init: KeyboardEventInit = {}): boolean {
-  return !find(selector).dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));
 }
 
 export function called(): unknown[] {

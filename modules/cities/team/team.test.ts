@@ -4,8 +4,8 @@ import type { CityProvisionTemplate, CityTeamItem } from "../../../contracts/cit
 import { globals } from "../../../lib/globals";
 import { PROTECTED_PRINCIPAL } from "../../../lib/settings";
 import { startInProcess } from "../../../server/in-process";
-import { find } from "../../../tests/support/board-events";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
 
 const row = (tgId: string, selector = "") => find<HTMLInputElement>(`[data-team-tg-id="${tgId}"] ${selector}`);
 const problem = () => find("#cityTeamForm [data-form-problem]").textContent;

@@ -6,8 +6,8 @@ import { globals } from "../../../lib/globals";
 import { recordHistory } from "../../../server/history/seed";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { openWorkday } from "../../../server/workday/workday.fixture";
-import { find } from "../../../tests/support/board-events";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
 
 const ANNA = "Анна Ветрова";
 const strip = () => find("#workdayChangeStrip").textContent?.replace(/\s+/g, " ");
