@@ -22,7 +22,8 @@ function watchCosts(page: Page): Promise<void> {
     const costs = { searches: [] as string[], signed: 0, written: 0, measured: 0, lookedUp: 0, stored: 0 };
     Reflect.set(window, "costs", costs);
     const { querySelector, querySelectorAll } = Document.prototype;
-    const note = (selector: string) => selector.startsWith("#") || costs.searches.push(selector);
+    // For a list of selectors the browser goes through the whole document, even if each begins with an id.
+    const note = (selector: string) => /^#[^,]*$/.test(selector) || costs.searches.push(selector);
     Document.prototype.querySelectorAll = function (selector: string) {
       note(selector);
       return querySelectorAll.call(this, selector);
@@ -91,7 +92,7 @@ test("who comes back to a screen finds its figures standing: no text gives way b
   app,
 }) => {
   const page = await app.open("owner", { route: "tasks" });
-  for (const route of ["leaderboard", "home", "dir", "approvals"]) {
+  for (const route of ["leaderboard", "home", "dir", "approvals", "summary", "points"]) {
     const textsChanged = async () => {
       await goTo(page, "tasks");
       const place = page.locator(`[data-route-page="${route}"]`).first();

@@ -3,8 +3,11 @@
  * thousand elements, and a search of the whole document goes through them all, at every change of the route.
  */
 
+let found: Element | null = null;
+
 function screens(): Element | null {
-  return document.querySelector("main.screens");
+  if (!found?.isConnected) found = document.querySelector("main.screens");
+  return found;
 }
 
 /** The bars, the menus, the dialogs, the cabinet. */

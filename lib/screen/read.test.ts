@@ -162,6 +162,25 @@ test("whoever repaints as a whole hears of news, and of a new hour, with which a
   expect(told).toEqual([0, 1, 0, 1]);
 });
 
+test("a screen that paints on opening hears of a return only when it takes long or brings something new", async () => {
+  const onNews = vi.fn();
+  const { read, answered } = setUp({ onNews, paintsOnOpening: true });
+  const newsOf = async (loading: Promise<boolean>, rows: string) => {
+    onNews.mockClear();
+    await answered(loading, { rows });
+    return onNews.mock.calls.length > 0;
+  };
+  expect(await newsOf(read.load(), "a")).toBe(true);
+  expect(await newsOf(read.load(), "a")).toBe(false);
+  expect(await newsOf(read.load(), "b")).toBe(true);
+
+  onNews.mockClear();
+  const slow = read.load();
+  await expect.poll(() => onNews.mock.calls.length, { timeout: 3000 }).toBe(1);
+  // The words that tell of it have to go again.
+  expect(await newsOf(slow, "b")).toBe(true);
+});
+
 test("a quiet reload that an edit interrupts leaves the change for the next one", async () => {
   const { read, painted, answered } = setUp();
   await answered(read.load(), { rows: "a" });

@@ -58,6 +58,11 @@ export interface ReadOptions<Data> {
    * whole, also for its data.
    */
   onNews?(): void;
+  /**
+   * The screen paints by itself when it opens, and says that something loads only by `isWaitedFor`. So who comes back to it is no
+   * news until the server has some.
+   */
+  paintsOnOpening?: boolean;
   limitMs?: number;
   timeoutText?: string;
   /** Tries in all, when the line or a gateway fails. */
@@ -184,7 +189,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const retry = now.failure?.mode === "more" ? more : reload;
     showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry });
     options.onStatus?.(now);
-    const isQuiet = now.loading === "quiet" && now.hasData;
+    const isQuiet = now.hasData && (now.loading === "quiet" || (options.paintsOnOpening && !now.isWaitedFor));
     const hour = Math.floor(Date.now() / HOUR_MS);
     const seen = JSON.stringify([options.url(), hour, { ...now, loading: isQuiet ? undefined : now.loading }]);
     if (seen === toldStatus) return;
@@ -235,7 +240,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       return !unchanged.isSaved;
     }
     if (mode === "load" && response.ok && held?.text === text && !held.isSaved && !held.hasLaterPages) {
+      const told = options.paintsOnOpening ? toldStatus : undefined;
       hold({ ...held, at: Date.now(), leftAt });
+      toldStatus = told;
       return true;
     }
     if (held && (response.status === 401 || response.status === 403)) hold(undefined);

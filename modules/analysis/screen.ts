@@ -52,6 +52,7 @@ export default defineScreen({
       // Its goal and its checks are of the same day as the sheet, so they follow its every change. The first left with it.
       paint: (data) => data && void insights.refresh({ currentSince: sheet.leftAt }),
       onNews: painter.soon,
+      paintsOnOpening: true,
       notice: () => elements.analysisNotice,
       skeletonLines: 8,
       ignoresSyncTime: true,
@@ -95,7 +96,8 @@ export default defineScreen({
       if (!stay) return;
       paintBar();
       const open = openTab();
-      if (revealed !== open?.id && revealOpenTab(elements.analysisBar.querySelector(".tabs"))) revealed = open?.id;
+      if (revealed !== open?.id) void revealOpenTab(elements.analysisBar.querySelector(".tabs"));
+      revealed = open?.id;
       for (const [tab, place] of places) {
         place.toggleAttribute("hidden", tab !== open);
         if (tab === open) tab.paint(place);

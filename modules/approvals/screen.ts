@@ -37,7 +37,8 @@ export default defineScreen({
 
     function repaint(): void {
       if (!openView) return;
-      if (revealedView !== openView && revealOpenTab(approvalsSubtabs)) revealedView = openView;
+      if (revealedView !== openView) void revealOpenTab(approvalsSubtabs);
+      revealedView = openView;
       views[openView].paint();
       receipts.releaseUndrawn();
     }

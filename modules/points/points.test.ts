@@ -143,16 +143,18 @@ it("a quiet refresh that finds nothing new does not announce itself", async () =
   expect(seen.filter((text) => !/^Обновлено \d\d:\d\d$/.test(text.trim()))).toEqual([]);
 });
 
-it("leaving ends the map, also after a visit that began with data in hand", async () => {
+it("who comes back finds the same map, and never a second one", async () => {
   // The library's own book of what listens to the window, one line for a living map.
   const maps = () => Object.values(Reflect.get(window, "_leaflet_events") ?? {}).filter(Boolean).length;
   const before = maps();
   const { open, screen } = await mountScreen("points", "manager");
-  for (const visit of ["first", "second"]) {
-    await expect.poll(() => count(".map-pin")).toBeGreaterThan(0);
+  await expect.poll(() => count(".map-pin")).toBeGreaterThan(0);
+  const pin = find(".map-pin");
+  for (const visit of ["second", "third"]) {
     screen()?.close?.();
-    expect(maps(), visit).toBe(before);
     await open("points");
+    await expect.poll(() => textOf("#pbMapHead")).toContain("на карте");
+    expect([maps() - before, find(".map-pin") === pin], visit).toEqual([1, true]);
   }
 });
 

@@ -24,11 +24,11 @@ function alertHtml(text: string): Html {
 }
 
 /** What stays true of the figures on screen between two reads. */
-function warningHtml({ hasData, loading, failure, savedAt }: ReadStatus, data: Month | undefined): Html | false {
+function warningHtml({ hasData, isWaitedFor, failure, savedAt }: ReadStatus, data: Month | undefined): Html | false {
   if (!hasData) return false;
   if (failure) return alertHtml("Обновление не подтверждено — показаны предыдущие данные");
   // A month that was read ahead has none until its own read ends.
-  if (data?.lacksPayouts && loading !== "load") return alertHtml(LACKS_PAYOUTS);
+  if (data?.lacksPayouts && !isWaitedFor) return alertHtml(LACKS_PAYOUTS);
   return (
     savedAt !== undefined &&
     html`<p class="read-notice" role="status">${icon("cloud-off")}<span>Сохранённые данные · требуется связь для денежных действий</span></p>`
@@ -47,8 +47,8 @@ function emptyStateHtml(summary: Summary): Html | false {
   return html`<div class="summary-loading" role="status"><strong>Загружаю месяц</strong><p class="note">Собираю дни, расходы и выплаты выбранного месяца.</p>${skeletonHtml(8)}</div>`;
 }
 
-function syncText({ loading, failure, hasData }: ReadStatus): string {
-  if (loading && !(loading === "quiet" && hasData)) return "Обновляю данные…";
+function syncText({ loading, isWaitedFor, failure, hasData }: ReadStatus): string {
+  if (isWaitedFor || (loading && !hasData)) return "Обновляю данные…";
   return failure && !hasData ? "Не удалось обновить данные" : "";
 }
 

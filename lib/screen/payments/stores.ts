@@ -25,6 +25,11 @@ export function storeShipments(state: AppState, city: string, month: string, rep
   state.summaryReceiptsByCity[city] = mapValues(reply.receipts, parseCollection);
 }
 
+export function forgetShipments(state: AppState, city: string): void {
+  delete state.summaryMarksByCity[city];
+  delete state.summaryReceiptsByCity[city];
+}
+
 export function payoutsOf(state: AppState, city: string, month: string): RegionalSalaryLoad | undefined {
   const load = state.regionalSalaryLoadByCity[city];
   return load?.actor === receiptActor(state) && load.month === month ? load : undefined;

@@ -80,6 +80,7 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
     parse: (reply) => parseRanking(reply, { city: city.code(), month: month(), currency: city.currency() }, failure),
     paint: repaint,
     onNews: repaint,
+    paintsOnOpening: true,
     notice: () => elements.notice,
     skeletonLines: 8,
     get failure() {

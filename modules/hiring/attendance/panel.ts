@@ -80,7 +80,9 @@ export function createPanel(host: Host, desk: Desk, reads: Reads, commands: Comm
     const place = panelHost(host);
     // An editor that was left behind on another screen or tab would keep every question back.
     if (!place?.closest(SETTINGS_SECTION) || place.closest("[hidden]")) state.editor = undefined;
-    if (!place || !state.city) return void panel.remove();
+    if (!state.city) return void panel.remove();
+    // On a screen without it, it waits where it stands for whoever comes back.
+    if (!place) return;
     if (panel.parentElement !== place) place.replaceChildren(panel);
     draw(panelHtml(state.city));
   }

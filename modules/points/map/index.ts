@@ -208,7 +208,10 @@ export function createCityMap(host: Host, repaint: () => void) {
 
   const resized = new ResizeObserver(() => elements.pbMapHost.offsetWidth > 0 && live?.map.resize());
   resized.observe(elements.pbMapHost);
-  host.signal.addEventListener("abort", () => resized.disconnect());
+  host.signal.addEventListener("abort", () => {
+    resized.disconnect();
+    destroy();
+  });
 
   return {
     paint,
@@ -264,11 +267,10 @@ export function createCityMap(host: Host, repaint: () => void) {
       });
     },
     isMapped: ({ name }: Point) => coordinates.placeOf(name) !== undefined,
-    /** The screen is left. */
+    /** The screen is left. Its map stays for whoever comes back: it is dear to build. */
     close(): void {
       attempted = "";
       givesWayTo = undefined;
-      destroy();
     },
   };
 }

@@ -1,5 +1,6 @@
 // The proof that a day's money has left: the marks and receipts of its transfer and of the regional manager's payout.
 import { type HtmlValue, html } from "../../../lib/dom/html";
+import { receiptActor } from "../../../lib/domain/receipts";
 import { bindFileIntake, type FileLimits, MEGABYTE } from "../../../lib/screen/files/intake";
 import { unknownMarkHtml } from "../../../lib/screen/payments/cells";
 import { bindPayoutControls } from "../../../lib/screen/payments/payout-controls";
@@ -40,6 +41,10 @@ export function createMarks(summary: Summary): Marks {
   let hasReadFailed = false;
   /** What the cells were last painted from. */
   let painted = "";
+  /** Whose payments are held. */
+  let heldFor = "";
+  /** The payouts that are held were read in an earlier visit. */
+  let hasEarlierPayouts = false;
 
   const held = () => shipmentsOf(state, host.city.code(), summary.month());
   const reviewOf = (date: string) => state.summaryShipmentReviewsByCity[host.city.code()]?.[date];
@@ -71,7 +76,11 @@ export function createMarks(summary: Summary): Marks {
 
   async function pair({ city, month, isSaved: cachedOnly, signal }: PairingRequest): Promise<Pairing | undefined> {
     const load = await loadRegionalSalaryMarks(host, city, month, { quiet: true, cachedOnly, signal });
-    if (load?.status !== "ready" && load?.status !== "saved") return undefined;
+    if (!load) return undefined;
+    const isRead = load.status === "ready" || load.status === "saved";
+    if (!isRead && hasEarlierPayouts) Object.assign(load, { marks: undefined, receipts: {}, invalidated: [] });
+    hasEarlierPayouts = false;
+    if (!isRead) return undefined;
     return { amounts: load.amounts, savedAt: load.offlineSavedAt };
   }
 
@@ -112,7 +121,12 @@ export function createMarks(summary: Summary): Marks {
 
   return {
     reset(visit) {
-      forgetPayments(state);
+      // Who comes back finds the marks standing. Those of another month or person are dropped.
+      const next = JSON.stringify([receiptActor(state), host.city.code(), summary.month()]);
+      if (next !== heldFor) forgetPayments(state);
+      heldFor = next;
+      hasEarlierPayouts = true;
+      shipments.beginVisit();
       changedSums.reset(visit);
     },
     loadBeside: () => readShipments(),

@@ -87,6 +87,7 @@ export function createMonthRead(host: Host, options: MonthReadOptions): Read<Mon
     readAhead,
     paint: onData,
     onNews,
+    paintsOnOpening: true,
     failure: UNAVAILABLE,
     limitMs: MONTH_LIMIT_MS,
     timeoutText: "Месяц не ответил за 20 секунд. Повтори загрузку.",

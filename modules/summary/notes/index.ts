@@ -63,6 +63,7 @@ export function createNotes(summary: Summary): Notes {
     await waitAtMost(load(), SIDE_LIMIT_MS);
     if (own !== newestOpening) return;
     isOpening = false;
+    lockWhileOpening();
     const field = document.activeElement;
     if (!(field instanceof HTMLInputElement && field.dataset.note)) return summary.repaintSoon();
     summary.repaint();
@@ -84,7 +85,7 @@ export function createNotes(summary: Summary): Notes {
       "aria-invalid": (edit ? edit.hasFailed : row && isRefused(row)) && "true",
       // A cell shows the beginning of a long note.
       title: edit?.hint || (row ? hintOf(row) : text || undefined),
-      readonly: isOpening || !edits.mayWrite(),
+      readonly: !edits.mayWrite(),
       "data-requires-write": "shown",
     };
     painted.set(date, saved.expectedOf(date));
@@ -92,8 +93,17 @@ export function createNotes(summary: Summary): Notes {
     return html`<input class="${names}" type="text" value="${text}" placeholder="—" autocomplete="off" enterkeyhint="done"${marksHtml(marks)}>`;
   }
 
+  /** By hand: in the markup it would have the whole month parsed once more at each visit. */
+  function lockWhileOpening(): void {
+    if (!edits.mayWrite()) return;
+    for (const field of page.querySelectorAll<HTMLInputElement>("input[data-note]")) {
+      if (field.readOnly !== isOpening) field.readOnly = isOpening;
+    }
+  }
+
   /** The list is drawn also while it is empty, so that its code is on the device before the network goes. */
   function paint(): void {
+    lockWhileOpening();
     const rows = saved.ofCity();
     queue.toggleAttribute("hidden", !rows.some(isHeldUp));
     const content = [host.city.code(), ...rows.map(({ id }) => id)].join();

@@ -25,6 +25,7 @@ export function createTable(summary: Summary, cells: Cells): Part {
   let isSettling = true;
   /** Where today's row put the scroll; any other position is the person's. */
   let centredAt: number | undefined;
+  let hasScrolled = false;
   const scrolled = () => table.querySelector(".table-wrap")?.scrollTop;
 
   /** Whoever arranges the columns keeps those that they see. */
@@ -40,18 +41,23 @@ export function createTable(summary: Summary, cells: Cells): Part {
     const shown = offered
       .filter(({ key }) => isShown(current, key))
       .map((column) => ({ ...column, width: prefs.widths[column.key] }));
-    // Asked for only while it matters: the browser lays the page out for the answer.
-    const centres = centredAt === undefined || (isSettling && centredAt === scrolled());
+    const centres = centredAt === undefined || (isSettling && !hasScrolled);
     patch(editor, columnEditorHtml(offered, current));
     const isChanged = patch(table, month ? tableHtml(month, shown, cells) : html``);
     if (!month) centredAt = undefined;
-    // Once the other parts are painted, too: each layout then serves the frame.
-    else if (centres && (isChanged || centredAt === undefined)) queueMicrotask(centre);
+    // Right before the frame, which needs the same layout.
+    else if (centres && (isChanged || centredAt === undefined)) requestAnimationFrame(centre);
   }
 
   function centre(): void {
+    if (hasScrolled || !summary.isOpen() || summary.isCards()) return;
     centreRow(table.querySelector(".is-today"));
     centredAt = scrolled();
+  }
+
+  /** Asked for here only: after a paint, the browser would lay the page out for the answer. */
+  function noteScroll(): void {
+    if (centredAt !== undefined) hasScrolled = scrolled() !== centredAt;
   }
 
   function stopCentring(): void {
@@ -90,6 +96,7 @@ export function createTable(summary: Summary, cells: Cells): Part {
   bindColumnWidths(summary, table, changeColumns);
   table.addEventListener("focusin", stopCentring, { signal: host.signal });
   table.addEventListener("click", selectCell, { signal: host.signal });
+  table.addEventListener("scroll", noteScroll, { capture: true, passive: true, signal: host.signal });
 
   return {
     paint,
@@ -97,6 +104,7 @@ export function createTable(summary: Summary, cells: Cells): Part {
     reset() {
       isSettling = true;
       centredAt = undefined;
+      hasScrolled = false;
     },
   };
 }

@@ -7,7 +7,10 @@ import type { PlacementMenu } from "./placement-menu";
 
 /** What must never be covered, such as «Внести чек». Under a dialog there is none: that keeps the person from it anyway. */
 export function actionsKeptClear(): HTMLElement[] {
-  return isNarrowScreen() || findInSight(MODAL_DIALOG).length ? [] : findInSight("[data-kept-clear]");
+  if (isNarrowScreen()) return [];
+  // One search for both goes through the screen once.
+  const found = findInSight(`${MODAL_DIALOG}, [data-kept-clear]`);
+  return found.some((element) => element.matches(MODAL_DIALOG)) ? [] : found;
 }
 
 function holdsFocus({ element }: Launcher): boolean {

@@ -1,5 +1,3 @@
-import { isRendered } from "../../../lib/dom/dom";
-import { isBooting } from "../../../lib/dom/first-frame";
 import { EFFECTS } from "./effects";
 import { BoundedMemory, type KeyKind, normalizedText, semanticKey } from "./keys";
 import { elementsUnder, type Stage } from "./stage";
@@ -29,11 +27,13 @@ export class Feedback {
     return previous !== undefined && previous !== value && value ? { previous, value } : undefined;
   }
 
-  /** Learns what a page shows when it opens, so that only later changes get feedback. */
+  /**
+   * Learns what a page shows when it opens, so that only later changes get feedback. Whether a figure can be seen is asked
+   * when it changes: here the browser would lay out the page for the answer, and once more for its frame.
+   */
   primePage(page: Element): void {
     for (const element of elementsUnder(page, LIMITS.primedElements)) {
-      if (element.matches(KPI) && !element.closest(HIDDEN) && (isBooting() || isRendered(element)))
-        this.record(element, "value");
+      if (element.matches(KPI) && !element.closest(HIDDEN)) this.record(element, "value");
       if (element.matches(CELL)) this.record(element, "cell");
       if (element.matches(ROW)) this.seenRows.store(this.rowKey(element));
     }

@@ -1,7 +1,5 @@
 import type { MotionRuntime } from "../../../contracts/motion";
 import type { AppState } from "../../../contracts/state";
-import { isRendered } from "../../../lib/dom/dom";
-import { isBooting } from "../../../lib/dom/first-frame";
 import { screenPages } from "../../../lib/dom/in-sight";
 import { asRecord, asText } from "../../../lib/parse";
 import { handleChanges } from "./changes";
@@ -27,8 +25,9 @@ const PAGE_CHANGES: MutationObserverInit = {
   attributeOldValue: true,
 };
 
+/** Goes by what was hidden by name. To ask the browser would lay out the opening screen before it is whole. */
 function firstShown(found: Iterable<HTMLElement>): HTMLElement | undefined {
-  return [...found].find((element) => !element.matches(HIDDEN) && (isBooting() || isRendered(element)));
+  return [...found].find((element) => !element.matches(`${HIDDEN}, [hidden] *`));
 }
 
 function activePortalView(): HTMLElement | undefined {
