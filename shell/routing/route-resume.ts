@@ -44,14 +44,24 @@ function asksForOwnStart(): boolean {
 
 // The browser's own restoring would move the screen that is being left, before its position is remembered.
 history.scrollRestoration = "manual";
-// `popstate` also fires for a plain link to a fragment; only an entry that was visited before carries the mark.
-addEventListener(
-  "popstate",
-  (event) => {
-    cameThroughHistory = asRecord(event.state).visited === true;
-  },
-  true,
-);
+/** Tells a step through the history from a link. Not every browser has it. */
+const navigation: unknown = Reflect.get(globalThis, "navigation");
+if (navigation instanceof EventTarget) {
+  navigation.addEventListener("navigate", (event) => {
+    const kind: unknown = Reflect.get(event, "navigationType");
+    // The router corrects the address before it asks.
+    if (kind !== "replace") cameThroughHistory = kind === "traverse";
+  });
+} else {
+  // `popstate` also fires for a plain link to a fragment; only an entry that was visited before carries the mark.
+  addEventListener(
+    "popstate",
+    (event) => {
+      cameThroughHistory = asRecord(event.state).visited === true;
+    },
+    true,
+  );
+}
 
 function watchPage(): void {
   isWatching = true;
@@ -110,9 +120,12 @@ export function restoreLoadedPosition(route: string, loads: readonly unknown[]):
   Promise.allSettled(loads).then(() => requestAnimationFrame(() => scrollWhileGrowing(scroll)));
 }
 
-/** Before the screen is painted: at a change of the history the browser lays out every field of the page. */
+/**
+ * Only where it is needed, and before the screen is painted: at a change of the history the browser goes through every field
+ * of the page.
+ */
 export function markVisited(): void {
-  history.replaceState({ ...asRecord(history.state), visited: true }, "");
+  if (!(navigation instanceof EventTarget)) history.replaceState({ ...asRecord(history.state), visited: true }, "");
 }
 
 export function applyRouteScroll(route: string, restore: boolean): void {
