@@ -54,6 +54,41 @@ test("a tick that finds nothing new parses nothing and rewrites no saved read; a
   await expect.poll(savedCount).toBe(storedDay(app).checks.length);
 });
 
+test("a new check changes its own card, its lines and the sums, and leaves the draft for later", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  await untilAtRest(page);
+  await page.evaluate("liveRefresh.tick = async () => {}");
+  await countTick(page);
+
+  app.switches.deliverCheck({ employee: storedDay(app).shifts.at(-1)?.fields.employee_name ?? "", amount: 500 });
+  const changed = await page.evaluate(async () => {
+    const touched = new Set<Node>();
+    const observer = new MutationObserver((changes) => {
+      for (const { target } of changes) touched.add(target);
+    });
+    observer.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
+    let drafts = 0;
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, value) {
+      if (value.includes('"rows":')) drafts++;
+      setItem.call(this, key, value);
+    };
+    const { loadCityChecks, mergeServerShifts } = Reflect.get(window, "TarkelWorkdayScreen");
+    await loadCityChecks({ live: true });
+    await mergeServerShifts(true);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    observer.disconnect();
+    Storage.prototype.setItem = setItem;
+    const within = (selector: string) =>
+      [...touched].map((node) => node.parentElement?.closest(selector)).filter((found) => found);
+    return { cards: new Set(within(".beta-row")).size, checks: within("#betaChecks").length, drafts };
+  });
+  expect(changed).toEqual({ cards: 1, checks: expect.any(Number), drafts: 0 });
+  expect(changed.checks).toBeGreaterThan(0);
+  // The sixty photographers and the newest forty checks stand there.
+  expect(changed.checks).toBeLessThan(15);
+});
+
 test("a key restyles its card and the totals, and a toast lays out no card far from the window", async ({
   app,
   browser,

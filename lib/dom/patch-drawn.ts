@@ -53,6 +53,7 @@ export interface DrawnItem {
 
 /** The items are parsed together, since a parser is slow to start. Each has one root. */
 export function drawItems(items: readonly { key: string; content: Html }[]): DrawnItem[] {
+  if (!items.length) return [];
   const { children } = parse(items.map(({ content }) => content.markup).join(""));
   // One with more roots, or with none, must not shift the others.
   if (items.length > 1 && items.length !== children.length) return items.flatMap((item) => drawItems([item]));

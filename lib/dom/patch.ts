@@ -29,8 +29,10 @@ const LISTED = Symbol.for("tarkel.listed");
 
 function patchClasses(element: Element, before = "", after = ""): void {
   const [old, next] = [before.split(/\s+/), after.split(/\s+/)];
-  element.classList.remove(...old.filter((name) => name && !next.includes(name)));
-  element.classList.add(...next.filter((name) => name && !old.includes(name)));
+  const kept = [...element.classList].filter((name) => !old.includes(name) || next.includes(name));
+  const added = next.filter((name) => name && !old.includes(name) && !kept.includes(name));
+  // One write: each would be a change of its own for whoever watches the page.
+  element.setAttribute("class", [...kept, ...added].join(" "));
 }
 
 function patchAttributes(element: Element, before: Drawn["attributes"], after: Drawn["attributes"]): void {

@@ -7,7 +7,7 @@ import { showsOneDay } from "../../../lib/domain/workday-row";
 import type { Timer, WorkdayContext } from "../context";
 import { isDenied } from "../controller/requests";
 import { beginDisplay } from "./display";
-import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime } from "./snapshot";
+import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime, withKnownChecks } from "./snapshot";
 
 /** Bounds the request, a forced merge and the paint together, and so how long the live tick can be held. */
 const DEADLINE_MS = 8000;
@@ -48,11 +48,17 @@ export function createChecksRead(context: WorkdayContext) {
   /** The context in which `state._checksSig` was painted. */
   let paintedContextKey = "";
   let parsed: ParsedChecks | undefined;
+  let listsRead = 0;
 
   function parse(reply: Reply, date: string): ParsedChecks {
     if (parsed?.reply === reply && parsed.date === date) return parsed;
-    const snapshot = parseChecksSnapshot(reply, date);
-    parsed = { reply, date, snapshot, signature: JSON.stringify(snapshot) };
+    const held = parsed?.snapshot.items;
+    const fresh = parseChecksSnapshot(reply, date);
+    const items = withKnownChecks(fresh.items, held);
+    if (items.length !== held?.length || items.some((item, place) => item !== held[place])) listsRead++;
+    // Of the checks themselves a number says as much as their hundred kilobytes.
+    const signature = JSON.stringify({ ...fresh, items: listsRead });
+    parsed = { reply, date, snapshot: { ...fresh, items }, signature };
     return parsed;
   }
 

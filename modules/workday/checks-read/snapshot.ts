@@ -74,6 +74,24 @@ export function parseChecksSnapshot(reply: Reply, date: string): DayChecksSnapsh
   };
 }
 
+function isSameCheck(one: CheckItem, other: CheckItem | undefined): boolean {
+  return other !== undefined && Object.entries(one).every(([field, value]) => Reflect.get(other, field) === value);
+}
+
+/**
+ * Of a busy evening's five hundred checks a read brings one new. The others stay the same records, so that what was made of
+ * them is still good.
+ */
+export function withKnownChecks(items: CheckItem[], held: readonly CheckItem[] = []): CheckItem[] {
+  const known = new Map(held.map((item) => [item.id, item]));
+  return items.map((item) => {
+    const before = known.get(item.id);
+    // Each record stands for one check, also should two come under one id.
+    known.delete(item.id);
+    return before && isSameCheck(item, before) ? before : item;
+  });
+}
+
 /** When the device saved this reply; null for one that the server has just given. */
 export function savedCopyTime(response: Response, reply: Reply, now: number): number | null {
   if (response.headers.get("X-Tarkel-Offline") !== "saved" && !Object.hasOwn(reply, "offlineSavedAt")) return null;

@@ -28,14 +28,9 @@ export function dayCheckItemsForRow(row: WorkdayRow): readonly CheckItem[] {
   return matchRow(state, row).items;
 }
 
-const texts = new WeakMap<object, string>();
-
-/** All that a row's card shows of the checks, to tell whether a new read changes it. */
-export function checksTextOfRow(row: WorkdayRow): string {
-  const match = matchRow(state, row);
-  const text = texts.get(match) ?? JSON.stringify(match);
-  texts.set(match, text);
-  return text;
+/** All that a row's card shows of the checks: the very same record until a read changes it. */
+export function checksOfRow(row: WorkdayRow): object {
+  return matchRow(state, row);
 }
 
 export function checkSinceBadge(time: string | null | undefined): Html {

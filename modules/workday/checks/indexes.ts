@@ -1,5 +1,6 @@
 import type { CheckItem, DayChecksSnapshot, PhotographerChecksTotal, RowChecksInfo } from "../../../contracts/checks";
 import { latestCheckTimeIndex, nameKey } from "../../../lib/domain/checks";
+import { oncePerRecord } from "../../../lib/once";
 
 export function entryInfo({ amount, count, lastAt = null }: PhotographerChecksTotal): RowChecksInfo {
   return { amount: Math.round(amount), count, lastAt };
@@ -14,6 +15,8 @@ function groupBy(items: readonly CheckItem[], keyOf: (item: CheckItem) => string
   }
   return groups;
 }
+
+export const checksByShift = oncePerRecord((items: readonly CheckItem[]) => groupBy(items, (item) => item.shiftId));
 
 /** The state fields through which rows find their checks. They are replaced together, so no reader sees a mix. */
 export function indexChecks({ byPhotographer, ...data }: DayChecksSnapshot) {

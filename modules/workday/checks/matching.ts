@@ -2,7 +2,7 @@ import type { CheckItem, PhotographerChecksTotal, RowChecksInfo } from "../../..
 import type { AppState } from "../../../contracts/state";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { checkClock, nameKey, nameTokens } from "../../../lib/domain/checks";
-import { entryInfo } from "./indexes";
+import { checksByShift, entryInfo } from "./indexes";
 
 /**
  * Which checks belong to a shift row. One tap copies a row's sum into its takings, so a check is never credited to
@@ -101,6 +101,14 @@ function lineUpOf(rows: readonly WorkdayRow[]): readonly Person[] {
   return lineUp;
 }
 
+function isSameMatch(one: RowChecks, other: RowChecks): boolean {
+  return (
+    one.items.length === other.items.length &&
+    one.items.every((item, place) => item === other.items[place]) &&
+    JSON.stringify(one.info) === JSON.stringify(other.info)
+  );
+}
+
 const known = new WeakMap<WorkdayRow, { inputs: readonly unknown[]; match: RowChecks }>();
 
 /** A card, its details and the queue of mismatches all ask about the same row, and each answer looks at every other. */
@@ -110,7 +118,8 @@ export function matchRow(day: DayChecks, row: WorkdayRow): RowChecks {
   const inputs = [day._dayChecksItemsByName, lineUpOf(day.rows), row.id, _checkCount, _checkTotal, _lastCheckTime];
   const held = known.get(row);
   if (held && inputs.every((input, place) => input === held.inputs[place])) return held.match;
-  const match = findChecks(day, row);
+  const found = findChecks(day, row);
+  const match = held && isSameMatch(held.match, found) ? held.match : found;
   known.set(row, { inputs, match });
   return match;
 }
@@ -125,9 +134,12 @@ function findChecks(day: DayChecks, row: WorkdayRow): RowChecks {
   const otherShifts = new Set(others.map(shiftOf).filter(Boolean));
   // With two shifts, a check that names neither could be of either: it goes to none.
   const unclaimed = new Set(worksTwice ? [] : person.items.filter((item) => !otherShifts.has(item.shiftId)));
-  const items = (day._dayChecksData?.items ?? []).filter(
-    (item) => (ownShift !== "" && item.shiftId === ownShift) || unclaimed.has(item),
-  );
+  const all = day._dayChecksData?.items ?? [];
+  const booked = ownShift ? (checksByShift(all).get(ownShift) ?? []) : [];
+  // Nearly always the person's checks are the shift's, and the day's other hundreds need not be asked.
+  const items = booked.every((item) => unclaimed.has(item))
+    ? [...unclaimed]
+    : all.filter((item) => item.shiftId === ownShift || unclaimed.has(item));
 
   const hasExactlyThePersons = !worksTwice && items.length === unclaimed.size && items.length === person.items.length;
   if (hasExactlyThePersons && person.info) return { items, info: person.info };

@@ -109,8 +109,8 @@ export function paintDay(isNews: boolean): void {
     renderBetaView({ isNews });
     paintChrome();
     if (state._dayChecksByName) renderChecksMismatch();
-    // For what the caller changes in the rows right after this.
-    paintCardsSoon();
+    // For what the caller changes in the rows right after this. A read has laid all that it brings under them before.
+    if (!isNews) paintCardsSoon();
   });
 }
 

@@ -7,7 +7,7 @@ import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { readPrefs } from "../../../lib/prefs";
-import { checksTextOfRow } from "../checks";
+import { checksOfRow } from "../checks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { hydrateAvatars } from "./avatars";
@@ -38,7 +38,7 @@ let wasClosed = false;
 // A keystroke repaints the list several times and changes one card. The others' markup is kept until something
 // that it was made from changes.
 let sharedInputs: unknown[] = [];
-let madeCards = new Map<string, { inputs: string; checks: string; content: Html; outdated?: true }>();
+let madeCards = new Map<string, { inputs: string; checks: object; content: Html; outdated?: true }>();
 let comparedChecks: unknown;
 
 /** The day's first checks or a new minute concern every card. Under the operator's fingers they take turns, so no key waits. */
@@ -98,7 +98,7 @@ function markCardsWithNewChecks(): void {
   comparedChecks = state._dayChecksData;
   for (const row of state.rows) {
     const made = madeCards.get(row.id);
-    if (made && made.checks !== checksTextOfRow(row)) made.outdated = true;
+    if (made && made.checks !== checksOfRow(row)) made.outdated = true;
   }
 }
 
@@ -137,7 +137,7 @@ function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
   const key = `row ${row.id}`;
   if (made?.inputs === inputs) return { key, content: made.content };
   const content = cardHtml(row, n, checksShown);
-  madeCards.set(row.id, { inputs, checks: checksTextOfRow(row), content });
+  madeCards.set(row.id, { inputs, checks: checksOfRow(row), content });
   return { key, content };
 }
 

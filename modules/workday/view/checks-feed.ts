@@ -1,4 +1,4 @@
-import type { PhotographerChecksTotal } from "../../../contracts/checks";
+import type { CheckItem, PhotographerChecksTotal } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import type { ChecksReadState } from "../../../contracts/workday-view";
 import { closest } from "../../../lib/dom/dom";
@@ -6,9 +6,10 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
-import { pluralChecks } from "../../../lib/domain/checks";
+import { nameKey, pluralChecks } from "../../../lib/domain/checks";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { forTheSame, oncePerRecord } from "../../../lib/once";
 import { betaCheckRowHtml, renderDayEventRow } from "../checks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
@@ -68,27 +69,35 @@ function emptyNote(read: ChecksRead): string {
     : "Пока нет чеков за этот день. Блок останется на месте и обновится автоматически.";
 }
 
-/** Whoever has checks, also without a shift on this day. */
-function photographersHtml(photographers: readonly PhotographerChecksTotal[]): Html {
-  const lines = photographers.map(
-    ({ name, amount, count }, place) =>
-      html`<li data-key="${place}"><b>${typed(name || "—")}</b><span class="amount">${globals.formatMoney(amount)}</span><span class="note">${count} ${pluralChecks(count)}</span></li>`,
-  );
+/** A new check paints the feed, and all lines but its own stay as they were made. */
+const linesThatLook = forTheSame((..._look: unknown[]) =>
+  oncePerRecord((item: CheckItem) => betaCheckRowHtml(item, true)),
+);
+
+function photographersHtml(count: number): Html {
   return html`<details class="workday-checks-people">
-    <summary>По фотографам <span class="muted">${photographers.length}</span>${icon("chevron-down", "fold-mark")}</summary>
-    <ul>${lines}</ul>
+    <summary>По фотографам <span class="muted">${count}</span>${icon("chevron-down", "fold-mark")}</summary>
+    <ul></ul>
   </details>`;
+}
+
+/** Whoever has checks, also without a shift on this day. A check moves one line of the list. */
+function photographerItem({ employeeId, name, amount, count }: PhotographerChecksTotal): ListItem {
+  const content = html`<li><b>${typed(name || "—")}</b><span class="amount">${globals.formatMoney(amount)}</span><span class="note">${count} ${pluralChecks(count)}</span></li>`;
+  return { key: employeeId || nameKey(name), content };
 }
 
 function feedItems(read: ChecksRead): ListItem[] {
   const data = mayShow(read) ? state._dayChecksData : undefined;
+  const lineOf = linesThatLook(globals.formatMoney(0), state.dayStatus, state.dayClosedPersisted, canWriteWorkday());
   const lines = (data?.items ?? []).slice(0, listedLines).map((item) => ({
     key: `check ${item.id}`,
-    content: betaCheckRowHtml(item, true),
+    content: lineOf(item),
   }));
   const photographers = state._dayChecksFuzzy ?? [];
   // Nobody, when each of the day's checks was deleted.
-  if (lines.length && photographers.length) lines.unshift({ key: "people", content: photographersHtml(photographers) });
+  if (lines.length && photographers.length)
+    lines.unshift({ key: "people", content: photographersHtml(photographers.length) });
   if (!lines.length) lines.push({ key: "none", content: html`<p class="workday-checks-empty">${emptyNote(read)}</p>` });
   if (!data?.events.length) return lines;
   const events = data.events.map((event) => renderDayEventRow(event));
@@ -152,5 +161,7 @@ export function paintChecksFeed(): void {
   state._betaChecksFeedSig = signature;
   listedData = state._dayChecksData;
   patchList(list, state._betaChecksOpen ? feedItems(read) : []);
+  const people = list?.querySelector(".workday-checks-people ul");
+  if (people) patchList(people, (state._dayChecksFuzzy ?? []).map(photographerItem));
   extendNearEnd(list);
 }
