@@ -54,7 +54,7 @@ export interface Screen {
   /**
    * The month, tab or filter on display: a reload that began under another one is dropped, and the device neither keeps nor
    * answers a read for it. Only what the person has chosen: what a reply sets, such as the day's id, would disown every
-   * read that left beside that one.
+   * read that left beside that one. A record is replaced when it changes, never written into.
    */
   selection?(): unknown;
   /** A selector: a focused field inside it holds the reload. Without it a focused field anywhere does. */

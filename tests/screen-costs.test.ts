@@ -19,8 +19,31 @@ function goTo(page: Page, route: string): Promise<void> {
 /** Notes what is dear on a page that has many screens, until it is asked for. */
 function watchCosts(page: Page): Promise<void> {
   return page.evaluate(() => {
-    const costs = { searches: [] as string[], signed: 0, written: 0, measured: 0, lookedUp: 0, stored: 0 };
-    Reflect.set(window, "costs", costs);
+    const counts = { signed: 0, written: 0, measured: 0, lookedUp: 0, stored: 0, addressesParsed: 0 };
+    const costs = { searches: [] as string[], touched: [] as string[], ...counts };
+    Reflect.set(window, "takeCosts", () => {
+      const taken = { ...costs };
+      Object.assign(costs, { searches: [], touched: [], ...counts });
+      return taken;
+    });
+    new MutationObserver((changes) => {
+      for (const { target } of changes) {
+        const element = target instanceof Element ? target : target.parentElement;
+        // A clock that counts down never stands.
+        if (element && !element.closest("[data-duel-countdown]")) costs.touched.push((element.cloneNode() as Element).outerHTML);
+      }
+    }).observe(document.querySelector("main.screens") ?? document.body, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+      characterData: true,
+    });
+    window.URL = new Proxy(URL, {
+      construct(target, args) {
+        costs.addressesParsed++;
+        return Reflect.construct(target, args);
+      },
+    });
     const { querySelector, querySelectorAll } = Document.prototype;
     // For a list of selectors the browser goes through the whole document, even if each begins with an id.
     const note = (selector: string) => /^#[^,]*$/.test(selector) || costs.searches.push(selector);
@@ -56,12 +79,7 @@ function watchCosts(page: Page): Promise<void> {
 }
 
 function takeCosts(page: Page) {
-  return page.evaluate(() => {
-    const costs = Reflect.get(window, "costs");
-    const taken = { ...costs, searches: [...costs.searches] };
-    Object.assign(costs, { searches: [], signed: 0, written: 0, measured: 0, lookedUp: 0, stored: 0 });
-    return taken;
-  });
+  return page.evaluate(() => Reflect.get(window, "takeCosts")());
 }
 
 /** Of a live refresh that reads the screen anew and finds everything as it was. */
@@ -114,14 +132,15 @@ test("who comes back to a screen finds its figures standing: no text gives way b
   }
 });
 
-test("a live refresh that finds nothing new searches nothing out of sight, and neither asks nor writes the device's copies", async ({
+test("a live refresh that finds nothing new touches nothing, searches nothing out of sight, and neither asks nor writes the device's copies", async ({
   app,
 }) => {
   const page = await app.open("owner", { route: "team" });
   await watchCosts(page);
-  for (const route of ["summary", "home", "leads", "inventory", "finance", "tasks", "today"]) {
+  const routes = ["summary", "home", "leads", "inventory", "finance", "tasks", "today", "duels", "posts", "points"];
+  for (const route of routes) {
     await goTo(page, route);
-    const nothing = { searches: [], measured: 0, lookedUp: 0 };
+    const nothing = { touched: [], searches: [], measured: 0, lookedUp: 0, addressesParsed: 0 };
     await expect.poll(() => costsOfTick(app, page), { message: route, timeout: 20_000 }).toMatchObject(nothing);
   }
 });

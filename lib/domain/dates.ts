@@ -3,10 +3,12 @@
  * is now, by the server's clock: that of a device may be a day off, and would open another day's takings.
  */
 import { serverNow } from "../net/server-clock";
+import { forTheSame } from "../once";
 
 /** A city's working day runs from this hour until the same hour of the next morning. */
 export const BUSINESS_DAY_START_HOUR = 8;
 
+const MINUTE_MS = 60_000;
 const ISO_DATE = /^\d{4}-\d{2}-\d{2}$/;
 
 const FORMATS = {
@@ -51,13 +53,19 @@ function quickWallClock(zone: string, moment: Date): string | undefined {
 }
 
 /** What a calendar and a clock on the wall show in the zone: "2026-07-14" and "09:05". An unknown zone throws. */
-export function cityWallClock(zone?: string, moment = now()): { date: string; time: string } {
+export function cityWallClock(zone?: string, moment = now()): Readonly<{ date: string; time: string }> {
+  return wallClockAt(zone, Math.floor(moment.getTime() / MINUTE_MS));
+}
+
+/** A screen asks for its business date at every turn. */
+const wallClockAt = forTheSame((zone: string | undefined, minutes: number) => {
+  const moment = new Date(minutes * MINUTE_MS);
   const quick = zone && quickWallClock(zone, moment);
   if (quick) return { date: quick.slice(0, 10), time: quick.slice(11, 16) };
   const parts = formatter("wallClock", zone).formatToParts(moment);
   const { year, month, day, hour, minute } = Object.fromEntries(parts.map((part) => [part.type, part.value]));
   return { date: `${year}-${month}-${day}`, time: `${hour}:${minute}` };
-}
+});
 
 export function cityDateIso(zone?: string, moment = now()): string {
   return cityWallClock(zone, moment).date;

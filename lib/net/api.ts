@@ -31,8 +31,14 @@ export function uploadTimeMs(fileBytes: number): number {
   return Math.ceil(asText / SLOW_LINE_BYTES_PER_MS);
 }
 
+/** Nearly all are codes and dates, which stand as they are, and a screen asks for its address at every turn. */
+function encoded(value: string): string {
+  return /^[\w.-]*$/.test(value) ? value : String(new URLSearchParams({ "": value })).slice(1);
+}
+
 export function withQuery(path: string, query: Record<string, string>): string {
-  return `${path}?${new URLSearchParams(query)}`;
+  const members = Object.entries(query).map(([name, value]) => `${name}=${encoded(value)}`);
+  return `${path}?${members.join("&")}`;
 }
 
 export function unconfirmed(error: string): Reply {

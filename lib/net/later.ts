@@ -14,9 +14,10 @@ type Later<Operation> = Operation extends (...args: infer Args) => infer Result
 
 /** As the function of that name. A call made while the splash is up waits for the first frame, and never holds it up. */
 export function later<Module, Name extends keyof Module>(load: () => Promise<Module>, name: Name): Later<Module[Name]> {
+  let operation: unknown;
   const call = async (...args: unknown[]) => {
     if (isBooting()) await nextPaint();
-    const operation: unknown = (await load())[name];
+    operation ??= (await load())[name];
     if (typeof operation !== "function") throw new TypeError(`later: there is no ${String(name)}`);
     return operation(...args);
   };

@@ -1,7 +1,7 @@
 // When this page last changed something on the server. What it had read before may lack that.
 
 /** No figure rests on them, and most go out by themselves. */
-const WITHOUT_FIGURES = /^\/api\/(presence|user-prefs|team-chat|chat|notifications|push)(\/|$)/;
+const WITHOUT_FIGURES = /^\/api\/(presence|user-prefs|team-chat|chat|notifications|push|work-day\/arena-events)(\/|$)/;
 
 let lastAt = 0;
 

@@ -1,4 +1,5 @@
 import { sleep } from "../async";
+import { oncePerRecord } from "../once";
 import { isDeviceOnly, markDeviceOnly } from "./silent-line";
 
 /** `fetch` takes an address or a request object, and its options win over the object's own. */
@@ -15,7 +16,7 @@ export function describeRequest(input: RequestInfo | URL, init?: RequestInit) {
   };
 }
 
-export function ownUrl(address: string): URL | undefined {
+function parseOwn(address: string): URL | undefined {
   try {
     const url = new URL(address, location.href);
     return url.origin === location.origin ? url : undefined;
@@ -23,6 +24,31 @@ export function ownUrl(address: string): URL | undefined {
     return undefined;
   }
 }
+
+const KNOWN_ADDRESSES = 50;
+const known = new Map<string, URL | undefined>();
+
+/**
+ * Every layer of the request chain asks about the same address, and the live refresh about the same few again and again. All
+ * are given the same record, and change nothing in it.
+ */
+export function ownUrl(address: string): URL | undefined {
+  // Any other depends on where the page is.
+  if (!address.startsWith("/")) return parseOwn(address);
+  if (!known.has(address)) {
+    if (known.size >= KNOWN_ADDRESSES) known.clear();
+    known.set(address, parseOwn(address));
+  }
+  return known.get(address);
+}
+
+/** One spelling for one read: its path, with the query sorted by name. */
+export const sortedPath = oncePerRecord(({ pathname, search }: URL): string => {
+  const params = new URLSearchParams(search);
+  params.sort();
+  const query = String(params);
+  return query ? `${pathname}?${query}` : pathname;
+});
 
 export function isReadMethod(method: string): boolean {
   return method === "GET" || method === "HEAD";

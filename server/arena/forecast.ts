@@ -7,9 +7,17 @@ const HOUR_MS = 60 * MINUTE_MS;
 /** Before this one check would be taken for a pace. */
 const SHORTEST_OBSERVATION_MS = 5 * MINUTE_MS;
 
-function remainingMs(duel: Duel, now: number): number {
+/**
+ * By the minute, as people see it: a screen reads the arena every few seconds, and paints nothing for a reply that says the
+ * same.
+ */
+const wholeMinute = (moment: number) => moment - (moment % MINUTE_MS);
+
+function exactlyLeftMs(duel: Duel, now: number): number {
   return isRunning(duel) && duel.window ? Math.max(0, duel.window.to - Math.max(now, duel.window.from)) : 0;
 }
+
+const remainingMs = (duel: Duel, now: number) => exactlyLeftMs(duel, now) && exactlyLeftMs(duel, wholeMinute(now));
 
 /** The takings that would put a side ahead of that score. */
 function takingsToLead(duel: Duel, { standing }: Placed, best: number): number {
@@ -36,11 +44,12 @@ export function forecastOf(duel: Duel, placed: readonly Placed[], now: number): 
   if (duel.status !== "active") return undefined;
   const [a, b] = placed;
   const left = remainingMs(duel, now);
-  const remainingSeconds = Math.floor(left / 1000);
+  const exactlyLeft = exactlyLeftMs(duel, now);
+  const remainingSeconds = Math.floor((wholeMinute(exactlyLeft) || exactlyLeft) / 1000);
   if (!left || !duel.window || isGroup(duel) || !a || !b) return { remainingSeconds };
 
   const forecast: DuelForecast = { remainingSeconds, model: "linear" };
-  const observed = now - duel.window.from;
+  const observed = wholeMinute(now) - duel.window.from;
   const stillToCome = observed >= SHORTEST_OBSERVATION_MS ? left / observed : undefined;
   if (stillToCome !== undefined) {
     const projected = ({ score }: Placed) => Math.round(score * (1 + stillToCome)) * 100;

@@ -7,17 +7,15 @@ import { handsRestFor, liveRefresh } from "./live-refresh";
 
 const EDIT_GRACE_MS = 2500;
 
-/** The marks of the shared pieces: a dialog, a popover, and whatever is being dragged. */
-const IN_USE = "dialog[open], .colcfg-pop:not([hidden]), .block-dragging, .is-drag";
+/** Both are kept current by the browser, which goes through the page for them only when the page has changed. */
+const DIALOGS = document.getElementsByTagName("dialog");
+/** The marks of the shared pieces: a popover, and whatever is being dragged. */
+const MARKED = ["colcfg-pop", "block-dragging", "is-drag"].map((name) => document.getElementsByClassName(name));
 
-/** Kept current by the browser, which goes through the page for them only when the page has changed. */
-const CANDIDATES = [
-  document.getElementsByTagName("dialog"),
-  ...["colcfg-pop", "block-dragging", "is-drag"].map((name) => document.getElementsByClassName(name)),
-];
-
+/** Every reply asks twice, and a long evening leaves many closed dialogs. */
 function isAnythingInUse(): boolean {
-  const used = CANDIDATES.flatMap((elements) => [...elements].filter((element) => element.matches(IN_USE)));
+  const used: Element[] = [...DIALOGS].filter(({ open }) => open);
+  for (const marked of MARKED) used.push(...[...marked].filter((element) => !element.hasAttribute("hidden")));
   return used.length > 0 && partsInSight().some((part) => used.some((element) => part.contains(element)));
 }
 

@@ -1,8 +1,10 @@
 import type { ExpectedActor } from "../../../contracts/offline-operations";
 import type { OfflineEngineBridge } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
-import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { canonicalJson } from "../../../lib/canonical-json";
 import { actorOf } from "../../../lib/domain/offline-actor";
+import { oncePerRecord } from "../../../lib/once";
+import { isRecord } from "../../../lib/parse";
 import { requireBridge } from "../../../lib/publish";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 
@@ -35,8 +37,12 @@ export function actor(profile: SignedInProfile = bridge?.getProfile() ?? {}): Ex
   return actorOf(profile);
 }
 
+/** Every leased reply of a tick asks, and mostly comes as the same record. */
+const textOf = oncePerRecord(canonicalJson);
+const actorText = oncePerRecord((profile: SignedInProfile) => canonicalJson(actorOf(profile)));
+
 export function isPresentActor(value: unknown): boolean {
-  return isCanonicallyEqual(value, actor());
+  return isRecord(value) && textOf(value) === actorText(bridge?.getProfile() ?? {});
 }
 
 /** For a start without a network: who may go on with what is being saved. */

@@ -2,7 +2,7 @@ import type { OperationRead } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
 import { domain } from "../../../lib/domain/offline-catalogue";
 import { globals } from "../../../lib/globals";
-import { ownUrl } from "../../../lib/net/request";
+import { ownUrl, sortedPath } from "../../../lib/net/request";
 import { onThisClock } from "../../../lib/net/server-clock";
 import { isRecord } from "../../../lib/parse";
 import { idsStartingWith, type OpenTransaction } from "../outbox/database";
@@ -28,11 +28,10 @@ let isRevoked = false;
 const ownCopies = new Set<string>();
 let lastLook: { ids: Promise<IDBValidKey[]>; stands: Guard } | undefined;
 
-/** One spelling for one read: the query sorted by name. Nothing for another origin. */
+/** What a read is known by. Nothing for another origin. */
 export function pathOf(input: RequestInfo | URL): string | undefined {
   const url = ownUrl(input instanceof Request ? input.url : String(input));
-  url?.searchParams.sort();
-  return url && url.pathname + url.search;
+  return url && sortedPath(url);
 }
 
 const readId = (path: string) => `operation-read|${personalScope()}|${path}`;

@@ -1,5 +1,5 @@
 import type { ResourceListKind } from "../../../contracts/offline-resources";
-import { ownUrl } from "../../../lib/net/request";
+import { ownUrl, sortedPath } from "../../../lib/net/request";
 
 const COVERED: Record<ResourceListKind, RegExp> = {
   tasks: /^\/api\/(tasks|my\/tasks|tasks\/[1-9]\d*\/events)$/,
@@ -11,8 +11,7 @@ const COVERED: Record<ResourceListKind, RegExp> = {
 export function resourcePath(kind: ResourceListKind, address: string): string | undefined {
   const url = ownUrl(address);
   if (!url || url.searchParams.has("as") || !COVERED[kind].test(url.pathname)) return undefined;
-  url.searchParams.sort();
-  return url.pathname + url.search;
+  return sortedPath(url);
 }
 
 export const fileManifestPath = (id: string) => `/api/documents/${id}/offline-manifest`;

@@ -1,6 +1,6 @@
 // Readiness is never remembered: it is proven each time from what the device really holds.
 import type { SectionProof, WorksetStep } from "../../../contracts/workset";
-import { ownUrl } from "../../../lib/net/request";
+import { ownUrl, sortedPath } from "../../../lib/net/request";
 import { asRecord, asText, isRecord } from "../../../lib/parse";
 import { type Fields, has, isText } from "../reads/shapes";
 import type { WorksetContext } from "./context";
@@ -39,9 +39,8 @@ async function keptCopy({ kind, path }: WorksetStep, context: WorksetContext): P
   }
   if (kind === "operation") {
     const url = ownUrl(path);
-    url?.searchParams.sort();
     const rows = await globalThis.TarkelOfflineOperations?.snapshots();
-    return rows?.find((row) => row.path === `${url?.pathname}${url?.search}` && row.personalScope === context.scope);
+    return rows?.find((row) => url && row.path === sortedPath(url) && row.personalScope === context.scope);
   }
   const leaseEnd = await identityEnd(context);
   const row = await snapshotOf(path, context);
