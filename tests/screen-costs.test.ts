@@ -30,7 +30,8 @@ function watchCosts(page: Page): Promise<void> {
       for (const { target } of changes) {
         const element = target instanceof Element ? target : target.parentElement;
         // A clock that counts down never stands.
-        if (element && !element.closest("[data-duel-countdown]")) costs.touched.push((element.cloneNode() as Element).outerHTML);
+        if (element && !element.closest("[data-duel-countdown]"))
+          costs.touched.push((element.cloneNode() as Element).outerHTML);
       }
     }).observe(document.querySelector("main.screens") ?? document.body, {
       subtree: true,
