@@ -39,7 +39,6 @@ export function createOfflineReads(signal?: AbortSignal): OfflineReads {
   );
 
   async function bring(): Promise<Copies> {
-    if (copies) return copies;
     const { createCopies } = await loadCopies();
     copies ??= createCopies(fence, tabs, (input) => requests.whenReadSaved(input));
     return copies;
