@@ -54,7 +54,7 @@ test("a tick that finds nothing new parses nothing and rewrites no saved read; a
   await expect.poll(savedCount).toBe(storedDay(app).checks.length);
 });
 
-test("a new check changes its own card, its lines and the sums, and leaves the draft for later", async ({ app }) => {
+test("a new check changes its own card, its lines and the sums", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   await untilAtRest(page);
   await page.evaluate("liveRefresh.tick = async () => {}");
@@ -67,23 +67,16 @@ test("a new check changes its own card, its lines and the sums, and leaves the d
       for (const { target } of changes) touched.add(target);
     });
     observer.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
-    let drafts = 0;
-    const { setItem } = Storage.prototype;
-    Storage.prototype.setItem = function (key, value) {
-      if (value.includes('"rows":')) drafts++;
-      setItem.call(this, key, value);
-    };
     const { loadCityChecks, mergeServerShifts } = Reflect.get(window, "TarkelWorkdayScreen");
     await loadCityChecks({ live: true });
     await mergeServerShifts(true);
     await new Promise((resolve) => setTimeout(resolve, 1000));
     observer.disconnect();
-    Storage.prototype.setItem = setItem;
     const within = (selector: string) =>
       [...touched].map((node) => node.parentElement?.closest(selector)).filter((found) => found);
-    return { cards: new Set(within(".beta-row")).size, checks: within("#betaChecks").length, drafts };
+    return { cards: new Set(within(".beta-row")).size, checks: within("#betaChecks").length };
   });
-  expect(changed).toEqual({ cards: 1, checks: expect.any(Number), drafts: 0 });
+  expect(changed).toEqual({ cards: 1, checks: expect.any(Number) });
   expect(changed.checks).toBeGreaterThan(0);
   // The sixty photographers and the newest forty checks stand there.
   expect(changed.checks).toBeLessThan(15);

@@ -13,8 +13,6 @@ import type { PlanAutosave } from "./plan-autosave";
 import { readStoredPlan, type StoredPlan } from "./stored-plan";
 
 const DRAFT_PAUSE_MS = 250;
-/** What only a read has changed is on the server as well, and a check every few seconds is not worth as many writes. */
-const NEWS_PAUSE_MS = 60_000;
 
 /** What a stored draft holds that the server has not confirmed. */
 interface UnsentWork {
@@ -27,7 +25,6 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   const { host, state, owners } = context;
   const store = createDraftStore(context);
   let timer: Timer | undefined;
-  let newsTimer: Timer | undefined;
   let hasPruned = false;
   /** The day that `state.rows` and `state.plan` were loaded for. They are never stored under another. */
   let heldScope = "";
@@ -35,7 +32,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   let ownEdits = new Set<string>();
   let ownPlan: string | undefined;
   /** While the draft is still the text that this tab wrote, it need not be parsed again at every keystroke. */
-  let lastWrite: { text: string; content?: string; foreign: UnsentWork; holdsNews: boolean } | undefined;
+  let lastWrite: { text: string; content?: string; foreign: UnsentWork } | undefined;
 
   /** How far the confirmed part of the rows and the plan has come, so that an older saved copy cannot undo it. */
   let standing: { dayRevision?: number; isAheadOfReads?: true } = {};
@@ -123,8 +120,6 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   /** Answers whether the device took the draft. */
   function persistDraft(scope = context.getActiveWorkdayScope() || heldScope): boolean {
     if (!scope || (heldScope && scope !== heldScope)) return false;
-    context.clearTimer(newsTimer);
-    newsTimer = undefined;
     const key = storageKey(scope);
     const before = store.read(key);
     const foreign = workOfOtherTabs(before, scope);
@@ -146,8 +141,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     const isStored = store.writeDraft(key, text);
     noteOwnWork(state.rows, myPlan);
     const stillForeign = { rows: foreign.rows.filter((edit) => rows.includes(edit)), plan: foreignPlan };
-    const holdsNews = !standing.isAheadOfReads && !myPlan.planUnsynced && !rows.some((row) => row._unsynced);
-    lastWrite = { text, content: isStored ? content : undefined, foreign: stillForeign, holdsNews };
+    lastWrite = { text, content: isStored ? content : undefined, foreign: stillForeign };
     return isStored;
   }
 
@@ -161,20 +155,6 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   function followOtherTabs(scope: WorkdayScope): void {
     const isOwn = lastWrite?.content !== undefined && store.read(storageKey(scope)) === lastWrite.text;
     if (!isOwn) persistDraft(scope);
-  }
-
-  /** After a read under which nothing typed waits. Whoever hides or leaves the page sooner writes the draft as well. */
-  function persistNews(scope: WorkdayScope): void {
-    if (!lastWrite?.holdsNews) {
-      persistDraft(scope);
-      return;
-    }
-    followOtherTabs(scope);
-    const key = storageKey(scope);
-    newsTimer ??= context.setTimer(() => {
-      newsTimer = undefined;
-      if (storageKey(scope) === key) persistDraft(scope);
-    }, NEWS_PAUSE_MS);
   }
 
   function saveDraft(): void {
@@ -237,7 +217,6 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     persistDraft,
     persistAfterPaint,
     followOtherTabs,
-    persistNews,
     saveDraft,
     scheduleSave,
     cancelDraftSave,

@@ -72,6 +72,6 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
   state.deletedShifts = asRecords(reply.deletedShifts);
   // Where nothing typed waits, the paint goes first.
   if (owners.settlement.hasPendingWorkdayWrites()) owners.drafts.persistDraft(scope);
-  else void context.nextPaint().then(() => owners.drafts.persistNews(scope));
+  else void context.nextPaint().then(() => owners.drafts.persistDraft(scope));
   owners.rowCommands.tellOfReturnedRows();
 }
