@@ -3,7 +3,6 @@ import { join } from "node:path";
 import { type BuildOptions, build } from "esbuild";
 import { errorMessage } from "../../lib/parse";
 import { BROWSERS } from "../manifest";
-import { spreadListsOfSheets } from "./selectors";
 
 export type Site = ReturnType<typeof createSite>;
 
@@ -17,7 +16,7 @@ export function createSite() {
   }
 
   /** A script that imports sheets also gives a sheet of its own name. */
-  async function bundle(url: string, { plugins = [], ...options }: BuildOptions): Promise<void> {
+  async function bundle(url: string, options: BuildOptions): Promise<void> {
     try {
       const { outputFiles } = await build({
         bundle: true,
@@ -25,9 +24,6 @@ export function createSite() {
         sourcemap: "linked",
         charset: "utf8",
         target: BROWSERS,
-        plugins: [...plugins, spreadListsOfSheets],
-        // Likewise, a nested rule gets a selector for each one of the rule around it, and weighs what that one does.
-        supported: { "is-pseudo-class": false },
         logLevel: "silent",
         loader: { ".woff2": "file" },
         assetNames: "assets/fonts/[name]",
