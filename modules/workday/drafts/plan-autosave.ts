@@ -62,6 +62,8 @@ export function createPlanAutosave(context: WorkdayContext) {
   let queuedAmount = 0;
   /** What the server showed while that command waited. It may be the command's own doing, or about to be. */
   let unjudgedAmount: number | undefined;
+  /** A draft's revision can come from a refused shift, and says nothing of the plan that a colleague saved before. */
+  let isUnseen = false;
 
   /** Direct writes that the page gave up on. Typing the old amount back moves no revision, so they can still land. */
   const unansweredAmounts = new Set<number>();
@@ -122,6 +124,7 @@ export function createPlanAutosave(context: WorkdayContext) {
       planUnsynced: unsynced,
       planKnownAmounts: [...knownAmounts],
       planTypedAt: typedAt,
+      planServerAmount: unjudgedAmount ?? colleaguesAmount,
       planCommand: key ? { key, amount: queuedAmount } : undefined,
     };
   }
@@ -138,6 +141,8 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (unsynced) {
       knownAmounts = new Set(stored.planKnownAmounts);
       typedAt = stored.planTypedAt;
+      unjudgedAmount = stored.planServerAmount;
+      isUnseen = true;
       if (stored.planCommand) noteQueued(stored.planCommand.key, stored.planCommand.amount);
     }
     fromLegacyDraft = isLegacy && stored.plan.trim() !== "";
@@ -169,6 +174,7 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   /** Every read that moves the day's revision tells the server's amount, so that a write never passes over it unseen. */
   function takeServerPlan(amount: number): void {
+    isUnseen = false;
     const hasLandedLate = unansweredAmounts.delete(amount) && !isSameAmount(state.plan, amount);
     if (hasLandedLate && !unsynced && isWritable()) {
       // Not simply saved again: a colleague who entered the same on purpose looks no different.
@@ -226,7 +232,12 @@ export function createPlanAutosave(context: WorkdayContext) {
   /** The plan is saved anew, but only after a look at what made the server refuse it. */
   function takePlanRemoval(): void {
     delete state._offlinePlanClientKey;
-    if (trouble?.kind !== "conflict") trouble = undefined;
+    if (trouble?.kind !== "conflict") {
+      trouble = undefined;
+      // The refusal stood in place of the colleague's amount, which still has to be told.
+      unjudgedAmount ??= colleaguesAmount;
+      colleaguesAmount = undefined;
+    }
     void owners.merge.compareWithServer().then(retryPlan);
   }
 
@@ -257,6 +268,7 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   async function send(amount: number, isIntent: StillCurrent): Promise<JsonAnswer | undefined> {
     await owners.settlement.ensureBusinessDayId(context.getActiveWorkdayScope(), isIntent);
+    if (isUnseen && context.isOnline()) await owners.merge.compareWithServer();
     const commands = await owners.commands.ofDay().catch(asTransient);
     if (isIntent() && unjudgedAmount !== undefined) watchForColleague(unjudgedAmount);
     if (!isIntent() || !isWritable() || trouble?.kind === "conflict") return undefined;
