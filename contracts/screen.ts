@@ -116,6 +116,11 @@ export interface EntryLists<Offered = string, Skipped = string, Settled = string
   trueUntilLoaded?: readonly Settled[];
   /** Loaded for these roles after their first screen is drawn; then its `start` runs. */
   startsFor?: readonly Role[];
+  /**
+   * What the screen asks for as it opens first, whoever opens it: those requests leave together with those for its files. The
+   * open values are in `app/door/first-reads.ts`.
+   */
+  firstReads?: readonly string[];
 }
 
 /** The default export of `modules/<area>/screen.ts` or of a `<name>.entry.ts`. */

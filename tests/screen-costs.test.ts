@@ -170,6 +170,33 @@ test("replies that say the same under a newer boundary are neither compared, wri
   }
 });
 
+test("a screen's first reads leave together with its files, and each is asked for once", async ({ app }) => {
+  const page = await app.open("owner", { route: "tasks" });
+  const routes = ["home", "summary", "shifts", "team", "analysis", "points", "staff", "inventory", "leaderboard"];
+  // What a first look at the cursor learns makes reads worthless that are on their way.
+  const look = () => page.evaluate("liveRefresh.tick()");
+  await expect.poll(() => look().then(() => app.switches.requests({ path: "/api/live-cursor" }))).not.toEqual([]);
+  for (const route of [...routes, "documents", "galleries", "posts"]) {
+    await look();
+    const from = app.switches.requests().length;
+    const files = app.switches.hold({ path: `/assets/js/${route}.js` });
+    const opened = goTo(page, route);
+    await files.hit;
+    const waiting = () => page.evaluate(() => [...(globalThis.TarkelEarlyReads?.keys() ?? [])]);
+    const ahead = await waiting();
+    const timesAsked = () => {
+      const asked = app.switches.requests().slice(from);
+      return ahead.map((read) => asked.filter(({ path, query }) => path + query === read).length);
+    };
+    const once = ahead.map(() => 1);
+    expect(once, route).not.toEqual([]);
+    await expect.poll(timesAsked, { message: route }).toEqual(once);
+    files.off();
+    await opened;
+    expect([await waiting(), timesAsked()], route).toEqual([[], once]);
+  }
+});
+
 test("a list of galleries that comes as it was changes nothing on the managers' screen", async ({ app }) => {
   const page = await app.open("owner", { route: "galleries" });
   const readsOf = () => app.switches.requests({ path: "/api/galleries/active" }).length;

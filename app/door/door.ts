@@ -3,6 +3,7 @@ import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
 import { sleep } from "../../lib/async";
 import { addIcons } from "../../shell/kit/icons";
 import type { Parcel } from "./fetch-entry";
+import { firstReadPath } from "./first-reads";
 import { mountMarkup } from "./mount-markup";
 
 export interface DoorParts {
@@ -132,6 +133,13 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     ensure,
     load,
     has: (id: string) => entryNamed(id) !== undefined,
+    /** What the route's screen will ask for first; nothing once it is there. */
+    firstReads(route: string): string[] {
+      const entry = entryOf(route);
+      return entry?.firstReads && !mounted.has(entry)
+        ? entry.firstReads.map((path) => firstReadPath(path, host.city))
+        : [];
+    },
     /** Nothing for a name that is no route. */
     entryOf: (route: string) => entryOf(route)?.id,
     /** What the entries offer to other areas, by global name. */

@@ -1,6 +1,6 @@
 import type { BuiltEntry, Entry } from "../../contracts/screen";
 import { fetchScript } from "../../lib/net/fetch-script";
-import { loadSheet } from "../../lib/net/load-sheet";
+import { bringSheet } from "../../lib/net/load-sheet";
 import { sheetUrl, versioned } from "../../lib/net/module-files";
 import { i18n } from "../../shell/kit/i18n";
 import { loadRulesOf } from "./load-rules";
@@ -17,11 +17,12 @@ export interface Parcel {
 export async function fetchEntry(entry: BuiltEntry): Promise<Parcel> {
   const { id, area, scripts, sheets } = entry;
   const rules = loadRulesOf(entry);
-  await Promise.all([
-    ...scripts.map((file) => fetchScript(file, rules.limitMs, rules)),
-    ...sheets.map((file) => loadSheet(versioned(sheetUrl(file)), { isShared: file !== id })),
+  const [useSheets] = await Promise.all([
+    Promise.all(sheets.map((file) => bringSheet(versioned(sheetUrl(file)), { isShared: file !== id }))),
     !entry.hasCoreTexts && i18n.loadArea(area),
+    ...scripts.map((file) => fetchScript(file, rules.limitMs, rules)),
   ]);
+  for (const use of useSheets) use();
   const parcel = globalThis.TarkelParcels?.[id];
   if (!parcel) throw new Error(rules.unusable);
   return parcel;

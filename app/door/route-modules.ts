@@ -1,6 +1,8 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
+import { isBooting } from "../../lib/dom/first-frame";
 import { currentCityTitle } from "../../shell/city-shell/current-city";
 import { ROUTES } from "../../shell/routing/routes";
+import { state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
 import { door } from "./index";
 
@@ -8,6 +10,8 @@ import { door } from "./index";
 export async function ensureRouteModules(route: string, isWanted: StillCurrent): Promise<boolean> {
   try {
     const entry = door.entryOf(route);
+    const firstReads = door.firstReads(route);
+    if (firstReads.length && !isBooting() && !state.offlineStartup) globalThis.TarkelEdgeRoute?.readAhead(firstReads);
     if (entry) await door.ensure(entry);
     return true;
   } catch (error) {

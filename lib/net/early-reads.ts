@@ -21,6 +21,7 @@ export function isDayOnItsWay(): boolean {
 
 /** When the scripts were longer in coming, somebody else may have signed in since. */
 const TRUSTED_MS = 10_000;
+let trustedUntil = TRUSTED_MS;
 
 /** Called before the page's own first request. Without an early profile to trust, it starts for whoever is signed in now. */
 export function followNewAccount(): void {
@@ -31,10 +32,28 @@ export function followNewAccount(): void {
   noteAccountAnew();
 }
 
+/** For a screen whose files are still on their way: it asks for these as soon as they have come. */
+export function readAhead(paths: readonly string[], platformFetch: typeof fetch): void {
+  // What the last screen has not taken, nobody will.
+  globalThis.TarkelEarlyReads = new Map();
+  trustedUntil = performance.now() + TRUSTED_MS;
+  const reads = globalThis.TarkelEarlyReads;
+  for (const path of paths) {
+    const answer = platformFetch(path, { cache: "no-store" });
+    reads.set(path, answer);
+    answer.catch(() => reads.delete(path));
+  }
+}
+
+/** Something has changed on the server since they left, and whoever takes them would think that they left later. */
+export function forgetEarlyReads(): void {
+  globalThis.TarkelEarlyReads?.clear();
+}
+
 export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Promise<Response> | undefined {
   const reads = globalThis.TarkelEarlyReads;
   if (!reads?.size) return undefined;
-  if (performance.now() >= TRUSTED_MS) reads.clear();
+  if (performance.now() >= trustedUntil) reads.clear();
   // Decoded before they are asked for, the answers are shown without an empty frame first.
   for (const waiting of reads.values()) waiting.then(peekText).catch(() => undefined);
   const { method, ownUrl, signal } = describeRequest(input, init);

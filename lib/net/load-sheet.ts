@@ -1,10 +1,14 @@
 const LIMIT_MS = 8000;
 const MARKER = "data-tarkel-route-style";
 
-const loads = new Map<string, Promise<void>>();
+const loads = new Map<string, Promise<HTMLLinkElement>>();
+/** No screen has it. */
+const UNUSED = "not all";
 
-function requestSheet(address: string, isShared: boolean): Promise<void> {
-  const link = Object.assign(document.createElement("link"), { rel: "stylesheet", href: address });
+function requestSheet(address: string, isShared: boolean): Promise<HTMLLinkElement> {
+  const link = Object.assign(document.createElement("link"), { rel: "stylesheet", media: UNUSED });
+  // The browser would let a sheet that nobody uses wait.
+  Object.assign(link, { fetchPriority: "high", href: address });
   link.setAttribute(MARKER, isShared ? "shared" : "1");
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => fail("Таймаут загрузки стилей"), LIMIT_MS);
@@ -15,7 +19,10 @@ function requestSheet(address: string, isShared: boolean): Promise<void> {
       reject(new Error(`${reason} ${address}`));
     }
 
-    link.addEventListener("load", () => resolve(clearTimeout(timer)));
+    link.addEventListener("load", () => {
+      clearTimeout(timer);
+      resolve(link);
+    });
     link.addEventListener("error", () => fail("Не удалось загрузить стили"));
     // An area's rules win over the shared components', in whatever order the screens were opened.
     const firstOfAnArea = isShared ? document.head.querySelector(`link[${MARKER}="1"]`) : null;
@@ -23,8 +30,12 @@ function requestSheet(address: string, isShared: boolean): Promise<void> {
   });
 }
 
-/** Inserts a sheet once; callers share the load. One that fails leaves nothing behind, so the next call asks again. */
-export function loadSheet(address: string, { isShared = false } = {}): Promise<void> {
+/**
+ * Brings a sheet once; callers share the load. One that fails leaves nothing behind, so the next call asks again. Each sheet
+ * that comes into use has the browser style the whole page anew. So the answer puts it into use: at the moment when the
+ * page changes anyway.
+ */
+export function bringSheet(address: string, { isShared = false } = {}): Promise<() => void> {
   const load =
     loads.get(address) ??
     requestSheet(address, isShared).catch((error) => {
@@ -32,5 +43,11 @@ export function loadSheet(address: string, { isShared = false } = {}): Promise<v
       throw error;
     });
   loads.set(address, load);
-  return load;
+  return load.then((link) => () => {
+    if (link.media === UNUSED) link.media = "";
+  });
+}
+
+export async function loadSheet(address: string, options?: { isShared?: boolean }): Promise<void> {
+  (await bringSheet(address, options))();
 }

@@ -21,6 +21,11 @@ import "./analysis.css";
 
 export default defineScreen({
   routes: ["analysis"],
+  firstReads: [
+    "/api/analysis?city={city}&month={month}",
+    "/api/analysis?city={city}&month={lastMonth}",
+    "/api/analysis/insights?city={city}&month={month}",
+  ],
   mount(host) {
     const elements = findElements({
       analysisPage: "element",

@@ -41,6 +41,7 @@ const GONE_FROM_HERE: readonly unknown[] = ["document.delete", "document.move"];
 export default defineScreen({
   routes: ["documents"],
   offers: ["docsUploadFiles"],
+  firstReads: ["/api/documents/browse?pageSize=60&sort=date", "/api/quick-links", "/api/employees?city={city}"],
   mount(host) {
     const elements = findElements({
       documentsPage: "element",

@@ -27,6 +27,7 @@ const UNTOLD_MS = 1000;
 
 export default defineScreen({
   routes: ["galleries"],
+  firstReads: ["/api/galleries/active?limit=200", "/api/galleries/analytics"],
   mount(host) {
     const elements = findElements({
       galleriesPage: "element",

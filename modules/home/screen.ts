@@ -20,6 +20,7 @@ import { dashboardDateLabel, syncBadge } from "./toolbar";
 export default defineScreen({
   routes: ["home"],
   ifLoaded: ["homePickedDate"],
+  firstReads: ["/api/dashboard?date={date}&ago=0", "/api/my-day?date={date}&ago=0"],
   mount(host) {
     const elements = findElements({
       homePage: "element",

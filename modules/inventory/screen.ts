@@ -38,6 +38,12 @@ const ALL = { category: "all", issue: "all", isSelecting: false, selected: new S
 export default defineScreen({
   routes: ["inventory", "equipment"],
   offers: ["openInventoryDialog"],
+  firstReads: [
+    "/api/inventory?city={city}",
+    "/api/equipment?city={city}",
+    "/api/inventory/audit?city={city}",
+    "/api/inventory-access?city={city}",
+  ],
   mount(host) {
     const {
       inventoryPage: page,

@@ -28,6 +28,7 @@ const MOST_ROWS = "500";
 
 export default defineScreen({
   routes: ["leaderboard"],
+  firstReads: ["/api/gamification/leaderboard?period=month&limit=500", "/api/gamification/managers?period=month"],
   mount(host) {
     const { leaderboardPage: page, ...elements } = findElements({
       leaderboardPage: "element",

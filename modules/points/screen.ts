@@ -23,6 +23,7 @@ const FORMS = [
 
 export default defineScreen({
   routes: ["points"],
+  firstReads: ["/api/points-analysis?city={city}&month={month}", "/api/point-coords?city={city}", "/api/maps-config"],
   mount(host) {
     const elements = findElements({
       pointsPage: "element",

@@ -21,6 +21,7 @@ import { createPostWrites } from "./writes";
 
 export default defineScreen({
   routes: ["posts"],
+  firstReads: ["/api/posts?city={city}"],
   mount(host) {
     const { postsPage, postsTabs, postsBoard, postsNewBtn, postsNotice } = findElements({
       postsPage: "element",

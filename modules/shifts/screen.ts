@@ -22,6 +22,7 @@ const NOBODY: ReturnType<Board["roster"]> = [];
 
 export default defineScreen({
   routes: ["shifts"],
+  firstReads: ["/api/shift-slots?city={city}&week={monday}"],
   mount(host) {
     const { state } = host;
     const elements = findElements({ shiftboardPage: "element", shiftNotice: "element", shiftWeatherStrip: "element" });

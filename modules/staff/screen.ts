@@ -16,6 +16,7 @@ import { createTiles } from "./tiles";
 
 export default defineScreen({
   routes: ["staff"],
+  firstReads: ["/api/staff-analysis?city={city}&month={month}"],
   mount(host) {
     const { state, city } = host;
     const elements = findElements({

@@ -25,6 +25,11 @@ import { createTargets } from "./targets";
 
 export default defineScreen({
   routes: ["summary"],
+  firstReads: [
+    "/api/summary?city={city}&month={month}",
+    "/api/targets?city={city}&month={month}",
+    "/api/decade-targets?city={city}&month={month}",
+  ],
   mount(host) {
     const { summaryPage: page } = findElements({ summaryPage: "element" });
     const labels = { classic: "Таблица", board: "Карточки" };

@@ -28,6 +28,11 @@ const TEAM_PAGE_SIZE = 12;
 export default defineScreen({
   routes: ["team"],
   ifLoaded: ["loadTeam"],
+  firstReads: [
+    "/api/employees?city={city}",
+    "/api/autumn-status?city={city}",
+    "/api/analytics/leaderboard?city={city}&month={month}",
+  ],
   mount(host) {
     const { state } = host;
     const {

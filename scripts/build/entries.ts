@@ -39,6 +39,7 @@ function readLists({ path, text }: Source, report: (problem: string) => void): E
     offersQuietly: list("offersQuietly"),
     ifLoaded: list("ifLoaded"),
     trueUntilLoaded: list("trueUntilLoaded"),
+    firstReads: list("firstReads"),
     startsFor: roles && ROLES.filter((role) => roles.includes(role)),
   };
 }

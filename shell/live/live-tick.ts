@@ -4,6 +4,7 @@ import type { Screen } from "../../contracts/screen";
 import { isPauseOver, retryPauseMs } from "../../lib/async";
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { readJsonSafe } from "../../lib/net/api";
+import { forgetEarlyReads } from "../../lib/net/early-reads";
 import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
 import { liveRouteScopeKey, routeEpoch } from "../on-screen";
@@ -70,6 +71,7 @@ export function createLiveTick() {
     if (known?.value === value) return known.since;
     const since = performance.now();
     standing.set(city, { value, since });
+    forgetEarlyReads();
     return since;
   }
 

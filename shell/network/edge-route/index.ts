@@ -2,7 +2,7 @@
 // reserve hosts that can carry less; this module makes up for the difference.
 import { warnOnFailure } from "../../../lib/async";
 import { holdWhileWriting } from "../../../lib/net/account-change";
-import { followNewAccount, takeEarlyRead } from "../../../lib/net/early-reads";
+import { followNewAccount, readAhead, takeEarlyRead } from "../../../lib/net/early-reads";
 import { later } from "../../../lib/net/later";
 import { publish } from "../../../lib/publish";
 import { HOSTS } from "../../../lib/settings";
@@ -39,6 +39,8 @@ const edgeRoute = publish("TarkelEdgeRoute", {
   primaryOrigin: HOSTS.primaryOrigin,
   fallbackOrigin: `https://${HOSTS.mediaCdnHost}`,
   waitForBody,
+  /** Beneath all guards: they see the answers when the screen takes them. */
+  readAhead: (paths: readonly string[]) => readAhead(paths, platformFetch),
 });
 
 declare global {

@@ -1,0 +1,12 @@
+import type { Host } from "../../contracts/host";
+import { addMonthsIso, mondayOf } from "../../lib/domain/calendar";
+
+/** Fills in what an entry's `firstReads` leave open. */
+export function firstReadPath(template: string, city: Host["city"]): string {
+  const date = city.businessDate();
+  const month = date.slice(0, 7);
+  const values: Record<string, string> = {
+    ...{ city: city.code(), date, month, lastMonth: addMonthsIso(month, -1), monday: mondayOf(city.today()) },
+  };
+  return template.replace(/\{(\w+)\}/g, (_, name) => encodeURIComponent(values[name] ?? ""));
+}
