@@ -51,8 +51,7 @@ function moveByArrows(event: KeyboardEvent): void {
 
 function revealTab(event: MouseEvent): void {
   const tabs = closest(event, "[role=tablist]");
-  // The screen's own handler first repaints them.
-  if (tabs) requestAnimationFrame(() => revealOpenTab(tabs));
+  if (tabs) void revealOpenTab(tabs);
 }
 
 function closeInspectorByEscape(event: KeyboardEvent): void {

@@ -1,8 +1,8 @@
 import { nextPaint } from "../../dom/first-frame";
 
 /**
- * On a phone the tabs are wider than the window: the open one is brought to the middle. After the frame, where nothing has
- * to be laid out for it.
+ * On a phone the tabs are wider than the window: the open one is brought to the middle. After the frame, when the screen has
+ * painted its choice, and nothing has to be laid out for it.
  */
 export async function revealOpenTab(tabs: Element | null | undefined): Promise<void> {
   await nextPaint();
