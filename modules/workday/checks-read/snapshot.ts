@@ -74,8 +74,8 @@ export function parseChecksSnapshot(reply: Reply, date: string): DayChecksSnapsh
   };
 }
 
-function isSameCheck(one: CheckItem, other: CheckItem | undefined): boolean {
-  return other !== undefined && Object.entries(one).every(([field, value]) => Reflect.get(other, field) === value);
+function isSameCheck(one: CheckItem, other: CheckItem): boolean {
+  return Object.entries(one).every(([field, value]) => Reflect.get(other, field) === value);
 }
 
 /**
