@@ -5,8 +5,9 @@ import { findElements } from "../../lib/dom/elements";
 import { paintText } from "../../lib/dom/paint";
 import { profileKey } from "../../lib/domain/profile-key";
 import { CONNECTED_WIDGETS_KEY, installedAppv, isApkApp } from "../../lib/installed-app";
-import { accepted, exchange, isSavedCopy } from "../../lib/net/api";
-import { asRecord, asText } from "../../lib/parse";
+import { accepted, exchange } from "../../lib/net/api";
+import { profileIn } from "../../lib/net/confirmed-profile";
+import { asText } from "../../lib/parse";
 import { createModal } from "../../lib/screen/modal";
 import { writeStored } from "../../lib/storage";
 import { isWidgetLink } from "./widget-link";
@@ -58,8 +59,7 @@ export default defineEntry({
     async function isStillSignedIn({ actor: expected, life }: Setup): Promise<boolean> {
       const init = { cache: "no-store", signal: life.signal } as const;
       const answer = await exchange(transport, "/api/me", init, PROFILE_LIMIT_MS).catch(() => undefined);
-      if (!answer?.response.ok || isSavedCopy(answer)) return false;
-      return profileKey(asRecord(answer.reply.user) as never) === expected;
+      return profileKey(answer && profileIn(answer)) === expected;
     }
 
     async function requestLink({ life }: Setup): Promise<string> {

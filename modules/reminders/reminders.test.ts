@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { NotificationsReply } from "../../contracts/notifications";
 import type { RemindersReply } from "../../contracts/reminders";
+import { globals } from "../../lib/globals";
 import { find } from "../../page/page.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -132,6 +133,14 @@ test("a draft is there again after a reload; without a read of the last 24 hours
   await expect
     .poll(() => find("#reminderForm [data-form-problem]").textContent)
     .toContain("сначала войдите с интернетом");
+});
+
+test("a hotspot's page in the place of the profile says nothing of the person: the kept list stays, and so does the offline work", async () => {
+  const { server } = await openReminders();
+  server.switches.refuse({ path: "/api/me" }, 200, {});
+  await globals.refreshReminders({});
+  expect(find("#remNotice").textContent).toContain("Сохранённые данные");
+  expect([listed().length, globalThis.TarkelPWA?.PWA.paused]).toEqual([5, false]);
 });
 
 test("an observer has no such tab", async () => {

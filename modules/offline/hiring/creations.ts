@@ -6,6 +6,7 @@ import type { Reply } from "../../../contracts/reply";
 import { creationKeyOf } from "../../../lib/domain/draft-key";
 import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { exchange, withQuery } from "../../../lib/net/api";
+import { profileIn } from "../../../lib/net/confirmed-profile";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText } from "../../../lib/parse";
 import { pwaHiringActionsSnapshot } from "../outbox/confirmations";
@@ -62,8 +63,8 @@ async function confirmedProfile(fence: Fence, city: unknown): Promise<SignedInPr
     pwaDistrustIdentity();
     throw new Error("Войдите в тот же аккаунт для сохранения");
   }
-  const user: SignedInProfile = asRecord(answer?.reply.user);
-  if (!answer?.response.ok || "offlineSavedAt" in answer.reply || !user.role) return undefined;
+  const user = answer && profileIn(answer);
+  if (!user) return undefined;
   if (!fence.holds() || pwaActorRef(user) !== fence.actor) throw new Error("Аккаунт изменился");
   if (!pwaHiringCanWrite(user, city)) throw new Error("Доступ к городу изменился");
   return user;

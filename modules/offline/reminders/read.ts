@@ -1,6 +1,8 @@
 import type { OfflineIdentity } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { RemindersReply } from "../../../contracts/reminders";
+import { isSavedCopy } from "../../../lib/net/api";
+import { profileIn } from "../../../lib/net/confirmed-profile";
 import { peekText } from "../../../lib/net/reply-text";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { pwaActorRef } from "../outbox/fence";
@@ -44,11 +46,14 @@ async function readThrough(who: Acting, isAccessOn: () => boolean, init: Request
     if (!navigator.onLine) throw new TypeError("Нет связи");
     // The session cookie is shared by all tabs, so it may be somebody else's by now.
     const me = await fetch("/api/me", { cache: "no-store", signal: init.signal });
-    const { user, offlineSavedAt } = await replyOf(me);
-    if (offlineSavedAt) throw new TypeError("Нет связи");
+    const answer = { response: me, reply: await replyOf(me) };
+    if (isSavedCopy(answer)) throw new TypeError("Нет связи");
     if (isDenied(me) && who.holds()) pwaDistrustIdentity();
     if (!me.ok || me.redirected) return me;
-    if (!isCurrent() || !isPerson(who, asRecord(user))) distrust(ACCOUNT_CHANGED);
+    const user = profileIn(answer);
+    // What names nobody is no answer of the server, and ends no offline work.
+    if (!user) throw new TypeError("Нет связи");
+    if (!isCurrent() || !isPerson(who, user)) distrust(ACCOUNT_CHANGED);
     response = await fetch(REMINDERS_PATH, { ...init, cache: "no-store" });
     payload = await replyOf(response);
     // The page's general copy is cut down to what can be shown; no change could stand on it.
