@@ -175,7 +175,8 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   startLiveSync();
   listenToDayLinks();
   globalThis.TarkelPWA?.pwaInit();
-  void afterFirstFrame("manager", maybeStartTour, startShellTimers, startManagerChrome, registerServiceWorker);
+  const inviteToTour = () => latePage.then(() => maybeStartTour());
+  void afterFirstFrame("manager", inviteToTour, startShellTimers, startManagerChrome, registerServiceWorker);
 }
 
 function startManagerChrome(): void {

@@ -289,6 +289,36 @@ test.each([
   expect(hasConflict(row())).toBe(false);
 });
 
+test("a plan that a colleague's has overtaken is told of and never sent over it", async () => {
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const isTold = () => engine.planNote()?.message.includes("на сервере 55\u00a0000");
+  const plans = async () => (await outbox().pwaQueueRecords()).filter(({ body }) => "plan" in body);
+  setOnline(false);
+  state.plan = "61000";
+  engine.schedulePlanSave();
+  await engine.flushWorkdayPending();
+  expect(await plans()).toHaveLength(1);
+  await server.api("admin").post("/api/work-day/plan", { day_id: day.id, plan: 55_000 });
+
+  setOnline(true);
+  await outbox().pwaFlushQueue();
+  // Leaving the screen does it, too, and may come before anybody has read why the server refused.
+  await expect.poll(() => engine.flushWorkdayPending().then(isTold)).toBe(true);
+  expect([await plans(), state.plan, day.plan]).toEqual([[], "61000", 55_000]);
+
+  await TarkelOfflineReads?.whenReadSaved(`/api/work-day?city=severogorsk&date=${TEST_DATE}`);
+  setOnline(false);
+  for (const date of ["2026-07-15", TEST_DATE]) {
+    state.date = date;
+    await engine.loadWorkDay();
+  }
+  await engine.flushWorkdayPending();
+  expect([await plans(), state.plan, isTold()]).toEqual([[], "61000", true]);
+});
+
 test("behind a refused plan only the next plan waits, which says so, and a correction that is made later goes", async () => {
   const server = startInProcess();
   server.switches.usePlainPlan();

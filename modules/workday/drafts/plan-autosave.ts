@@ -62,8 +62,8 @@ export function createPlanAutosave(context: WorkdayContext) {
   let queuedAmount = 0;
   /** What the server showed while that command waited. It may be the command's own doing, or about to be. */
   let unjudgedAmount: number | undefined;
-  /** A draft's revision can come from a refused shift, and says nothing of the plan that a colleague saved before. */
-  let isUnseen = false;
+  /** Nothing is sent after a refused command before a read has told what made the server refuse it. */
+  let mustCompare = false;
 
   /** Direct writes that the page gave up on. Typing the old amount back moves no revision, so they can still land. */
   const unansweredAmounts = new Set<number>();
@@ -97,7 +97,7 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   function markConfirmed(amount: number): void {
     cancelPlanDebounce();
-    unsynced = false;
+    unsynced = mustCompare = false;
     trouble = colleaguesAmount = typedAt = unjudgedAmount = undefined;
     failures = 0;
     knownAmounts = new Set([amount]);
@@ -124,7 +124,6 @@ export function createPlanAutosave(context: WorkdayContext) {
       planUnsynced: unsynced,
       planKnownAmounts: [...knownAmounts],
       planTypedAt: typedAt,
-      planServerAmount: unjudgedAmount ?? colleaguesAmount,
       planCommand: key ? { key, amount: queuedAmount } : undefined,
     };
   }
@@ -141,8 +140,6 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (unsynced) {
       knownAmounts = new Set(stored.planKnownAmounts);
       typedAt = stored.planTypedAt;
-      unjudgedAmount = stored.planServerAmount;
-      isUnseen = true;
       if (stored.planCommand) noteQueued(stored.planCommand.key, stored.planCommand.amount);
     }
     fromLegacyDraft = isLegacy && stored.plan.trim() !== "";
@@ -174,7 +171,7 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   /** Every read that moves the day's revision tells the server's amount, so that a write never passes over it unseen. */
   function takeServerPlan(amount: number): void {
-    isUnseen = false;
+    mustCompare = false;
     const hasLandedLate = unansweredAmounts.delete(amount) && !isSameAmount(state.plan, amount);
     if (hasLandedLate && !unsynced && isWritable()) {
       // Not simply saved again: a colleague who entered the same on purpose looks no different.
@@ -207,7 +204,8 @@ export function createPlanAutosave(context: WorkdayContext) {
   function watchForColleague(amount: number): void {
     unjudgedAmount = undefined;
     const isNews = amount !== 0 && !knownAmounts.has(amount) && !isSameAmount(state.plan, amount);
-    if (!isNews || colleaguesAmount === amount) return;
+    const isTold = trouble?.kind === "conflict" && colleaguesAmount === amount;
+    if (!isNews || isTold) return;
     colleaguesAmount = amount;
     const theirs = formatMoney(host, amount);
     report(
@@ -229,15 +227,10 @@ export function createPlanAutosave(context: WorkdayContext) {
     else retryPlan();
   }
 
-  /** The plan is saved anew, but only after a look at what made the server refuse it. */
   function takePlanRemoval(): void {
     delete state._offlinePlanClientKey;
-    if (trouble?.kind !== "conflict") {
-      trouble = undefined;
-      // The refusal stood in place of the colleague's amount, which still has to be told.
-      unjudgedAmount ??= colleaguesAmount;
-      colleaguesAmount = undefined;
-    }
+    mustCompare = true;
+    if (trouble?.kind !== "conflict") trouble = undefined;
     void owners.merge.compareWithServer().then(retryPlan);
   }
 
@@ -268,7 +261,7 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   async function send(amount: number, isIntent: StillCurrent): Promise<JsonAnswer | undefined> {
     await owners.settlement.ensureBusinessDayId(context.getActiveWorkdayScope(), isIntent);
-    if (isUnseen && context.isOnline()) await owners.merge.compareWithServer();
+    if (mustCompare) await owners.merge.compareWithServer();
     const commands = await owners.commands.ofDay().catch(asTransient);
     if (isIntent() && unjudgedAmount !== undefined) watchForColleague(unjudgedAmount);
     if (!isIntent() || !isWritable() || trouble?.kind === "conflict") return undefined;

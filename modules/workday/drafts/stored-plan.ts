@@ -10,8 +10,6 @@ export interface StoredPlan {
    */
   planKnownAmounts: number[];
   planTypedAt?: number;
-  /** What the server was last seen to hold under an unsent edit. Without it, a reload would send that edit over a colleague's. */
-  planServerAmount?: number;
   /** The newest of the plan's commands in the outbox. */
   planCommand?: { key: string; amount: number };
 }
@@ -24,7 +22,6 @@ export function readStoredPlan(draft: Record<string, unknown>): StoredPlan {
     planUnsynced: draft.planUnsynced === true,
     planKnownAmounts: known.filter((each) => typeof each === "number"),
     planTypedAt: asNumber(draft.planTypedAt) || undefined,
-    planServerAmount: asNumber(draft.planServerAmount) || undefined,
     planCommand: typeof key === "string" ? { key, amount: asNumber(amount) } : undefined,
   };
 }
