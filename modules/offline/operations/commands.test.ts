@@ -201,6 +201,22 @@ test("a deletion whose reply was lost gets its receipt although its source is go
   expect(await waiting()).toMatchObject([{ status: "failed", lastError: "Запись не найдена" }]);
 });
 
+test.each(["/api/me", "/api/posts"])(
+  "while %s is out of order, a change does not wait for its person's rights",
+  async (path) => {
+    const { server, setOnline, outbox, leaveWith, editPost, waiting } = await openDevice();
+    await leaveWith(POSTS);
+    await editPost("а");
+    server.switches.refuse({ method: "GET", path }, 503);
+    setOnline(true);
+    const reason = async () => {
+      await outbox.pwaFlushQueue();
+      return (await waiting())[0]?.lastError;
+    };
+    await expect.poll(reason).toBe("Сервер временно недоступен");
+  },
+);
+
 test("a reply that is stuck on the line does not keep a change off the device", async () => {
   const { engine, leaveWith, editPost, waiting } = await openDevice();
   await leaveWith(POSTS);

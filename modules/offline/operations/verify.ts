@@ -43,10 +43,13 @@ function verificationPath(write: OutboxWrite): string {
   return catalogueOfDocuments(body) ?? source;
 }
 
-/** A saved copy proves nothing. */
+/** A saved copy proves nothing, and a server that is out of order says nothing of anybody's rights. */
 async function fresh(path: string): Promise<Answer> {
   const answer = await exchange(server, path, { cache: "no-store" });
   if (isSavedCopy(answer)) throw new Error("Нет сети — проверь подключение и повтори");
+  const { response, reply } = answer;
+  if (reply.receiptUnknown || response.status >= 500)
+    throw new Error(reply.error || `Сервер временно недоступен (${response.status})`);
   return answer;
 }
 
