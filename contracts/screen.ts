@@ -121,6 +121,8 @@ export interface EntryLists<Offered = string, Skipped = string, Settled = string
    * open values are in `app/door/first-reads.ts`.
    */
   firstReads?: readonly string[];
+  /** Ids of entries that the screen calls as soon as it is open: their files come beside its own. */
+  companions?: readonly string[];
 }
 
 /** The default export of `modules/<area>/screen.ts` or of a `<name>.entry.ts`. */

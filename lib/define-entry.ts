@@ -31,7 +31,7 @@ export function defineEntry<
   Skipped extends NameThatMayAnswerUndefined = never,
   Settled extends NameThatPromisesTrue = never,
 >(
-  entry: Omit<EntryLists<Offered, Skipped, Settled>, "routes" | "firstReads"> & {
+  entry: Omit<EntryLists<Offered, Skipped, Settled>, "routes" | "firstReads" | "companions"> & {
     mount(host: Host): Partial<Service> & NoInfer<Listed<Offered | Skipped | Settled>>;
   },
 ): Entry<Partial<Service> & Listed<Offered | Skipped | Settled>> {

@@ -27,7 +27,7 @@ function setUp(mount: (host: Host) => ReturnType<Entry["mount"]> & Record<string
     ...{ confirm: unused, prompt: unused, danger: unused, selectCity: unused },
     ...{ navigate: unused, reveal: unused, load: unused, transport: { request: unused, readJsonSafe: unused } },
   });
-  const fetchEntry = vi.fn(async () => ({ markup: MARKUP, icons: {}, evaluate: () => ({ mount }) }));
+  const fetchEntry = vi.fn(async () => ({ markup: MARKUP, icons: {}, useSheets() {}, evaluate: () => ({ mount }) }));
   return { toast, fetchEntry, door: createDoor({ entries: [lists], fetchEntry, host }) };
 }
 

@@ -35,8 +35,17 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
   const entryOf = (route: string) => entries.find(({ routes }) => routes?.includes(route));
   const entryNamed = (id?: string) => entries.find((entry) => entry.id === id);
 
+  /** Only asks for the files, so that they are there at the first use. */
+  function prefetch(id: string | undefined): void {
+    const entry = entryNamed(id);
+    if (entry) fetchEntry(entry).catch(() => undefined);
+  }
+
   async function fetchAndMount(entry: BuiltEntry): Promise<Mounted> {
-    const { markup, icons, evaluate } = await fetchEntry(entry);
+    const fetched = fetchEntry(entry);
+    for (const id of entry.companions ?? []) prefetch(id);
+    const { markup, icons, useSheets, evaluate } = await fetched;
+    useSheets();
     addIcons(icons);
     // A mount that threw is tried again over the markup that is already there.
     if (!inPage.has(entry)) mountMarkup(markup, elements);
@@ -144,11 +153,7 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     entryOf: (route: string) => entryOf(route)?.id,
     /** What the entries offer to other areas, by global name. */
     names: Object.fromEntries(entries.flatMap(namesOf)),
-    /** Only asks for the files, so that they are there at the first use. */
-    prefetch(id: string | undefined): void {
-      const entry = entryNamed(id);
-      if (entry) fetchEntry(entry).catch(() => undefined);
-    },
+    prefetch,
     screenOf(route: string): Screen | undefined {
       const entry = entryOf(route);
       const record = entry && mounted.get(entry);

@@ -6,28 +6,35 @@ import { i18n } from "../../shell/kit/i18n";
 import { loadRulesOf } from "./load-rules";
 
 /** What an entry's own script leaves for the loader. */
-export interface Parcel {
+interface BuiltParcel {
   markup: string;
   icons: object;
   /** Runs the entry's modules. */
   evaluate(): Entry;
 }
 
+export interface Parcel extends BuiltParcel {
+  /** Not before the entry is mounted: with each new sheet the browser styles the whole page anew. */
+  useSheets(): void;
+}
+
 /** Scripts, sheets and dictionary side by side. What has come stays; after a failure only the rest is asked for. */
 export async function fetchEntry(entry: BuiltEntry): Promise<Parcel> {
   const { id, area, scripts, sheets } = entry;
   const rules = loadRulesOf(entry);
-  const [useSheets] = await Promise.all([
+  const [uses] = await Promise.all([
     Promise.all(sheets.map((file) => bringSheet(versioned(sheetUrl(file)), { isShared: file !== id }))),
     !entry.hasCoreTexts && i18n.loadArea(area),
     ...scripts.map((file) => fetchScript(file, rules.limitMs, rules)),
   ]);
-  for (const use of useSheets) use();
   const parcel = globalThis.TarkelParcels?.[id];
   if (!parcel) throw new Error(rules.unusable);
-  return parcel;
+  const useSheets = () => {
+    for (const use of uses) use();
+  };
+  return { ...parcel, useSheets };
 }
 
 declare global {
-  var TarkelParcels: Record<string, Parcel | undefined> | undefined;
+  var TarkelParcels: Record<string, BuiltParcel | undefined> | undefined;
 }

@@ -36,6 +36,12 @@ declare global {
 export default defineScreen({
   routes: ["duels"],
   offers: ["openDuelCreation"],
+  firstReads: [
+    "/api/work-day/duels?scope=network&date={date}&city={city}&limit=300",
+    "/api/work-day/city-duels?city={city}&date={date}",
+    "/api/work-day/arena-practice?city={city}&date={date}",
+    "/api/work-day/arena-metrics?city={city}",
+  ],
   mount(host) {
     const elements = findElements({
       duelsPage: "element",

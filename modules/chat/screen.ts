@@ -4,6 +4,7 @@ import { globals } from "../../lib/globals";
 
 export default defineScreen({
   routes: ["chats"],
+  companions: ["chat.view"],
   mount() {
     const { teamChatRoot: place } = findElements({ teamChatRoot: "div" });
 

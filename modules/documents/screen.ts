@@ -42,6 +42,7 @@ export default defineScreen({
   routes: ["documents"],
   offers: ["docsUploadFiles"],
   firstReads: ["/api/documents/browse?pageSize=60&sort=date", "/api/quick-links", "/api/employees?city={city}"],
+  companions: ["offline.resources"],
   mount(host) {
     const elements = findElements({
       documentsPage: "element",

@@ -36,6 +36,12 @@ declare global {
 export default defineScreen({
   routes: ["finance", "finance-ad"],
   ifLoaded: ["expenseWritesInFlight"],
+  firstReads: [
+    "/api/expenses?city={city}&kind=ad&period={month}&pending=0&sort=date&compact=1&limit=100&offset=0&snapshot=&selected=%5B%5D",
+    "/api/expenses?city={city}&kind=expense&period={month}&pending=0&sort=date&compact=1&limit=100&offset=0&snapshot=&selected=%5B%5D",
+    "/api/finance/report?city={city}&month={month}",
+    "/api/expense-categories",
+  ],
   mount(host) {
     const { financePage: page } = findElements({ financePage: "element" });
     const presentation = createPresentation({ screen: "finance" });

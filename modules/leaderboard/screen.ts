@@ -28,7 +28,11 @@ const MOST_ROWS = "500";
 
 export default defineScreen({
   routes: ["leaderboard"],
-  firstReads: ["/api/gamification/leaderboard?period=month&limit=500", "/api/gamification/managers?period=month"],
+  firstReads: [
+    "/api/gamification/leaderboard?period=month&limit=500",
+    "/api/gamification/managers?period=month",
+    "/api/work-day/duels/tower?scope=city&city={city}",
+  ],
   mount(host) {
     const { leaderboardPage: page, ...elements } = findElements({
       leaderboardPage: "element",

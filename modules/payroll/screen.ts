@@ -38,6 +38,8 @@ declare global {
 export default defineScreen({
   routes: ["payroll"],
   offers: ["openPayoutsHistory"],
+  firstReads: ["/api/payroll?city={city}&from={from}&to={to}", "/api/employees?city={city}&projection=directory"],
+  companions: ["table-columns"],
   mount(host) {
     const { payrollPage: page, ...elements } = findElements({
       payrollPage: "element",

@@ -61,6 +61,8 @@ export default defineScreen({
   routes: ["settings"],
   offers: ["switchSettingsTab", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "syncTeamAccessHiring", "loadUserGrants"],
+  firstReads: ["/api/hiring/sources?city={city}&includeDisabled=1", "/api/registrations"],
+  companions: ["notifications.registrations"],
   mount(host) {
     const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn, academyTabBtn } =
       findElements({

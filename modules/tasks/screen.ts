@@ -35,6 +35,7 @@ const MODES: readonly Mode[] = ["queue", "team", "recurring"];
 export default defineScreen({
   routes: ["tasks"],
   ifLoaded: ["clearTaskBulk"],
+  companions: ["offline.resources"],
   mount(host) {
     const tasks = tasksOf(host);
     const elements = findElements({ tasksPage: "element", tbxPending: "element" });

@@ -28,11 +28,7 @@ const TEAM_PAGE_SIZE = 12;
 export default defineScreen({
   routes: ["team"],
   ifLoaded: ["loadTeam"],
-  firstReads: [
-    "/api/employees?city={city}",
-    "/api/autumn-status?city={city}",
-    "/api/analytics/leaderboard?city={city}&month={month}",
-  ],
+  firstReads: ["/api/employees?city={city}", "/api/autumn-status?city={city}"],
   mount(host) {
     const { state } = host;
     const {

@@ -40,6 +40,7 @@ function readLists({ path, text }: Source, report: (problem: string) => void): E
     ifLoaded: list("ifLoaded"),
     trueUntilLoaded: list("trueUntilLoaded"),
     firstReads: list("firstReads"),
+    companions: list("companions"),
     startsFor: roles && ROLES.filter((role) => roles.includes(role)),
   };
 }
@@ -75,5 +76,8 @@ export function findEntries(sources: readonly Source[], report: (problem: string
       owners.set(claim, path);
     }
   }
+  for (const { path, lists } of entries)
+    for (const id of lists.companions ?? [])
+      if (!entries.some((entry) => entry.id === id)) report(`${path}: there is no entry ${id}`);
   return entries.sort((one, other) => one.id.localeCompare(other.id));
 }

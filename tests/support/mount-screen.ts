@@ -84,7 +84,7 @@ async function fetchEntry({ id }: BuiltEntry): Promise<Parcel> {
   const { default: declared } = await importSource(entry.path);
   const template = Object.assign(document.createElement("template"), { innerHTML: entry.markup });
   for (const part of template.content.children) part.toggleAttribute(ENTRY_PART, true);
-  return { markup: template.innerHTML, icons: {}, evaluate: () => declared };
+  return { markup: template.innerHTML, icons: {}, useSheets() {}, evaluate: () => declared };
 }
 
 async function emptyDevice(): Promise<void> {

@@ -151,11 +151,12 @@ export function createUploading(drive: Drive): Uploading {
 
   /** Keeps the answer on the device for the moment when the network is gone. */
   function warm(): void {
-    const now = [drive.listing(), capabilityUrl(drive.target())];
-    if (!now[0] || !drive.rights().write || now.every((each, index) => each === warmedFor[index])) return;
-    warmedFor = now;
+    // To see which target counts is to style the page, and this runs with every paint.
     clearTimeout(warming);
     warming = window.setTimeout(() => {
+      const now = [drive.listing(), capabilityUrl(drive.target())];
+      if (!now[0] || !drive.rights().write || now.every((each, index) => each === warmedFor[index])) return;
+      warmedFor = now;
       if (navigator.onLine) readCapability(drive, drive.target()).catch(() => undefined);
     }, WARM_PAUSE_MS);
   }

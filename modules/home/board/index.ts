@@ -17,7 +17,7 @@ import { alertsHtml } from "./alerts";
 import { cardOrder, cityCardHtml } from "./city-cards";
 import { heroHtml } from "./hero";
 import { onShiftHtml } from "./on-shift";
-import { homebOnShiftLimit, roomBeside, rowsShown, storeOnShiftLimit } from "./on-shift-limit";
+import { homebOnShiftLimit, leastRoomBeside, roomBeside, rowsShown, storeOnShiftLimit } from "./on-shift-limit";
 import { raceHtml, racesOf } from "./race";
 import { type BoardView, dayKindOf, waitingHtml } from "./view";
 import "./board.css";
@@ -92,14 +92,15 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
     const view = currentView();
     const alerts = alertsHtml(view, areDaysUnfolded);
     patch(elements.homebHero, heroHtml(view));
-    const changes = [
-      paintOnShift(view),
-      patch(elements.homebRace, raceHtml(view)),
-      patch(elements.homebAlerts, alerts ?? html``),
-    ];
+    const hasRaceChanged = patch(elements.homebRace, raceHtml(view));
+    const least = leastRoomBeside(elements.homebRace);
+    const isRoomKnown = least !== undefined && least >= homebOnShiftLimit();
+    if (isRoomKnown) room = least;
+    const changes = [hasRaceChanged, paintOnShift(view), patch(elements.homebAlerts, alerts ?? html``)];
     elements.homebAlerts.toggleAttribute("hidden", !alerts);
     paintCards(view);
-    if (changes.includes(true)) scheduleFit();
+    if (isRoomKnown) cancelAnimationFrame(fitFrame);
+    else if (changes.includes(true)) scheduleFit();
     if (view.dashboard && !view.yesterday && !racesOf(view.dashboard.cities).length) void yesterday.load();
   }
 
@@ -124,6 +125,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
       "homeb-best-limit"(limit) {
         storeOnShiftLimit(limit);
         showMenu(false);
+        scheduleFit();
       },
       "homeb-alerts-toggle"() {
         areDaysUnfolded = !areDaysUnfolded;

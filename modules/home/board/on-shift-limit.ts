@@ -24,10 +24,15 @@ export function rowsShown(limit: number, room: number | undefined): number {
   return Math.min(limit, Math.max(SHORT_LIST, room ?? 0));
 }
 
+/** Beside a race of as many cities there is room for a list of that length, which needs no measuring. */
+export function leastRoomBeside(race: HTMLElement): number | undefined {
+  return matchMedia("(max-width: 900px)").matches ? undefined : race.querySelectorAll("[data-homeb-city]").length;
+}
+
 /** Measures the panels at their own heights: stretched, the race would be as tall as the list that it is to limit. */
 export function roomBeside(panel: HTMLElement, race: HTMLElement): number | undefined {
-  const [grid, row] = [panel.parentElement, panel.querySelector("[data-homeb-rank]")];
-  if (!grid || !row || matchMedia("(max-width: 900px)").matches) return undefined;
+  const [grid, row, least] = [panel.parentElement, panel.querySelector("[data-homeb-rank]"), leastRoomBeside(race)];
+  if (!grid || !row || least === undefined) return undefined;
   grid.classList.add("is-measured");
   const { top } = panel.getBoundingClientRect();
   const beside = [...grid.children].filter((other) => other !== panel).map((other) => other.getBoundingClientRect());
@@ -35,5 +40,5 @@ export function roomBeside(panel: HTMLElement, race: HTMLElement): number | unde
   const first = row.getBoundingClientRect();
   grid.classList.remove("is-measured");
   const fitted = first.height ? Math.floor((bottom - first.top + 0.5) / first.height) : 0;
-  return Math.max(fitted, race.querySelectorAll("[data-homeb-city]").length);
+  return Math.max(fitted, least);
 }

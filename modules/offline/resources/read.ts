@@ -110,7 +110,9 @@ async function readThrough(
   init: RequestInit | undefined,
   holds: Guard,
 ): Promise<Response> {
-  const save = await whereStorable(reserveList(readId(kind, path), holds));
+  // The request does not wait for its turn to be noted.
+  const reserved = whereStorable(reserveList(readId(kind, path), holds));
+  reserved.catch(() => undefined);
   const response = await ask(address, init, async () => {
     const row = holds() && (await cached(kind, path));
     return row && holds() ? asSavedReply(row) : undefined;
@@ -120,6 +122,7 @@ async function readThrough(
     if (kind === "documents") await whereStorable(noticeGone(path, response.status));
     return response;
   }
+  const save = await reserved;
   const reply: Reply = parsedForCopy(await peekText(response).catch(() => ""));
   if (reply.ok !== true || "offlineSavedAt" in reply || !holds()) return response;
   if (isForSomebodyElse(kind, reply)) {

@@ -50,7 +50,11 @@ export function createCityMap(host: Host, repaint: () => void) {
   const config = createRead(host, {
     url: () => "/api/maps-config",
     parse: ({ dgisKey }) => asText(dgisKey).trim(),
-    paint: repaint,
+    paint(key) {
+      // Its files travel while the figures are drawn.
+      if (key === "" && isOpen) void loadTileLibrary();
+      repaint();
+    },
     onStatus: repaint,
     failure: "Ключ карты не загрузился",
   });

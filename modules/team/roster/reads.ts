@@ -6,6 +6,7 @@ import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords } from "../../../lib/parse";
+import { mergePaints } from "../../../lib/screen/merged-paint";
 import { createRead } from "../../../lib/screen/read";
 import { createAssignees } from "../../../lib/screen/task-assignees";
 import type { Team } from "../context";
@@ -17,6 +18,7 @@ const ROSTER_TRIES = 3;
 export type TeamReads = ReturnType<typeof createReads>;
 
 export function createReads({ host, repaint }: Team) {
+  const painter = mergePaints(repaint);
   const inCity = (path: string, query = {}) => withQuery(path, { city: host.city.code(), ...query });
 
   const roster = createRead(host, {
@@ -26,14 +28,14 @@ export function createReads({ host, repaint }: Team) {
       // The other screens' suggestions learn of a colleague's changes only this way.
       if (people) globals.invalidateEmployeeRoster();
     },
-    onNews: repaint,
+    onNews: painter.soon,
     tries: ROSTER_TRIES,
     failure: "Не удалось загрузить команду",
   });
   const seasonal = createRead(host, {
     url: () => inCity("/api/autumn-status"),
     parse: (reply) => asRecords(reply.items).map(parseSeasonalAnswer),
-    onNews: repaint,
+    onNews: painter.soon,
     limitMs: SEASONAL_LIMIT_MS,
     failure: "Статус недоступен",
   });
@@ -43,11 +45,18 @@ export function createReads({ host, repaint }: Team) {
         ? inCity("/api/analytics/leaderboard", { month: host.city.businessDate().slice(0, 7) })
         : undefined,
     parse: parseStaffFigures,
-    paint: repaint,
+    paint: painter.soon,
     failure: "Не удалось загрузить рейтинг",
   });
 
-  const assignees = createAssignees(host, repaint);
+  const assignees = createAssignees(host, painter.soon);
+
+  /** Whoever waits for the roster finds it on screen. */
+  async function shown(read: Promise<boolean>): Promise<boolean> {
+    const isFresh = await read;
+    painter.settle();
+    return isFresh;
+  }
 
   return {
     roster,
@@ -57,14 +66,14 @@ export function createReads({ host, repaint }: Team) {
     load(visit: Visit): Promise<boolean> {
       for (const read of [seasonal, figures]) void read.reload(visit);
       if (mayGiveTasks(host.state)) void assignees.load();
-      return roster.reload(visit);
+      return shown(roster.reload(visit));
     },
     /** The figures are those of closed days, so they are asked for again only when no answer came. */
     refresh(context: LiveReloadContext): Promise<boolean> {
       if (!seasonal.status.loading) void seasonal.refresh(context);
       const { failure } = figures.status;
       if (failure && (failure.status === 0 || failure.status >= 500)) void figures.refresh(context);
-      return roster.refresh(context);
+      return shown(roster.refresh(context));
     },
     /** Nothing until the answers have come. Somebody whom they do not name has not answered. */
     answerOf(employeeId: string): SeasonalAnswer | undefined {
@@ -76,6 +85,7 @@ export function createReads({ host, repaint }: Team) {
     /** A read that left before this answer was saved is dropped. */
     keepAnswer(answer: SeasonalAnswer): void {
       seasonal.amend((answers) => [...answers.filter(({ employeeId }) => employeeId !== answer.employeeId), answer]);
+      painter.now();
     },
   };
 }
