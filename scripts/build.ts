@@ -13,6 +13,7 @@ import {
   lackedByPhones,
   missingElements,
   routesWithoutPage,
+  rulesForAnyFollower,
   unsuppliedCalls,
 } from "./build/checks";
 import { buildDictionaries } from "./build/dictionaries";
@@ -131,12 +132,14 @@ const selfReliant = ["/sw.js", "/live-reads.js", ...manifest.PAGES.map((page) =>
   text: String(files.get(path)),
 }));
 const allMarkup = [files.get("/index.html"), ...entries.map(({ markup }) => markup)].join("");
+const sheets = readSources(["assets", "lib", "modules", "page", "shell"], /\.css$/);
 problems.push(
   ...forbiddenImports(sources),
   ...importCircles(sources),
   ...lackedByPhones(clientSources),
   ...unsuppliedCalls(readFileSync(manifest.PAGE_SCRIPTS["older-browsers"] ?? "", "utf8"), selfReliant),
-  ...classesOfTwoAreas(readSources(["assets", "lib", "modules", "page", "shell"], /\.css$/)),
+  ...classesOfTwoAreas(sheets),
+  ...rulesForAnyFollower(sheets),
   ...unknownIcons(clientSources),
   ...missingElements(Object.keys(ELEMENT_KINDS), allMarkup),
   ...entries.flatMap(({ path, lists, markup }) => routesWithoutPage(path, lists.routes ?? [], markup, ROUTES)),

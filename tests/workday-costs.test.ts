@@ -82,7 +82,7 @@ test("a new check changes its own card, its lines and the sums", async ({ app })
   expect(changed.checks).toBeLessThan(15);
 });
 
-test("a key restyles its card and the totals, and a toast lays out no card far from the window", async ({
+test("a key restyles its card and the totals, a new line of the feed the lines, and a toast lays out no far card", async ({
   app,
   browser,
 }) => {
@@ -106,6 +106,13 @@ test("a key restyles its card and the totals, and a toast lays out no card far f
   expect(toast.layouts).toBeGreaterThan(0);
   // One for each card would be sixty. A busy machine lets other layouts into the same moment.
   expect(toast.layouts).toBeLessThan(30);
+
+  const newLine = await traced(() =>
+    page.evaluate(() => document.querySelector("#betaChecks .workday-check-row")?.before(document.createElement("p"))),
+  );
+  expect(newLine.restyled).toBeGreaterThan(0);
+  // The lines themselves, whose first one has no border. What they hold would be eight hundred.
+  expect(newLine.restyled).toBeLessThan(150);
 
   await page.locator('[data-field="revenue"]').first().click();
   await page.keyboard.type("9");

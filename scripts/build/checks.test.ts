@@ -6,6 +6,7 @@ import {
   importCircles,
   lackedByPhones,
   missingElements,
+  rulesForAnyFollower,
   unsuppliedCalls,
 } from "./checks";
 import { unknownIcons } from "./icons";
@@ -65,4 +66,15 @@ it("names a class that two areas style, unless a shared sheet or the area's own 
     },
   ];
   expect(classesOfTwoAreas(sheets)).toEqual(["modules/two/a/two.css and modules/one/one.css both style .check"]);
+});
+
+it.each([
+  [".list > * + * {", 1],
+  ["  &:not(.is-missing) + * {", 1],
+  [".photo > img ~ * {", 1],
+  [".list > :where(:not(:first-child)) {", 0],
+  [".is-muted + * > .note {", 0],
+  ["  width: calc(2 * var(--s1) + 2 * var(--s2));", 0],
+])("names a rule for whatever follows any element: %s", (text, found) => {
+  expect(rulesForAnyFollower([{ path: "a.css", text }])).toHaveLength(found);
 });

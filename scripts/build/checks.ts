@@ -119,6 +119,19 @@ export function classesOfTwoAreas(sheets: readonly Source[]): string[] {
   );
 }
 
+/** `* + *`, `img:not(.is-missing) + *`: nothing before the sign tells the browser which insertions concern the rule. */
+const FOLLOWER_OF_ANY = /(?:^|[\s>(])(?:\*|[a-z]+|&?(?:[a-z]+)?:not\([^)]*\)) [+~] \*/m;
+
+/**
+ * One such rule, in whichever sheet, and an element put before another one restyles all that its parent holds, on every
+ * screen. `:where(:not(:first-child))` says the same as `* + *`.
+ */
+export function rulesForAnyFollower(sheets: readonly Source[]): string[] {
+  return sheets
+    .filter(({ text }) => FOLLOWER_OF_ANY.test(text))
+    .map(({ path }) => `${path} styles whatever follows any element`);
+}
+
 /** A screen's routes are in the route table, and its markup holds their pages. */
 export function routesWithoutPage(
   path: string,
