@@ -17,11 +17,15 @@ async function untilAtRest(page: Page): Promise<void> {
 /** Reads the checks and the day as a tick does, and counts what was done with texts and records of that size. */
 function countTick(page: Page) {
   return page.evaluate(async () => {
-    const counts = { parsed: 0, savedReads: 0 };
-    const [{ parse }, { put }] = [JSON, IDBObjectStore.prototype];
+    const counts = { parsed: 0, encoded: 0, savedReads: 0 };
+    const [{ parse }, { encode }, { put }] = [JSON, TextEncoder.prototype, IDBObjectStore.prototype];
     JSON.parse = (text, reviver) => {
       if (text?.length > 20_000) counts.parsed++;
       return parse(text, reviver);
+    };
+    TextEncoder.prototype.encode = function (text = "") {
+      if (text.length > 20_000) counts.encoded++;
+      return encode.call(this, text);
     };
     IDBObjectStore.prototype.put = function (value, key) {
       const isSavedRead = value.ledger && ["/api/checks", "/api/work-day"].includes(value.path);
@@ -33,6 +37,7 @@ function countTick(page: Page) {
     await mergeServerShifts(true);
     await new Promise((resolve) => setTimeout(resolve, 1000));
     JSON.parse = parse;
+    TextEncoder.prototype.encode = encode;
     IDBObjectStore.prototype.put = put;
     return counts;
   });
@@ -45,10 +50,12 @@ test("a tick that finds nothing new parses nothing and rewrites no saved read; a
   await untilAtRest(page);
   await page.evaluate("liveRefresh.tick = async () => {}");
   // Once in a while a copy's time is renewed.
-  await expect.poll(() => countTick(page)).toEqual({ parsed: 0, savedReads: 0 });
+  await expect.poll(() => countTick(page)).toEqual({ parsed: 0, encoded: 0, savedReads: 0 });
 
   app.switches.deliverCheck({ employee: storedDay(app).shifts[0]?.fields.employee_name ?? "", amount: 500 });
-  expect((await countTick(page)).parsed).toBeGreaterThan(0);
+  const news = await countTick(page);
+  expect(news.parsed).toBeGreaterThan(0);
+  expect(news.encoded).toBe(0);
   await page.context().setOffline(true);
   const savedCount = () => page.evaluate(async (path) => (await (await fetch(path)).json()).items.length, CHECKS);
   await expect.poll(savedCount).toBe(storedDay(app).checks.length);

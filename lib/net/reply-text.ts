@@ -55,6 +55,12 @@ function decode(bytes: ArrayBuffer): string {
   return entry.text;
 }
 
+/** For the text of a reply that has just come, without making its bytes anew. */
+export function bytesOf(text: string): number {
+  for (const [size, entry] of decoded) if (entry.text === text) return size;
+  return new TextEncoder().encode(text).length;
+}
+
 /** A reply whose whole body is here. */
 export function replyOf(bytes: ArrayBuffer, { status, statusText, headers }: ResponseInit): Response {
   const pull = (body: ReadableStreamDefaultController) => {

@@ -1,5 +1,6 @@
 // No corner is free on every screen, least of all on a phone. So each message takes the highest place, as far
 // right as it can, in which it covers no control and no save state; where there is none, the one that covers least.
+import { findInSight } from "../../lib/dom/in-sight";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
 /** Also a colleague's value under one's own: a message sends people there. */
@@ -32,9 +33,10 @@ function isInWindow({ top, bottom, height }: DOMRect): boolean {
 function obstaclesInView(): Obstacle[] {
   // Nothing behind a modal dialog can be pressed, nor behind a section that covers the page.
   const top = (selector: string) => [...document.querySelectorAll(selector)].at(-1);
-  const layer = top("dialog[open]") ?? top(".cold-workspace") ?? document;
+  const layer = top("dialog[open]") ?? top(".cold-workspace");
   const rows = new Map<Element | null, boolean>([[null, true]]);
-  return [...layer.querySelectorAll(`${CONTROLS}, ${SAVE_STATES}`)].flatMap((element) => {
+  const covered = `${CONTROLS}, ${SAVE_STATES}`;
+  return (layer ? [...layer.querySelectorAll(covered)] : findInSight<Element>(covered)).flatMap((element) => {
     if (element.closest(OUT_OF_SIGHT)) return [];
     const row = element.closest(ROWS);
     const isNear = rows.get(row) ?? isInWindow((row ?? element).getBoundingClientRect());

@@ -2,7 +2,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { waitAtMost } from "../../../lib/async";
 import { withoutObservation, withoutSyncTime } from "../../../lib/net/live-signature";
-import { peekText } from "../../../lib/net/reply-text";
+import { bytesOf, peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 import { isCatalogueRead } from "./address";
@@ -49,7 +49,6 @@ const limitOf = ({ path }: ReadPolicyMatch) => (path === "/api/dir-payroll" ? MA
 /** Without the moment of its reading. */
 const saidIn = (text: string, { path }: ReadPolicyMatch) =>
   STANDING_ALONE.includes(path) ? withoutObservation(text) : withoutSyncTime(text);
-const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 
 /** A letter takes one to three bytes, so most texts need no counting. */
 function isTooLong(text: string, limit: number): boolean {
