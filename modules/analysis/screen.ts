@@ -1,5 +1,6 @@
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Visit } from "../../contracts/screen";
+import { waitAtMost } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { patch } from "../../lib/dom/patch";
@@ -18,6 +19,8 @@ import { createPrevious } from "./month/previous";
 import { parseSheet, SHEET_FAILED, sheetUrl } from "./month/sheet";
 import { createTabs, rememberedTab, rememberTab } from "./tabs";
 import "./analysis.css";
+
+const PREVIOUS_WAIT_MS = 50;
 
 export default defineScreen({
   routes: ["analysis"],
@@ -111,6 +114,8 @@ export default defineScreen({
 
     async function confirmed(read: Promise<boolean>): Promise<boolean> {
       const isFresh = await read;
+      // Both months are read at once, and one painting is dear.
+      await waitAtMost(previous.answered(), PREVIOUS_WAIT_MS);
       if (isFresh) confirmedAt = Date.now();
       painter.settle();
       if (stay) paintBar();

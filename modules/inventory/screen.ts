@@ -146,7 +146,7 @@ export default defineScreen({
       // Under the catalogue it is read too, so that the device holds it when the counting begins without a network.
       if (view.mode === "catalog") whenIdle(() => stay === visit && reads.revision.load(visit));
       const loading = Promise.all([...shownReads().map((read) => read.load(visit)), ...own]);
-      void loading.then(() => stay === visit && globals.loadAuditContext("inventory"));
+      void globals.loadAuditContext("inventory");
       return loading;
     }
 

@@ -15,7 +15,7 @@ export function createPrevious(
   host: Host,
   month: () => string,
   repaint: () => void,
-): { sheet(): MonthSheet | undefined; status(): ReadStatus; askAgain(): boolean } {
+): { sheet(): MonthSheet | undefined; status(): ReadStatus; askAgain(): boolean; answered(): Promise<unknown> } {
   const { city } = host;
   const before = () => addMonthsIso(month(), -1);
   const url = () => sheetUrl(city.code(), before());
@@ -34,17 +34,19 @@ export function createPrevious(
   });
   let asked = "";
   let askedAt = 0;
+  let answer: Promise<unknown> = Promise.resolve();
   return {
     sheet() {
       if (asked !== url()) {
         asked = url();
         askedAt = Date.now();
         // Not inside the painting that asks: a read repaints as it starts.
-        queueMicrotask(() => void (read.data ? read.refresh() : read.load()));
+        answer = Promise.resolve().then(() => (read.data ? read.refresh() : read.load()));
       }
       return read.data;
     },
     status: () => read.status,
+    answered: () => answer,
     /**
      * A new visit or a live change does, for what is missing, only the device's copy, or old. True where the next painting
      * will ask.

@@ -2,6 +2,7 @@
 import type { LiveReloadContext } from "../../../contracts/live";
 import type { Visit } from "../../../contracts/screen";
 import type { SeasonalAnswer } from "../../../contracts/team";
+import { waitAtMost } from "../../../lib/async";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
@@ -14,6 +15,7 @@ import { parseRoster, parseSeasonalAnswer, parseStaffFigures } from "../replies"
 
 const SEASONAL_LIMIT_MS = 3500;
 const ROSTER_TRIES = 3;
+const ANSWERS_WAIT_MS = 40;
 
 export type TeamReads = ReturnType<typeof createReads>;
 
@@ -51,9 +53,10 @@ export function createReads({ host, repaint }: Team) {
 
   const assignees = createAssignees(host, painter.soon);
 
-  /** Whoever waits for the roster finds it on screen. */
-  async function shown(read: Promise<boolean>): Promise<boolean> {
+  /** Whoever waits for the roster finds it on screen, with the answers if they are as good as here. */
+  async function shown(read: Promise<boolean>, answers?: Promise<boolean>): Promise<boolean> {
     const isFresh = await read;
+    await waitAtMost(answers, ANSWERS_WAIT_MS);
     painter.settle();
     return isFresh;
   }
@@ -64,9 +67,10 @@ export function createReads({ host, repaint }: Team) {
     seasonal,
     figures,
     load(visit: Visit): Promise<boolean> {
-      for (const read of [seasonal, figures]) void read.reload(visit);
+      const answers = seasonal.reload(visit);
+      void figures.reload(visit);
       if (mayGiveTasks(host.state)) void assignees.load();
-      return shown(roster.reload(visit));
+      return shown(roster.reload(visit), answers);
     },
     /** The figures are those of closed days, so they are asked for again only when no answer came. */
     refresh(context: LiveReloadContext): Promise<boolean> {
