@@ -111,7 +111,19 @@ test("who comes back to a screen finds its figures standing: no text gives way b
   app,
 }) => {
   const page = await app.open("owner", { route: "tasks" });
-  for (const route of ["leaderboard", "home", "dir", "approvals", "summary", "points"]) {
+  const routes = [
+    "leaderboard",
+    "home",
+    "dir",
+    "approvals",
+    "summary",
+    "points",
+    "duels",
+    "documents",
+    "team",
+    "staff",
+  ];
+  for (const route of routes) {
     const textsChanged = async () => {
       await goTo(page, "tasks");
       const place = page.locator(`[data-route-page="${route}"]`).first();
@@ -119,9 +131,11 @@ test("who comes back to a screen finds its figures standing: no text gives way b
         const changed: (string | null)[] = [];
         Reflect.set(window, "changedTexts", changed);
         const observer = new MutationObserver((changes) => {
-          for (const { target, addedNodes, removedNodes } of changes)
-            if (target instanceof Text || [...addedNodes, ...removedNodes].some((node) => node.textContent?.trim()))
-              changed.push(target.textContent);
+          for (const { target, addedNodes, removedNodes } of changes) {
+            const isClock = target.parentElement?.closest("[data-duel-countdown]");
+            const hasText = [...addedNodes, ...removedNodes].some((node) => node.textContent?.trim());
+            if (!isClock && (target instanceof Text || hasText)) changed.push(target.textContent);
+          }
         });
         observer.observe(screen, { subtree: true, childList: true, characterData: true });
       });

@@ -125,7 +125,7 @@ export default defineScreen({
 
     async function show(visit: Visit): Promise<void> {
       stay = undefined;
-      reads.reset(visit);
+      reads.begin(visit);
       stay = visit;
       const loading = [reads.loadArenaSectionData(), editor.restore()];
       painter.now();
@@ -185,7 +185,7 @@ export default defineScreen({
       openDuelCreation,
       close() {
         stay = undefined;
-        reads.reset(undefined);
+        reads.end();
       },
     };
   },

@@ -118,6 +118,7 @@ export function createListing(host: Host, { view, onStatus, onNews }: Options): 
       complete: asLongAsShown,
       onStatus,
       onNews,
+      paintsOnOpening: true,
       failure: "Не удалось загрузить документы",
       pages: {
         next: nextOf,

@@ -126,13 +126,13 @@ export default defineScreen({
     }
 
     function look(): Look {
-      const { loading, failure } = listing.status;
+      const { loading, isWaitedFor, failure } = listing.status;
       return {
         host,
         view,
         listing: listing.data,
         picked,
-        isLoading: loading === "load" || loading === "more",
+        isLoading: isWaitedFor,
         isPaging: loading === "more",
         failure: failure?.mode === "quiet" ? "" : (failure?.message ?? ""),
         offers,

@@ -22,8 +22,8 @@ import { type Layout, weekBarHtml } from "./views/week-bar";
 import { dayEntries } from "./week";
 
 const HIGHLIGHT_MS = 1200;
-/** Of each day, in lines across the week: somewhat more than a laptop's window shows. */
-const PORTIONS = { first: 12, step: Number.POSITIVE_INFINITY, ahead: 0.25 };
+/** A chip and its gap, at the least. */
+const LINE_PX = 58;
 
 type OpenEditor = (date: string, time: string, id?: string, status?: string) => void;
 
@@ -46,7 +46,12 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
   const layouts = new Map<string, string | null>();
   const layoutKey = () => (presentation.isBoard() ? "tq:sfbView" : "tq:shiftView");
   const layout = (): Layout => ((layouts.get(layoutKey()) ?? readStored(layoutKey())) === "grid" ? "grid" : "cols");
-  const lines = createLongList(page, board.repaint, host.signal, PORTIONS);
+  /**
+   * Of each day, in lines across the week: as many as fill the window. The days begin well below its top, so their end stays
+   * away from it by more than `ahead`, and the rest waits until somebody scrolls.
+   */
+  const portions = { first: Math.ceil(innerHeight / LINE_PX), step: Number.POSITIVE_INFINITY, ahead: 0.2 };
+  const lines = createLongList(page, board.repaint, host.signal, portions);
   let selected: Set<string> | undefined;
   let scrolledFor = "";
   let shownWeek = "";

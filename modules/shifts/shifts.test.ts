@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { globals } from "../../lib/globals";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
@@ -393,7 +394,9 @@ test("a day longer than the window draws its first lines; scrolling near their e
   scrollTo(0, 0);
   await reload();
   const drawn = () => all(`[data-chip][data-date="${SUNDAY}"]`);
-  expect([drawn().length, textOf("[hidden=until-found]")]).toEqual([12, expect.stringContaining("Гость 30")]);
+  // The browser tells what is near the window only after a frame.
+  for (const _frame of [1, 2]) await nextPaint();
+  expect([drawn().length, textOf("[hidden=until-found]")]).toEqual([16, expect.stringContaining("Гость 30")]);
   drawn().at(-1)?.scrollIntoView();
   await expect.poll(() => drawn().length).toBe(before + 30);
   expect(all("[hidden=until-found]")).toEqual([]);

@@ -110,7 +110,7 @@ export default defineScreen({
     }
 
     function loadTeam(): Promise<unknown> {
-      return stay && !stay.signal.aborted ? reads.load(stay) : Promise.resolve(false);
+      return stay && !stay.signal.aborted ? reads.reload(stay) : Promise.resolve(false);
     }
 
     bindLook(page, host.signal);
@@ -145,7 +145,7 @@ export default defineScreen({
         paintRoster();
         void bonuses.load(visit);
         // The dialog comes now, so that it is there when the network is not.
-        if (await reads.load(visit)) void host.load("team.employee");
+        if (await reads.open(visit)) void host.load("team.employee");
       },
       reload(context) {
         void bonuses.refresh(context);

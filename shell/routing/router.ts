@@ -8,7 +8,7 @@ import { closeLeftQuestions, mayChangeAddress } from "../../lib/screen/kept-dial
 import { writeStored } from "../../lib/storage";
 import { closeCitySwitcher, renderCitySwitcher } from "../city-shell/switcher";
 import { safelyRunTarkelMotion } from "../kit/motion/start";
-import { enterLayout } from "../layout-editor";
+import { closeBlockEditors } from "../layout-editor";
 import { liveRefresh } from "../live/live-refresh";
 import { beginRoute, routeEpoch } from "../on-screen";
 import { applyHiringOnlyAccess } from "../screen-access";
@@ -49,7 +49,7 @@ function closeEditors(route: string): void {
     warnOnFailure("[router] table columns sweep failed", () => globals.sweepTableColumns());
   // Two routes on one page share its blocks, under the name of the page's own route.
   const page = ROUTES[route]?.page ?? route;
-  warnOnFailure("[router] layout sweep failed", () => enterLayout(page in ROUTES ? page : route));
+  closeBlockEditors(page in ROUTES ? page : route);
 }
 
 function open(route: string, timing: ScreenTimingToken | null): void {

@@ -47,7 +47,7 @@ type AnyRead = Omit<Read<unknown>, "amend">;
 
 export function createArenaReads(host: Host, { choices, needsCandidates, onChange, onAnswered }: Wiring) {
   const readOf = <Data>(options: ArenaRead<Data>, through: ReadHost = host) =>
-    createRead(through, { ...options, onNews: onChange });
+    createRead(through, { ...options, onNews: onChange, paintsOnOpening: true });
   const ofDay = (address: (city: string, date: string) => string) => () => address(host.city.code(), host.state.date);
   const reads = {
     workspace: readOf({
@@ -110,6 +110,7 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
   const running: AnyRead[] = [...day, reads.practice];
   const askedAt = new Map<AnyRead, number>();
   let visit: Visit | undefined;
+  let heldSubject: string | undefined;
 
   function wanted(): AnyRead[] {
     const { practice, metrics, templates, candidates, management, insights, tower } = reads;
@@ -147,16 +148,21 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
   function loaded<Data>({ data, status }: Read<Data>): Loaded<Data> {
     const isDenied = day.some((read) => [401, 403].includes(read.status.failure?.status ?? 0));
     if (isDenied) return { data: undefined, isLoading: false, error: DENIED };
-    return { data, isLoading: status.loading === "load", error: status.failure?.message ?? "" };
+    return { data, isLoading: status.isWaitedFor, error: status.failure?.message ?? "" };
   }
 
   return {
     loadArenaSectionData,
-    /** Nothing of another visit, city or date is shown under this one. */
-    reset(next: Visit | undefined): void {
+    /** Everything is read again. Until it has come, the last visit's figures stand, but never another city's or date's. */
+    begin(next: Visit): void {
       visit = next;
       askedAt.clear();
-      for (const read of all) read.clear();
+      const subject = `${host.city.code()}|${host.state.date}`;
+      if (subject !== heldSubject) for (const read of all) read.clear();
+      heldSubject = subject;
+    },
+    end(): void {
+      visit = undefined;
     },
     /** After a write or a failure: the open section now, the others when they are opened. */
     reloadAll(): Promise<unknown> {

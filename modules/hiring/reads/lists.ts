@@ -85,6 +85,7 @@ function createList<Data extends List>(
       },
       onStatus: showStatus,
       onNews: repaint,
+      paintsOnOpening: true,
       failure: FAILURES[kind],
     },
   );

@@ -56,6 +56,7 @@ function createList(host: Host, options: ListOptions): TaskList {
         shownText = text;
       },
       onNews: options.changed,
+      paintsOnOpening: true,
       failure: options.failure,
     },
   );

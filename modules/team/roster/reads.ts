@@ -31,6 +31,7 @@ export function createReads({ host, repaint }: Team) {
       if (people) globals.invalidateEmployeeRoster();
     },
     onNews: painter.soon,
+    paintsOnOpening: true,
     tries: ROSTER_TRIES,
     failure: "Не удалось загрузить команду",
   });
@@ -38,6 +39,7 @@ export function createReads({ host, repaint }: Team) {
     url: () => inCity("/api/autumn-status"),
     parse: (reply) => asRecords(reply.items).map(parseSeasonalAnswer),
     onNews: painter.soon,
+    paintsOnOpening: true,
     limitMs: SEASONAL_LIMIT_MS,
     failure: "Статус недоступен",
   });
@@ -61,17 +63,21 @@ export function createReads({ host, repaint }: Team) {
     return isFresh;
   }
 
+  function readAll(how: "load" | "reload", visit: Visit): Promise<boolean> {
+    const answers = seasonal[how](visit);
+    void figures[how](visit);
+    if (mayGiveTasks(host.state)) void assignees.load();
+    return shown(roster[how](visit), answers);
+  }
+
   return {
     roster,
     mayReceiveTasks: assignees.mayReceive,
     seasonal,
     figures,
-    load(visit: Visit): Promise<boolean> {
-      const answers = seasonal.reload(visit);
-      void figures.reload(visit);
-      if (mayGiveTasks(host.state)) void assignees.load();
-      return shown(roster.reload(visit), answers);
-    },
+    open: (visit: Visit) => readAll("load", visit),
+    /** After a write. */
+    reload: (visit: Visit) => readAll("reload", visit),
     /** The figures are those of closed days, so they are asked for again only when no answer came. */
     refresh(context: LiveReloadContext): Promise<boolean> {
       if (!seasonal.status.loading) void seasonal.refresh(context);
