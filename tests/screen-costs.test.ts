@@ -1,6 +1,7 @@
 // What the speed of all other screens rests on, counted: times would only tell how busy the machine is.
 import type { Page } from "@playwright/test";
 import { raiseCursor } from "../server/ground/live-cursor";
+import { TEST_DATE } from "../server/in-process";
 import { type App, expect, test } from "./support/app";
 
 function goTo(page: Page, route: string): Promise<void> {
@@ -158,6 +159,41 @@ test("a live refresh that finds nothing new touches nothing, searches nothing ou
     const nothing = { touched: [], searches: [], measured: 0, lookedUp: 0, addressesParsed: 0 };
     await expect.poll(() => costsOfTick(app, page), { message: route, timeout: 20_000 }).toMatchObject(nothing);
   }
+});
+
+test("a worker keeps replies that say nothing new from the page, and hands over the first one that does", async ({
+  app,
+}) => {
+  const page = await app.open("manager", { route: "finance", serviceWorker: true });
+  await page.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 40_000 });
+  await page.evaluate(() => {
+    const made = { count: 0 };
+    window.Response = new Proxy(Response, {
+      construct(target, args) {
+        made.count++;
+        return Reflect.construct(target, args);
+      },
+    });
+    Reflect.set(window, "takeReplies", () => {
+      const { count } = made;
+      made.count = 0;
+      return count;
+    });
+  });
+  const expenses = () => app.switches.requests({ path: "/api/expenses" }).length;
+  const tick = async () => {
+    const before = expenses();
+    raiseCursor(app.world, app.world.cities[0] ?? null);
+    await page.evaluate("takeReplies()");
+    await page.evaluate("liveRefresh.tick()");
+    return { hasRead: expenses() > before, replies: await page.evaluate("takeReplies()") };
+  };
+  // The cursor's own reply always comes.
+  await expect.poll(tick, { timeout: 30_000 }).toEqual({ hasRead: true, replies: 1 });
+
+  const expense = { kind: "expense", date: TEST_DATE, amount: 7654, category: "Прочее", city: "severogorsk" };
+  await app.api("admin").post("/api/expenses", expense);
+  await expect(page.locator("#financePage")).toContainText(/Ждут одобрения9\s554/);
 });
 
 test("replies that say the same under a newer boundary are neither compared, written out nor stored again", async ({

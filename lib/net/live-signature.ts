@@ -26,3 +26,14 @@ const STAMPS = /"(?:readBoundary|fileObservation)":\{[^{}]*\}|"(?:generatedAt|se
 export function withoutObservation(text: string): string {
   return withoutSyncTime(text).replace(STAMPS, "");
 }
+
+/**
+ * What the server vouches for is new with every change anywhere. Nobody holds these replies against another one, so that alone
+ * is no news. The director's and the plans' are shown together only while all are of one state.
+ */
+const STANDING_ALONE = ["/api/shipment-marks", "/api/reg-summary", "/api/my/work-history", "/api/my/work-history/day"];
+
+/** What a reply of this path says, for whoever keeps the last one in its place. */
+export function saidIn(text: string, path: string): string {
+  return STANDING_ALONE.includes(path) ? withoutObservation(text) : withoutSyncTime(text);
+}

@@ -8,7 +8,7 @@ const decoder = new TextDecoder();
 /** By their length. Comparing takes a tenth of the time of decoding, and most live reads bring the same again. */
 const decoded = new Map<number, { bytes: ArrayBuffer; text: string }>();
 /** More than one tick of a screen brings, with the page's own side reads. */
-export const REPLIES_KEPT = 16;
+export const REPLIES_KEPT = 32;
 
 /** Nobody shows when a reply was made, and many differ from the last in that alone. */
 const SYNC_TIME = '"syncedAt":"';

@@ -4,6 +4,7 @@ import { domain, pathName } from "../../../lib/domain/offline-catalogue";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
 import { isDeviceOnly } from "../../../lib/net/silent-line";
+import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
 import { isStorageFailure } from "../outbox/storage-status";
@@ -120,6 +121,10 @@ async function sourceChanged(response: Response): Promise<boolean> {
 }
 
 export async function read(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  return readUnlessUnchanged(readAnew, input, init);
+}
+
+async function readAnew(input: RequestInfo | URL, init: RequestInit | undefined): Promise<Response> {
   const { method, signal } = describeRequest(input, init);
   const path = pathOf(input);
   if (!path || method !== "GET" || !canRead() || ONLINE_ONLY.test(pathName(path))) return fetch(input, init);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { createLiveReads } from "./live-reads";
+import { noteWrite } from "../../../lib/net/own-writes";
+import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
+import { createLiveReads, type LiveQuestion } from "./live-reads";
 
 const FRESH: RequestInit = { cache: "no-store" };
 
@@ -49,4 +51,44 @@ it("when a read in the worker times out, the page itself asks for what else wait
   await failure;
   expect(await Promise.all(others.map(async (reply) => (await reply).json()))).toEqual(addresses.slice(1));
   expect(silentWorker.terminate).toHaveBeenCalledOnce();
+});
+
+it("a repeated reply is the very one of last time, and a new one is asked for once, but anew after a write", async () => {
+  const shifts = "/api/shifts";
+  let [text, handedOver] = ["", ""];
+  const answer = ({ id, held }: LiveQuestion) => {
+    const isHeld = held !== undefined && handedOver === text;
+    handedOver = text;
+    const headers: [string, string][] = [["Content-Type", "application/json"]];
+    const reply = { status: 200, statusText: "", headers, bytes: new TextEncoder().encode(text).buffer };
+    return isHeld ? { id, isHeld } : { id, reply };
+  };
+  const questions: LiveQuestion[] = [];
+  const started = new EventTarget();
+  const hear = (data: object) => started.dispatchEvent(new MessageEvent("message", { data }));
+  const postMessage = (question: LiveQuestion) => {
+    questions.push(question);
+    queueMicrotask(() => hear(answer(question)));
+  };
+  vi.stubGlobal("Worker", function start() {
+    queueMicrotask(() => hear({ id: 0 }));
+    return Object.assign(started, { postMessage });
+  });
+  const read = createLiveReads(async () => Response.json("from the page"));
+  const replyNow = (way = read) => readUnlessUnchanged(way, shifts, FRESH);
+  for (text of ["1", "2", "3"]) await replyNow();
+  const third = await replyNow();
+  expect([await replyNow(), await third.clone().text()]).toEqual([third, "3"]);
+
+  questions.length = 0;
+  text = "4";
+  const fourth = await replyNow();
+  expect([await fourth.clone().text(), questions.length]).toEqual(["4", 1]);
+
+  text = "5";
+  // Its sender has given up meanwhile.
+  await expect(replyNow(() => Promise.reject(new Error("left")))).rejects.toThrow("left");
+  noteWrite("/api/shifts/1");
+  text = "6";
+  expect(await (await read(shifts, FRESH)).text()).toBe("6");
 });

@@ -2,23 +2,30 @@
 // in the middle of a key, so a worker (`live-reads-worker.ts`) takes these in and hands them over whole.
 import { isBooting } from "../../../lib/dom/first-frame";
 import { versioned } from "../../../lib/net/module-files";
-import { replyOf } from "../../../lib/net/reply-text";
-import { describeRequest } from "../../../lib/net/request";
+import { lastWriteAt } from "../../../lib/net/own-writes";
+import { REPLIES_KEPT, replyOf } from "../../../lib/net/reply-text";
+import { withinLimit } from "../../../lib/net/request";
+import { askForRepeats, plainAddress } from "../../../lib/net/unchanged-replies";
 
 /** Without an address: nobody waits for that reply any more. */
 export interface LiveQuestion {
   id: number;
   url?: string;
+  /** The answer that the page holds. One that says the same need not be handed over. */
+  held?: number;
 }
 
-/** Without a reply: the page has to ask by itself. */
+/** Without a reply, unless that is the one which the page holds: the page has to ask by itself. */
 export interface LiveAnswer {
   id: number;
+  isHeld?: true;
   reply?: { status: number; statusText: string; headers: [string, string][]; bytes: ArrayBuffer };
 }
 
-const REPEATED_WITHIN_MS = 10_000;
-const KNOWN_ADDRESSES = 20;
+/** Longer than any live refresh waits: the cabinet's comes four times a minute. */
+const REPEATED_WITHIN_MS = 20_000;
+const ASK_LIMIT_MS = 15_000;
+const TAKEN_WITHIN_MS = 1000;
 
 function whenIdle(work: () => void): void {
   if (typeof requestIdleCallback === "function") requestIdleCallback(work);
@@ -28,6 +35,10 @@ function whenIdle(work: () => void): void {
 export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   const answeredAt = new Map<string, number>();
   const waiting = new Map<number, (answer: LiveAnswer) => void>();
+  /** Of the replies that the worker has handed over, which answer each was. */
+  const answers = new WeakMap<Response, number>();
+  /** Asked for to compare it, and new: the read that follows at once takes it. */
+  const arrived = new Map<string, { answer: LiveAnswer; at: number; askedAt: number }>();
   let worker: Worker | undefined;
   let isStarting = false;
   let lastId = 0;
@@ -53,14 +64,18 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
     for (const [id, settle] of waiting) settle({ id });
   }
 
-  async function readInWorker(url: string, signal: AbortSignal | undefined): Promise<Response | undefined> {
+  async function askWorker(
+    url: string,
+    signal: AbortSignal | undefined,
+    held?: number,
+  ): Promise<LiveAnswer | undefined> {
     signal?.throwIfAborted();
     if (!worker) startWorker();
     if (!worker) return undefined;
     const asked = worker;
     const id = ++lastId;
     try {
-      const { reply } = await new Promise<LiveAnswer>((resolve, reject) => {
+      return await new Promise<LiveAnswer>((resolve, reject) => {
         waiting.set(id, resolve);
         signal?.addEventListener("abort", () => {
           reject(signal.reason);
@@ -70,18 +85,22 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
             isStarting = false;
           } else asked.postMessage({ id } satisfies LiveQuestion);
         });
-        asked.postMessage({ id, url } satisfies LiveQuestion);
+        asked.postMessage({ id, url, held } satisfies LiveQuestion);
       });
-      return reply && replyOf(reply.bytes, reply);
     } finally {
       waiting.delete(id);
     }
   }
 
-  /** Answers the address of a read like the live refresh's, which says nothing but this to the server. */
-  function plainAddress(input: RequestInfo | URL, init: RequestInit | undefined): string | undefined {
-    const isPlain = init?.cache === "no-store" && Object.keys(init).every((name) => /^(cache|signal)$/.test(name));
-    return isPlain && !(input instanceof Request) ? describeRequest(input).ownUrl?.href : undefined;
+  async function readInWorker(address: string, signal: AbortSignal | undefined): Promise<Response | undefined> {
+    const found = arrived.get(address);
+    arrived.delete(address);
+    const isNew = found && performance.now() - found.at < TAKEN_WITHIN_MS && lastWriteAt() < found.askedAt;
+    const answer = isNew ? found.answer : await askWorker(address, signal);
+    if (!answer?.reply) return undefined;
+    const response = replyOf(answer.reply.bytes, answer.reply);
+    answers.set(response, answer.id);
+    return response;
   }
 
   function isRepeated(address: string): boolean {
@@ -90,6 +109,17 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
 
   /** With a service worker in charge, the script is on the device. */
   const canWork = () => !isBooting() && Boolean(navigator.serviceWorker?.controller);
+
+  askForRepeats(async (address, last, signal) => {
+    const held = answers.get(last);
+    if (!held || !isRepeated(address) || !canWork()) return false;
+    const askedAt = Date.now();
+    const ask = (limited: AbortSignal) => askWorker(address, limited, held);
+    const answer = await withinLimit(ASK_LIMIT_MS, signal, ask).catch(() => undefined);
+    if (answer?.isHeld) answeredAt.set(address, performance.now());
+    else if (answer) arrived.set(address, { answer, at: performance.now(), askedAt });
+    return answer?.isHeld === true;
+  });
 
   return async (input, init) => {
     const address = plainAddress(input, init);
@@ -103,7 +133,7 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
     const isData = /json/i.test(response.headers.get("Content-Type") ?? "");
     if (response.ok && isData) answeredAt.set(address, performance.now());
     const [oldest = ""] = answeredAt.keys();
-    if (answeredAt.size > KNOWN_ADDRESSES) answeredAt.delete(oldest);
+    if (answeredAt.size > REPLIES_KEPT) answeredAt.delete(oldest);
     return response;
   };
 }

@@ -1,0 +1,61 @@
+// Most reads of a live refresh bring what the last one brought. So the worker that takes them in is asked first whether there
+// is anything new: if not, the sender gets the reply of last time, and no layer of the request chain has any work.
+import { REPLIES_KEPT } from "./reply-text";
+import { describeRequest } from "./request";
+import { isDeviceOnly } from "./silent-line";
+
+/** Whether the server still answers this address as it did then. Never fails: false where nobody knows. */
+type Repeats = (address: string, last: Response, signal?: AbortSignal) => Promise<boolean>;
+
+interface Known {
+  response: Response;
+  at: number;
+  /** For whom it was read, and under which access. */
+  whose: string;
+}
+
+/** Then it goes through the chain again, whose layers renew by it what they keep. */
+const RENEWED_AFTER_MS = 25_000;
+
+const known = new Map<string, Known>();
+let repeats: Repeats = async () => false;
+
+export function askForRepeats(ask: Repeats): void {
+  repeats = ask;
+}
+
+function currentAccess(): string {
+  const { TarkelOfflineReads: reads, TarkelPWA: outbox } = globalThis;
+  return `${reads?.accessGeneration()} ${outbox?.pwaAccessEpoch()} ${outbox?.pwaActorRef?.()}`;
+}
+
+/** The address of a read that says nothing else to the server. */
+export function plainAddress(input: RequestInfo | URL, init: RequestInit | undefined): string | undefined {
+  const isPlain = init?.cache === "no-store" && Object.keys(init).every((name) => /^(cache|signal)$/.test(name));
+  return isPlain && !(input instanceof Request) ? describeRequest(input).ownUrl?.href : undefined;
+}
+
+/** For a read that is repeated every few seconds. `read` is the way through the chain. */
+export async function readUnlessUnchanged(
+  read: typeof fetch,
+  input: RequestInfo | URL,
+  init?: RequestInit,
+): Promise<Response> {
+  const address = isDeviceOnly(init?.signal) ? undefined : plainAddress(input, init);
+  if (!address) return read(input, init);
+  const last = known.get(address);
+  const mayStand = () =>
+    last !== undefined &&
+    performance.now() - last.at < RENEWED_AFTER_MS &&
+    last.whose === currentAccess() &&
+    !last.response.bodyUsed;
+  if (last && mayStand() && (await repeats(address, last.response, init?.signal ?? undefined)) && mayStand())
+    return last.response;
+
+  const response = await read(input, init);
+  known.delete(address);
+  if (response.ok) known.set(address, { response, at: performance.now(), whose: currentAccess() });
+  const [oldest = ""] = known.keys();
+  if (known.size > REPLIES_KEPT) known.delete(oldest);
+  return response;
+}
