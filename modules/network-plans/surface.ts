@@ -368,8 +368,8 @@ export function createSurface(
     /** True only when every figure on screen is of one fresh observation. */
     async refresh(caller: RenewOptions = {}): Promise<boolean> {
       await settleManager();
-      // What is not whole yet is read whatever the cursor says.
-      const currentSince = isWhole() ? caller.currentSince : undefined;
+      // What came in part is read again whatever the cursor says. The first reply is still to be waited for.
+      const currentSince = isWhole() || !read.data() ? caller.currentSince : undefined;
       if (!place?.isConnected || !(await readCities({ ...caller, currentSince }))) return false;
       // A read without news has painted nothing, but the clocks go on.
       if (clockText(read.data()?.generatedAt) !== clockText(seen?.generatedAt)) repaint();
