@@ -65,3 +65,14 @@ test("an expense whose answer was lost is booked once, whatever the same person 
   await saw(page, "Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
   expect(directorExpensesOf(app.world).filter(({ amount }) => amount === 7300)).toHaveLength(1);
 });
+
+test("transfers that are marked one after another leave those of the other cities confirmed", async ({ app }) => {
+  const page = await app.open("owner", { route: "dir", serviceWorker: true });
+  await page.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 40_000 });
+  await page.getByRole("tab", { name: "Переводы" }).click();
+  const marks = page.locator("#dirbShip").getByRole("switch");
+  for (const [place, sent] of [60, 59, 58, 57].entries()) {
+    await marks.nth(place).click();
+    await expect(page.locator("#dirbShip")).toContainText(`Отправлено ${sent}/79`);
+  }
+});

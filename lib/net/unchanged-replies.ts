@@ -1,5 +1,6 @@
 // Most reads of a live refresh bring what the last one brought. So the worker that takes them in is asked first whether there
 // is anything new: if not, the sender gets the reply of last time, and no layer of the request chain has any work.
+import { isAccountChanging } from "./account-change";
 import { REPLIES_KEPT } from "./reply-text";
 import { describeRequest } from "./request";
 import { isDeviceOnly } from "./silent-line";
@@ -25,8 +26,14 @@ export function askForRepeats(ask: Repeats): void {
 }
 
 function currentAccess(): string {
-  const { TarkelOfflineReads: reads, TarkelPWA: outbox } = globalThis;
-  return `${reads?.accessGeneration()} ${outbox?.pwaAccessEpoch()} ${outbox?.pwaActorRef?.()}`;
+  const { TarkelOfflineReads: reads, TarkelOfflineAccess: switched, TarkelPWA: outbox } = globalThis;
+  const generations = [reads?.accessGeneration(), switched?.generation(), outbox?.pwaAccessEpoch()];
+  return [...generations, outbox?.pwaActorRef?.(), isAccountChanging()].join(" ");
+}
+
+/** The next read of each address goes through the chain. */
+export function forgetReplies(): void {
+  known.clear();
 }
 
 /** The address of a read that says nothing else to the server. */

@@ -2,6 +2,7 @@
 // written again only once it has changed, or to renew its time.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { createTextMemo } from "../../../lib/net/reply-text";
+import { forgetReplies } from "../../../lib/net/unchanged-replies";
 import { asRecord, parseJson } from "../../../lib/parse";
 import type { OpenTransaction } from "./database";
 import { whileNobodyWrites } from "./stillness";
@@ -44,7 +45,9 @@ export function parsedForCopy(text: string): Record<string, unknown> {
   return asRecord(parsed(text, () => parseJson(text)));
 }
 
+/** The next reply of each address is stored, also one that says what the device holds already. */
 export function forgetCopies(): void {
+  forgetReplies();
   parsed = createTextMemo(REMEMBERED_COPIES);
   lastStored.clear();
 }

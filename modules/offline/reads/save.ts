@@ -1,7 +1,7 @@
 // The background save of one reply. One transaction decides and writes, so no other tab can come in between.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { waitAtMost } from "../../../lib/async";
-import { saidIn } from "../../../lib/net/live-signature";
+import { saidInCopy } from "../../../lib/net/live-signature";
 import { bytesOf, peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
@@ -33,7 +33,7 @@ interface Order extends ReadOnItsWay {
 }
 
 interface Built {
-  /** The reply's, as `saidIn` answers. */
+  /** The reply's, as `saidInCopy` answers. */
   said: string;
   row: SavedRead;
   /** When the device last took it, and whether nothing was forgotten and no other screen opened since. */
@@ -190,7 +190,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
 
   async function save(order: Order, reply: Response): Promise<boolean> {
     const text = await peekText(reply);
-    const said = saidIn(text, order.policy.path);
+    const said = saidInCopy(text, order.policy.path);
     const receivedAt = Date.now();
     const wait = renewalWait(order, said);
     await (wait > 0 ? waitAtMost(order.awaited, wait) : nextIdleMoment());

@@ -1,6 +1,7 @@
 // Reads one section from the server and demands that its keeper has stored exactly this reply.
 import type { WorksetBridge, WorksetStep } from "../../../contracts/workset";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
+import { forgetCopies } from "../outbox/live-copies";
 import { blocked, queued } from "./conditions";
 import type { WorksetContext } from "./context";
 import { isSameList, MAX_PAGES, type PreparationPage, preparationPage } from "./hiring-pages";
@@ -46,6 +47,8 @@ async function downloadPages(download: Download): Promise<void> {
 export async function downloadSection(download: Download): Promise<void> {
   const { step, context } = download;
   const startedAt = Date.now();
+  // The open screen may just have stored the same reply, which would not be written again.
+  forgetCopies();
   if (step.kind === "hrprep") {
     await downloadPages(download);
   } else {

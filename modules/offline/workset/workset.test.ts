@@ -83,6 +83,19 @@ test("a pause records no failure, and a copy from the device is no preparation",
   });
 });
 
+test("a failed section is prepared by the next attempt, although the open screen has stored it meanwhile", async () => {
+  const { workset, outbox, switches } = await start();
+  const refusal = switches.refuse({ path: /^\/api\/(work-day|tasks)/ }, 500);
+  const { sections } = await workset.prepare();
+  refusal.off();
+  const failed = sections.filter(({ state }) => state === "failed").map(({ path }) => path);
+  const [day = "", tasks = ""] = failed;
+  await outbox.pwaTaskRead(tasks);
+  await globalThis.TarkelOfflineOperations?.read(day, { cache: "no-store" });
+  expect(await globalThis.TarkelOfflineOperations?.whenReadSaved(day)).toBe(true);
+  expect([failed.length, (await workset.prepare({ retry: true })).state]).toEqual([2, "ready"]);
+});
+
 test("nothing is prepared for an observer or with offline access off", async () => {
   const { workset } = await start("observer");
   expect(await workset.prepare()).toMatchObject({

@@ -85,6 +85,10 @@ it("a repeated reply is the very one of last time, and a new one is asked for on
   const fourth = await replyNow();
   expect([await fourth.clone().text(), questions.length]).toEqual(["4", 1]);
 
+  // With offline access on again, copies are kept anew, and only the chain keeps them.
+  vi.stubGlobal("TarkelOfflineAccess", { generation: () => 1 });
+  expect(await replyNow()).not.toBe(fourth);
+
   text = "5";
   // Its sender has given up meanwhile.
   await expect(replyNow(() => Promise.reject(new Error("left")))).rejects.toThrow("left");
