@@ -5,8 +5,8 @@ import { REPLIES_KEPT } from "./reply-text";
 import { describeRequest } from "./request";
 import { isDeviceOnly } from "./silent-line";
 
-/** Whether the server still answers this address as it did then. Never fails: false where nobody knows. */
-type Repeats = (address: string, last: Response, signal?: AbortSignal) => Promise<boolean>;
+/** Whether the server still answers this address as it did then. Never fails, and answers nothing where nobody can know. */
+type Repeats = (address: string, last: Response, signal?: AbortSignal) => Promise<boolean> | undefined;
 
 interface Known {
   response: Response;
@@ -19,7 +19,7 @@ interface Known {
 const RENEWED_AFTER_MS = 25_000;
 
 const known = new Map<string, Known>();
-let repeats: Repeats = async () => false;
+let repeats: Repeats = () => undefined;
 
 export function askForRepeats(ask: Repeats): void {
   repeats = ask;
@@ -56,8 +56,8 @@ export async function readUnlessUnchanged(
     performance.now() - last.at < RENEWED_AFTER_MS &&
     last.whose === currentAccess() &&
     !last.response.bodyUsed;
-  if (last && mayStand() && (await repeats(address, last.response, init?.signal ?? undefined)) && mayStand())
-    return last.response;
+  const asked = last && mayStand() ? repeats(address, last.response, init?.signal ?? undefined) : undefined;
+  if (last && asked && (await asked) && mayStand()) return last.response;
 
   const response = await read(input, init);
   known.delete(address);

@@ -4,6 +4,7 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { showsOneDay } from "../../../lib/domain/workday-row";
+import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
 import type { Timer, WorkdayContext } from "../context";
 import { isDenied } from "../controller/requests";
 import { beginDisplay } from "./display";
@@ -159,7 +160,7 @@ export function createChecksRead(context: WorkdayContext) {
     const url = `/api/checks?city=${encodeURIComponent(city)}&date=${encodeURIComponent(date)}`;
     const response = await unlessAborted(
       read,
-      context.server.request(url, { cache: "no-store", signal: abort.signal }),
+      readUnlessUnchanged(context.server.request, url, { cache: "no-store", signal: abort.signal }),
     );
     if (!read.ownsDisplay()) return false;
     if (isDenied(response)) {

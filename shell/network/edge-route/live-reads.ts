@@ -110,15 +110,18 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   /** With a service worker in charge, the script is on the device. */
   const canWork = () => !isBooting() && Boolean(navigator.serviceWorker?.controller);
 
-  askForRepeats(async (address, last, signal) => {
-    const held = answers.get(last);
-    if (!held || !isRepeated(address) || !canWork()) return false;
+  async function repeats(address: string, held: number, signal: AbortSignal | undefined): Promise<boolean> {
     const askedAt = Date.now();
     const ask = (limited: AbortSignal) => askWorker(address, limited, held);
     const answer = await withinLimit(ASK_LIMIT_MS, signal, ask).catch(() => undefined);
     if (answer?.isHeld) answeredAt.set(address, performance.now());
     else if (answer) arrived.set(address, { answer, at: performance.now(), askedAt });
     return answer?.isHeld === true;
+  }
+
+  askForRepeats((address, last, signal) => {
+    const held = answers.get(last);
+    return held && isRepeated(address) && canWork() ? repeats(address, held, signal) : undefined;
   });
 
   return async (input, init) => {
