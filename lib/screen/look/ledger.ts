@@ -117,6 +117,9 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
   }`;
 }
 
+/** So many are higher than any window below `ledger.css`'s limit, so that the table surely scrolls. */
+const LONG_ROWS = 60;
+
 export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
   const { label, columns, rows, totals = [], totalsOnTop, opens, isDense, isMatrix, editedAs, tools } = ledger;
   const corner = opens && html`<td class="ledger-chevron"></td>`;
@@ -124,7 +127,8 @@ export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
     (total, place) =>
       html`<tr class="${place === 0 ? "ledger-total" : "ledger-subtotal"}">${columns.map((column, index) => cellHtml(column, index, total[column.key]))}${corner}</tr>`,
   );
-  return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards")}">
+  const isLong = rows.length >= LONG_ROWS;
+  return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards", isLong && "is-long")}">
     ${(tools || editedAs) && html`<div class="toolbar ledger-tools">${tools}</div>`}
     <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": editedAs })}>
       <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
