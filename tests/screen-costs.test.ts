@@ -123,6 +123,8 @@ test("who comes back to a screen finds its figures standing: no text gives way b
     "documents",
     "team",
     "staff",
+    "analysis",
+    "payroll",
   ];
   for (const route of routes) {
     const textsChanged = async () => {

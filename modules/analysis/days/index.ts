@@ -30,6 +30,8 @@ import type { DaysView } from "./view";
 import { moneyText } from "./words";
 
 const FLASH_MS = 1200;
+/** One for all visits: whoever comes back finds the journal standing, and nothing is written anew. */
+const NONE_UNFOLDED: DaysView["unfolded"] = new Set();
 
 const SECTIONS = [
   ["analysisPulse", "Динамика"],
@@ -59,7 +61,7 @@ export function createDays(analysis: Analysis): Tab {
   const { host, page } = analysis;
   let filter: DaysFilter = NO_FILTER;
   let openDay: string | undefined;
-  let unfolded = new Set<string>();
+  let unfolded = NONE_UNFOLDED;
   let showsAllSignals = false;
   let ownPlace: HTMLElement | undefined;
   // The rail's engine writes into its own elements, so they are never painted over.
@@ -162,8 +164,9 @@ export function createDays(analysis: Analysis): Tab {
   }
 
   function toggleRow(date: string): void {
-    unfolded = new Set(unfolded);
-    if (!unfolded.delete(date)) unfolded.add(date);
+    const next = new Set(unfolded);
+    if (!next.delete(date)) next.add(date);
+    unfolded = next;
     analysis.repaint();
   }
 
@@ -210,7 +213,7 @@ export function createDays(analysis: Analysis): Tab {
     reset() {
       filter = NO_FILTER;
       openDay = undefined;
-      unfolded = new Set();
+      unfolded = NONE_UNFOLDED;
     },
     paint(place) {
       ownPlace = place;
