@@ -51,7 +51,6 @@ function frameHtml(read: ChecksRead): Html {
   const obstacle = manualCheckObstacle();
   const hint = obstacle || "Внести чек за сотрудника";
   const status = workdayChecksStatus(read);
-  const isLong = (state._dayChecksData?.items.length ?? 0) >= LINES_IN_PIECE;
   return html`<div class="workday-checks-head">
       <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
         aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
@@ -60,8 +59,8 @@ function frameHtml(read: ChecksRead): Html {
         aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
       <small class="workday-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
     </div>
-    <div id="betaChecksContent" class="beta-checks-list ${isLong && "is-long"}" tabindex="0" role="group"
-      aria-label="Лента чеков" ${!state._betaChecksOpen && "hidden"}></div>`;
+    <div id="betaChecksContent" class="beta-checks-list" tabindex="0" role="group" aria-label="Лента чеков"
+      ${!state._betaChecksOpen && "hidden"}></div>`;
 }
 
 function emptyNote(read: ChecksRead): string {
