@@ -11,7 +11,7 @@ type Repeats = (address: string, last: Response, signal?: AbortSignal) => Promis
 interface Known {
   response: Response;
   at: number;
-  /** For whom it was read, and under which access. */
+  /** The `currentAccess` under which it was read. */
   whose: string;
 }
 
@@ -25,7 +25,8 @@ export function askForRepeats(ask: Repeats): void {
   repeats = ask;
 }
 
-function currentAccess(): string {
+/** For whom this page reads just now, and under which access. */
+export function currentAccess(): string {
   const { TarkelOfflineReads: reads, TarkelOfflineAccess: switched, TarkelPWA: outbox } = globalThis;
   const generations = [reads?.accessGeneration(), switched?.generation(), outbox?.pwaAccessEpoch()];
   return [...generations, outbox?.pwaActorRef?.(), isAccountChanging()].join(" ");

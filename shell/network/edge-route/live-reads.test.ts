@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { noteWrite } from "../../../lib/net/own-writes";
 import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
-import { createLiveReads, type LiveQuestion } from "./live-reads";
+import { createLiveReads, type LiveAnswer, type LiveQuestion } from "./live-reads";
+
+type Reply = NonNullable<LiveAnswer["reply"]>;
 
 const FRESH: RequestInit = { cache: "no-store" };
 
@@ -53,15 +55,16 @@ it("when a read in the worker times out, the page itself asks for what else wait
   expect(silentWorker.terminate).toHaveBeenCalledOnce();
 });
 
-it("a repeated reply is the very one of last time, and a new one is asked for once, but anew after a write", async () => {
-  const shifts = "/api/shifts";
-  let [text, handedOver] = ["", ""];
-  const answer = ({ id, held }: LiveQuestion) => {
+/** Answers as the real one does, and tells what it was asked. */
+function startAnswering(says: () => string, answeredAs: () => Partial<Reply> = () => ({})): LiveQuestion[] {
+  let handedOver = "";
+  const answer = ({ id, held }: LiveQuestion): LiveAnswer => {
+    const text = says();
     const isHeld = held !== undefined && handedOver === text;
     handedOver = text;
     const headers: [string, string][] = [["Content-Type", "application/json"]];
-    const reply = { status: 200, statusText: "", headers, bytes: new TextEncoder().encode(text).buffer };
-    return isHeld ? { id, isHeld } : { id, reply };
+    const bytes = new TextEncoder().encode(text).buffer;
+    return isHeld ? { id, isHeld } : { id, reply: { status: 200, statusText: "", headers, bytes, ...answeredAs() } };
   };
   const questions: LiveQuestion[] = [];
   const started = new EventTarget();
@@ -74,6 +77,13 @@ it("a repeated reply is the very one of last time, and a new one is asked for on
     queueMicrotask(() => hear({ id: 0 }));
     return Object.assign(started, { postMessage });
   });
+  return questions;
+}
+
+it("a repeated reply is the very one of last time, and a new one is asked for once, but anew after a write", async () => {
+  const shifts = "/api/shifts";
+  let text = "";
+  const questions = startAnswering(() => text);
   const read = createLiveReads(async () => Response.json("from the page"));
   const replyNow = (way = read) => readUnlessUnchanged(way, shifts, FRESH);
   for (text of ["1", "2", "3"]) await replyNow();
@@ -95,4 +105,27 @@ it("a repeated reply is the very one of last time, and a new one is asked for on
   noteWrite("/api/shifts/1");
   text = "6";
   expect(await (await read(shifts, FRESH)).text()).toBe("6");
+});
+
+it.each([
+  ["a phone that has slept over it", () => vi.setSystemTime(Date.now() + 3_600_000)],
+  ["other rights", () => vi.stubGlobal("TarkelOfflineAccess", { generation: () => 1 })],
+  ["a refusal, which may be meant for the sign-in of before,", () => ({ status: 401 })],
+])("after %s the request chain asks by itself for what has come to be compared", async (_name, befall) => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  let text = "1";
+  let meanwhile: () => unknown = () => undefined;
+  const questions = startAnswering(
+    () => text,
+    () => Object(meanwhile()),
+  );
+  const read = createLiveReads(async () => Response.json("from the page"));
+  const replyNow = () => readUnlessUnchanged(read, "/api/leads", FRESH);
+  for (const _time of [1, 2, 3]) await replyNow();
+  questions.length = 0;
+  text = "2";
+  meanwhile = befall;
+  await replyNow();
+  expect(questions.map(({ held }) => held !== undefined)).toEqual([true, false]);
 });

@@ -5,7 +5,7 @@ import { versioned } from "../../../lib/net/module-files";
 import { lastWriteAt } from "../../../lib/net/own-writes";
 import { REPLIES_KEPT, replyOf } from "../../../lib/net/reply-text";
 import { withinLimit } from "../../../lib/net/request";
-import { askForRepeats, plainAddress } from "../../../lib/net/unchanged-replies";
+import { askForRepeats, currentAccess, plainAddress } from "../../../lib/net/unchanged-replies";
 
 /** Without an address: nobody waits for that reply any more. */
 export interface LiveQuestion {
@@ -27,6 +27,23 @@ const REPEATED_WITHIN_MS = 20_000;
 const ASK_LIMIT_MS = 15_000;
 const TAKEN_WITHIN_MS = 1000;
 
+interface Arrived {
+  answer: LiveAnswer;
+  at: number;
+  askedAt: number;
+  access: string;
+}
+
+/**
+ * The request chain takes it for the answer to a request that leaves just now: it tells the time by it, and judges by it who may
+ * read. So what a phone has slept over does not count, nor what was asked under other rights, nor a refusal.
+ */
+function isLikeNew({ answer, at, askedAt, access }: Arrived): boolean {
+  const isPrompt = performance.now() - at < TAKEN_WITHIN_MS && Date.now() - askedAt <= ASK_LIMIT_MS;
+  const isRefusal = answer.reply !== undefined && answer.reply.status >= 400;
+  return isPrompt && !isRefusal && lastWriteAt() < askedAt && access === currentAccess();
+}
+
 function whenIdle(work: () => void): void {
   if (typeof requestIdleCallback === "function") requestIdleCallback(work);
   else setTimeout(work);
@@ -38,7 +55,7 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   /** Of the replies that the worker has handed over, which answer each was. */
   const answers = new WeakMap<Response, number>();
   /** Asked for to compare it, and new: the read that follows at once takes it. */
-  const arrived = new Map<string, { answer: LiveAnswer; at: number; askedAt: number }>();
+  const arrived = new Map<string, Arrived>();
   let worker: Worker | undefined;
   let isStarting = false;
   let lastId = 0;
@@ -95,8 +112,7 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   async function readInWorker(address: string, signal: AbortSignal | undefined): Promise<Response | undefined> {
     const found = arrived.get(address);
     arrived.delete(address);
-    const isNew = found && performance.now() - found.at < TAKEN_WITHIN_MS && lastWriteAt() < found.askedAt;
-    const answer = isNew ? found.answer : await askWorker(address, signal);
+    const answer = found && isLikeNew(found) ? found.answer : await askWorker(address, signal);
     if (!answer?.reply) return undefined;
     const response = replyOf(answer.reply.bytes, answer.reply);
     answers.set(response, answer.id);
@@ -111,11 +127,11 @@ export function createLiveReads(platformFetch: typeof fetch): typeof fetch {
   const canWork = () => !isBooting() && Boolean(navigator.serviceWorker?.controller);
 
   async function repeats(address: string, held: number, signal: AbortSignal | undefined): Promise<boolean> {
-    const askedAt = Date.now();
+    const [askedAt, access] = [Date.now(), currentAccess()];
     const ask = (limited: AbortSignal) => askWorker(address, limited, held);
     const answer = await withinLimit(ASK_LIMIT_MS, signal, ask).catch(() => undefined);
     if (answer?.isHeld) answeredAt.set(address, performance.now());
-    else if (answer) arrived.set(address, { answer, at: performance.now(), askedAt });
+    else if (answer) arrived.set(address, { answer, at: performance.now(), askedAt, access });
     return answer?.isHeld === true;
   }
 
