@@ -21,12 +21,14 @@ export function isDayOnItsWay(): boolean {
 
 /** When the scripts were longer in coming, somebody else may have signed in since. */
 const TRUSTED_MS = 10_000;
-let trustedUntil = TRUSTED_MS;
+/** By the device's clock: the page's own stands still while a phone sleeps. */
+let leftAt = Date.now() - performance.now();
+const areTrusted = () => Date.now() - leftAt < TRUSTED_MS;
 
 /** Called before the page's own first request. Without an early profile to trust, it starts for whoever is signed in now. */
 export function followNewAccount(): void {
   const reads = globalThis.TarkelEarlyReads;
-  const hasProfile = reads?.has(PROFILE_PATH) && performance.now() < TRUSTED_MS;
+  const hasProfile = reads?.has(PROFILE_PATH) && areTrusted();
   if (hasProfile || !isAccountChanging()) return;
   reads?.clear();
   noteAccountAnew();
@@ -36,7 +38,7 @@ export function followNewAccount(): void {
 export function readAhead(paths: readonly string[], platformFetch: typeof fetch): void {
   // What the last screen has not taken, nobody will.
   globalThis.TarkelEarlyReads = new Map();
-  trustedUntil = performance.now() + TRUSTED_MS;
+  leftAt = Date.now();
   const reads = globalThis.TarkelEarlyReads;
   for (const path of paths) {
     const answer = platformFetch(path, { cache: "no-store" });
@@ -53,7 +55,7 @@ export function forgetEarlyReads(): void {
 export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Promise<Response> | undefined {
   const reads = globalThis.TarkelEarlyReads;
   if (!reads?.size) return undefined;
-  if (performance.now() >= trustedUntil) reads.clear();
+  if (!areTrusted()) reads.clear();
   // Decoded before they are asked for, the answers are shown without an empty frame first.
   for (const waiting of reads.values()) waiting.then(peekText).catch(() => undefined);
   const { method, ownUrl, signal } = describeRequest(input, init);
