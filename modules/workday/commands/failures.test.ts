@@ -303,13 +303,17 @@ test("a plan that a colleague's has overtaken is told of and never sent over it"
   expect(await plans()).toHaveLength(1);
   await server.api("admin").post("/api/work-day/plan", { day_id: day.id, plan: 55_000 });
 
+  // The device has no room for later copies of the day: what it shows without a network is older than the draft.
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+    if (row.ledger || row.type === "operation-read") throw new DOMException("full", "QuotaExceededError");
+    return put.call(this, row);
+  });
   setOnline(true);
   await outbox().pwaFlushQueue();
   // Leaving the screen does it, too, and may come before anybody has read why the server refused.
   await expect.poll(() => engine.flushWorkdayPending().then(isTold)).toBe(true);
   expect([await plans(), state.plan, day.plan]).toEqual([[], "61000", 55_000]);
 
-  await TarkelOfflineReads?.whenReadSaved(`/api/work-day?city=severogorsk&date=${TEST_DATE}`);
   setOnline(false);
   for (const date of ["2026-07-15", TEST_DATE]) {
     state.date = date;

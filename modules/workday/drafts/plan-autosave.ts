@@ -124,6 +124,7 @@ export function createPlanAutosave(context: WorkdayContext) {
       planUnsynced: unsynced,
       planKnownAmounts: [...knownAmounts],
       planTypedAt: typedAt,
+      planServerAmount: unjudgedAmount ?? colleaguesAmount,
       planCommand: key ? { key, amount: queuedAmount } : undefined,
     };
   }
@@ -140,6 +141,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (unsynced) {
       knownAmounts = new Set(stored.planKnownAmounts);
       typedAt = stored.planTypedAt;
+      unjudgedAmount = stored.planServerAmount;
       if (stored.planCommand) noteQueued(stored.planCommand.key, stored.planCommand.amount);
     }
     fromLegacyDraft = isLegacy && stored.plan.trim() !== "";

@@ -10,6 +10,11 @@ export interface StoredPlan {
    */
   planKnownAmounts: number[];
   planTypedAt?: number;
+  /**
+   * What the server was last seen to hold under an unsent edit. The draft keeps that day's revision, and without a network the
+   * device's copy may be older: the edit would be sent over a colleague's plan.
+   */
+  planServerAmount?: number;
   /** The newest of the plan's commands in the outbox. */
   planCommand?: { key: string; amount: number };
 }
@@ -22,6 +27,7 @@ export function readStoredPlan(draft: Record<string, unknown>): StoredPlan {
     planUnsynced: draft.planUnsynced === true,
     planKnownAmounts: known.filter((each) => typeof each === "number"),
     planTypedAt: asNumber(draft.planTypedAt) || undefined,
+    planServerAmount: asNumber(draft.planServerAmount) || undefined,
     planCommand: typeof key === "string" ? { key, amount: asNumber(amount) } : undefined,
   };
 }
