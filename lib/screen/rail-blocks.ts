@@ -50,7 +50,7 @@ export function _split(route: string): SplitPane {
   });
 }
 
-/** Registers the route's rail and its divider; the router then draws them. */
+/** Registers the route's rail and its divider. The screen draws them with its list, by `layoutSweep(route)`. */
 export function registerRail<Data>(
   route: string,
   title: string,

@@ -1,6 +1,5 @@
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Visit } from "../../contracts/screen";
-import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
@@ -102,7 +101,6 @@ export default defineScreen({
       globals.showRouteFrame(route);
       hiring.presentation.enter();
       void show(stay);
-      warnOnFailure("[hiring] rail sweep failed", () => globals.layoutSweep(route));
     }
 
     function chooseSource(code: string, button: HTMLElement): void {

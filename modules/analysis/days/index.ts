@@ -214,6 +214,8 @@ export function createDays(analysis: Analysis): Tab {
       filter = NO_FILTER;
       openDay = undefined;
       unfolded = NONE_UNFOLDED;
+      // Meanwhile the blocks' editor was closed, or the window has another width.
+      swept = undefined;
     },
     paint(place) {
       ownPlace = place;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { closeBlockEditors } from "../../../shell/layout-editor";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { lookIn } from "../../../tests/support/on-page";
 import { dayOfCells, type MonthSheet } from "../month/sheet";
@@ -52,4 +53,13 @@ test("blocks change places by a press, and each city has a note of its own", asy
   await userEvent.fill(find("#analysisRail textarea"), "Смотреть выходные");
   expect(localStorage.getItem(`tq:annote:${host.city.code()}`)).toBe("Смотреть выходные");
   expect(textOf("#analysisDayTable")).toContain("Журнал");
+});
+
+test("blocks that were being edited when the screen was left stand as usual on the return", async () => {
+  const { open } = await mountScreen("analysis", "manager");
+  find("#analysisBlocksBtn").click();
+  expect(document.querySelector("#analysisRail .is-editing")).not.toBeNull();
+  closeBlockEditors("tasks");
+  await open("analysis");
+  expect(document.querySelector("#analysisRail .is-editing")).toBeNull();
 });
