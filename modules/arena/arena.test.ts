@@ -91,7 +91,7 @@ test("an overtaking is told once; a tick without news touches nothing, and none 
 test("a cold failure offers a retry, a later one keeps the cards, and a denial takes them away", async () => {
   const far = openArena();
   const down = far.server.switches.refuse({ path: /^\/api\/work-day/ }, 500);
-  const { reload, switches } = await mountArena("manager", far);
+  const { reload, open, switches } = await mountArena("manager", far);
   expect(textOf(CONTENT)).toContain("Не удалось открыть арену");
   down.off();
   await press("[data-duels-retry]");
@@ -102,9 +102,19 @@ test("a cold failure offers a retry, a later one keeps the cards, and a denial t
   expect(textOf(CONTENT)).toContain("Сеть обновится после восстановления связи");
   expect(textOf("[data-arena-funnel]")).toContain("самостоятельный вызов");
   again.off();
-  switches.refuse({ path: "/api/work-day/city-duels" }, 403);
+  const denial = switches.refuse({ path: "/api/work-day/city-duels" }, 403);
   await reload();
   expect([cardCount(), textOf(CONTENT)]).toEqual([0, expect.stringContaining("Нет доступа к данным.")]);
+
+  // Who comes back meanwhile sees nothing that was kept from before.
+  denial.off();
+  const asked = switches.hold({ path: "/api/work-day/city-duels" });
+  const opened = open("duels");
+  await asked.hit;
+  expect(cardCount()).toBe(0);
+  asked.off();
+  await opened;
+  expect(cardCount()).toBe(5);
 });
 
 test("without a network the arena opens from the device, and its duels can be acted on", async () => {

@@ -124,7 +124,6 @@ export default defineScreen({
     }
 
     async function show(visit: Visit): Promise<void> {
-      stay = undefined;
       reads.begin(visit);
       stay = visit;
       const loading = [reads.loadArenaSectionData(), editor.restore()];

@@ -145,9 +145,12 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
   }
 
   /** One refusal stands for all: no panel keeps data that the person may no longer see. */
+  function isDenied(): boolean {
+    return day.some((read) => [401, 403].includes(read.status.failure?.status ?? 0));
+  }
+
   function loaded<Data>({ data, status }: Read<Data>): Loaded<Data> {
-    const isDenied = day.some((read) => [401, 403].includes(read.status.failure?.status ?? 0));
-    if (isDenied) return { data: undefined, isLoading: false, error: DENIED };
+    if (isDenied()) return { data: undefined, isLoading: false, error: DENIED };
     return { data, isLoading: status.isWaitedFor, error: status.failure?.message ?? "" };
   }
 
@@ -158,7 +161,7 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
       visit = next;
       askedAt.clear();
       const subject = `${host.city.code()}|${host.state.date}`;
-      if (subject !== heldSubject) for (const read of all) read.clear();
+      if (subject !== heldSubject || isDenied()) for (const read of all) read.clear();
       heldSubject = subject;
     },
     end(): void {
