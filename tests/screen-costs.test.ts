@@ -237,6 +237,8 @@ test("a screen's first reads leave together with its files, and it takes them al
     const files = app.switches.hold({ path: `/assets/js/${Reflect.get(areas, route) ?? route}.js` });
     const opened = goTo(page, route);
     await files.hit;
+    // On a weak line people press again.
+    await page.evaluate("void applyRoute()");
     const waiting = () => page.evaluate(() => [...(globalThis.TarkelEarlyReads?.keys() ?? [])]);
     const ahead = await waiting();
     const timesAsked = () => {

@@ -142,12 +142,11 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     ensure,
     load,
     has: (id: string) => entryNamed(id) !== undefined,
-    /** What the route's screen will ask for first; nothing once it is there. */
+    /** What the route's screen will ask for first; nothing once it is there, or on its way since an earlier press. */
     firstReads(route: string): string[] {
       const entry = entryOf(route);
-      return entry?.firstReads && !mounted.has(entry)
-        ? entry.firstReads.map((path) => firstReadPath(path, host.city))
-        : [];
+      if (!entry?.firstReads || mounted.has(entry) || attempts.has(entry)) return [];
+      return entry.firstReads.map((path) => firstReadPath(path, host.city));
     },
     /** Nothing for a name that is no route. */
     entryOf: (route: string) => entryOf(route)?.id,
