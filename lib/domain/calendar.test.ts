@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addMonthsIso, cityMonthIso, payrollRange } from "./calendar";
+import { addMonthsIso, cityMonthIso, decadeOf, payrollRange } from "./calendar";
 
 test.each([
   ["2028-02", "3", "2028-02-21", "2028-02-29"],
@@ -8,6 +8,10 @@ test.each([
   ["2026-04", "2", "2026-04-11", "2026-04-20"],
 ])("of %s, the period %s runs from %s to %s", (month, decade, from, to) => {
   expect(payrollRange(month, decade)).toEqual({ from, to });
+});
+
+test("a month has three decades, and the last is as long as the month", () => {
+  expect(["2026-07-10", "2026-07-11", "2026-07-21", "2026-07-31"].map(decadeOf)).toEqual(["1", "2", "3", "3"]);
 });
 
 test("a city's month turns by the city's clock, and what is no month is not stepped", () => {

@@ -62,6 +62,11 @@ export function payrollRange(month: string, decade: string): Period {
   return { from: decade === "month" ? `${month}-01` : `${month}-21`, to: addDaysIso(`${nextMonth}-01`, -1) };
 }
 
+/** The one of these decades in which a date lies. */
+export function decadeOf(date: string): string {
+  return String(Math.min(3, Math.ceil(Number(date.slice(8, 10)) / 10)));
+}
+
 const MONTHS = [
   "Январь",
   "Февраль",

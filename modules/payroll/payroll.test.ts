@@ -7,7 +7,6 @@ import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { knownPayouts } from "../../server/payroll/records";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { startClock } from "../../tests/support/running-clock";
-import { currentDecade } from "./period";
 
 const PAYOUT = { method: "POST", path: "/api/payroll/payout" };
 const NAME = "Анна Ветрова";
@@ -30,15 +29,6 @@ async function ownPayouts(server: InProcessServer): Promise<number[]> {
   const { body } = await server.api("owner").get<PayoutHistory>("/api/payroll/payouts?city=severogorsk&month=2026-07");
   return body.items.filter(({ paidByName }) => paidByName === "Ольга Громова").map(({ amount }) => amount);
 }
-
-test.each([
-  ["2026-07-10", "1"],
-  ["2026-07-11", "2"],
-  ["2026-07-21", "3"],
-  ["2026-07-31", "3"],
-])("%s lies in decade %s", (date, decade) => {
-  expect(currentDecade(date)).toBe(decade);
-});
 
 test("after midnight on a period's first day, the night that was just closed is one press away", async () => {
   startClock(Date.parse("2026-07-21T02:30:00+03:00"));

@@ -1,4 +1,4 @@
-import { monthLabelRu, type Period, payrollRange } from "../../lib/domain/calendar";
+import { decadeOf, monthLabelRu, type Period, payrollRange } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 
 export interface PayPeriod {
@@ -14,12 +14,8 @@ export const DECADES = [
   { value: "month", label: "Месяц" },
 ] as const;
 
-export function currentDecade(date: string): string {
-  return String(Math.min(3, Math.ceil(Number(date.slice(8)) / 10)));
-}
-
 export function periodOn(date: string, { decade }: PayPeriod): PayPeriod {
-  return { month: date.slice(0, 7), decade: decade === "month" ? decade : currentDecade(date) };
+  return { month: date.slice(0, 7), decade: decade === "month" ? decade : decadeOf(date) };
 }
 
 export function isSamePeriod(one: PayPeriod, other: PayPeriod): boolean {

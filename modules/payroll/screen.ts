@@ -6,7 +6,7 @@ import { dotted } from "../../lib/dom/dotted";
 import { findElements } from "../../lib/dom/elements";
 import { html, typed } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { isMonthIso, payrollRange } from "../../lib/domain/calendar";
+import { decadeOf, isMonthIso, payrollRange } from "../../lib/domain/calendar";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { keepFinanceGround } from "../../lib/net/finance-ground";
@@ -23,7 +23,7 @@ import { downloadPayroll } from "./downloads";
 import { createHistoryDialog } from "./history-dialog";
 import { createPayoutDialog } from "./payout-dialog";
 import { createPayslipDialog } from "./payslip-dialog";
-import { currentDecade, DECADES, decadeText, isSamePeriod, type PayPeriod, periodOn } from "./period";
+import { DECADES, decadeText, isSamePeriod, type PayPeriod, periodOn } from "./period";
 import { PAYROLL_BLOCKS } from "./rail";
 import { parsePayroll } from "./replies";
 import { payrollTableHtml } from "./table";
@@ -53,7 +53,7 @@ export default defineScreen({
     /** By the calendar, not the business day: at 02:00 on the 1st it is the new month. */
     function period(): PayPeriod {
       host.state.payrollMonth ||= host.city.today().slice(0, 7);
-      decade ||= currentDecade(host.city.today());
+      decade ||= decadeOf(host.city.today());
       return { month: host.state.payrollMonth, decade };
     }
 

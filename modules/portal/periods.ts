@@ -8,10 +8,6 @@ export function portalRange(month: string, part: string): Period {
   return part === "all" ? ALL_TIME : payrollRange(month, part);
 }
 
-export function portalCurrentDecade(date: string): string {
-  return String(Math.min(3, Math.ceil(Number(date.slice(8, 10)) / 10)));
-}
-
 /** «16 июля, чт». */
 export function portalDayLabel(date: string): string {
   return isIsoDate(date) ? dayWithWeekday(date) : date;

@@ -2,12 +2,11 @@
 import type { Host } from "../../../contracts/host";
 import type { PortalTab } from "../../../contracts/portal";
 import { findElements } from "../../../lib/dom/elements";
-import { mondayOf } from "../../../lib/domain/calendar";
+import { decadeOf, mondayOf } from "../../../lib/domain/calendar";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { beginPortalMove, portalTodayIso } from "../cabinet";
-import { portalCurrentDecade } from "../periods";
 import { startRepeatingWork } from "./active-refresh";
 import { createDrawer } from "./drawer";
 import { renderPortalHeader } from "./header";
@@ -34,7 +33,7 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
   function fillPeriods(): void {
     // The money of a night shift is still in the period of its day.
     const day = host.city.businessDate();
-    const [month, decade, week] = [day.slice(0, 7), portalCurrentDecade(day), mondayOf(portalTodayIso())];
+    const [month, decade, week] = [day.slice(0, 7), decadeOf(day), mondayOf(portalTodayIso())];
     const { portalMonth, portalDecade, portalWeek, portalAvailWeek } = state;
     const isFilled = portalMonth === filled.month && portalDecade === filled.decade;
     if (!portalMonth || isFilled) state.portalMonth = month;
