@@ -1,8 +1,7 @@
 import type { OfflineIdentity } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { RemindersReply } from "../../../contracts/reminders";
-import { isSavedCopy } from "../../../lib/net/api";
-import { profileIn } from "../../../lib/net/confirmed-profile";
+import { confirmedProfile } from "../../../lib/net/confirmed-profile";
 import { peekText } from "../../../lib/net/reply-text";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { pwaActorRef } from "../outbox/fence";
@@ -46,11 +45,9 @@ async function readThrough(who: Acting, isAccessOn: () => boolean, init: Request
     if (!navigator.onLine) throw new TypeError("Нет связи");
     // The session cookie is shared by all tabs, so it may be somebody else's by now.
     const me = await fetch("/api/me", { cache: "no-store", signal: init.signal });
-    const answer = { response: me, reply: await replyOf(me) };
-    if (isSavedCopy(answer)) throw new TypeError("Нет связи");
     if (isDenied(me) && who.holds()) pwaDistrustIdentity();
     if (!me.ok || me.redirected) return me;
-    const user = profileIn(answer);
+    const user = await confirmedProfile(me);
     // What names nobody is no answer of the server, and ends no offline work.
     if (!user) throw new TypeError("Нет связи");
     if (!isCurrent() || !isPerson(who, user)) distrust(ACCOUNT_CHANGED);
