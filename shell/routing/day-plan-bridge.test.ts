@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { wholeReply } from "../../lib/net/reply-text";
 import { state } from "../state";
 import { dayPlanBridge } from "./day-plan-bridge";
 
@@ -38,4 +39,16 @@ test.each([
   });
   const shown = dayPlanBridge.openEmployeeById({ employeeId: " 7 ", city: "b" }).then(() => dialog?.dataset.city);
   expect(await shown.catch(({ message }) => message)).toBe(outcome);
+});
+
+test("a card that is pressed twice opens, although both presses are given the very same reply", async () => {
+  const reply = await wholeReply(Response.json([{ id: 7 }]));
+  vi.stubGlobal("fetch", async () => reply);
+  vi.stubGlobal("openEmployeeDialog", ({ id }: Record<string, string>) => {
+    const dialog = document.querySelector("dialog");
+    Object.assign(dialog?.dataset ?? {}, { empId: id });
+    dialog?.show();
+  });
+  const press = () => dayPlanBridge.openEmployeeById({ employeeId: 7, city: "b" });
+  expect(await Promise.all([press(), press()])).toEqual([true, true]);
 });

@@ -1,6 +1,7 @@
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { globals } from "../../lib/globals";
-import { asRecord, asRecords, asText } from "../../lib/parse";
+import { takeText } from "../../lib/net/reply-text";
+import { asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { publish } from "../../lib/publish";
 import { currentCity } from "../city-shell/current-city";
 import { fetchScoped } from "../network/requests";
@@ -20,7 +21,7 @@ function getActorKey(): string {
 async function findEmployee(id: string, city: string): Promise<Record<string, unknown>> {
   const response = await fetchScoped(`/api/employees?city=${encodeURIComponent(city)}`, { cache: "no-store" });
   // Read by hand: the reply may be the bare list.
-  const body: unknown = await response.json().catch(() => null);
+  const body = parseJson(await takeText(response).catch(() => ""));
   const reply = asRecord(body);
   if (!response.ok) throw new Error(asText(reply.error) || "Карточка сотрудника недоступна");
   const [employee, double] = asRecords(reply.employees ?? body).filter((entry) => asText(entry.id) === id);
