@@ -72,6 +72,7 @@ it.each([
   [".list > * + * {", 1],
   ["  &:not(.is-missing) + * {", 1],
   [".photo > img ~ * {", 1],
+  [".note > h3 + * {", 1],
   [".list > :where(:not(:first-child)) {", 0],
   [".is-muted + * > .note {", 0],
   ["  width: calc(2 * var(--s1) + 2 * var(--s2));", 0],

@@ -120,7 +120,7 @@ export function classesOfTwoAreas(sheets: readonly Source[]): string[] {
 }
 
 /** `* + *`, `img:not(.is-missing) + *`: nothing before the sign tells the browser which insertions concern the rule. */
-const FOLLOWER_OF_ANY = /(?:^|[\s>(])(?:\*|[a-z]+|&?(?:[a-z]+)?:not\([^)]*\)) [+~] \*/m;
+const FOLLOWER_OF_ANY = /(?:^|[\s>(])(?:\*|[a-z\d]+|&?(?:[a-z\d]+)?:not\([^)]*\)) [+~] \*/m;
 
 /**
  * One such rule, in whichever sheet, and an element put before another one restyles all that its parent holds, on every
