@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { raiseCursor } from "../server/ground/live-cursor";
+import { TEST_DATE } from "../server/in-process";
 import { type App, expect, test } from "./support/app";
 import { saw } from "./support/messages";
 
@@ -158,4 +159,33 @@ test("a device's clock that is set back after a key does not hold up the refresh
   await page.clock.setSystemTime((await page.evaluate(() => Date.now())) - 3_600_000);
   const before = reads();
   await expect.poll(reads, { timeout: 20_000 }).toBeGreaterThan(before + 1);
+});
+
+test("a day of the region that is opened again shows what a colleague has changed there, though its sums say the same", async ({
+  app,
+}) => {
+  const page = await app.open("regional", { route: "regional", serviceWorker: true });
+  await page.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 40_000 });
+  // Replies are put together within one minute.
+  await app.setClock(`${TEST_DATE}T18:43:00+03:00`);
+  await page.locator("[data-reg-view=summary]").click();
+  const day = page.locator(`[data-reg-toggle-day="${TEST_DATE}"]`).first();
+  await day.click();
+  const shift = page.locator("[data-reg-summary-shift]").first();
+  const id = await shift.getAttribute("data-reg-summary-shift");
+  await day.click();
+  const tick = () => page.evaluate("liveRefresh.tick()");
+  for (let reads = 0; reads < 4; reads++) {
+    await app.fastForward(3600);
+    await tick();
+    // From the second read on a worker takes them in, and keeps what says nothing new.
+    if (reads) await expect.poll(() => page.workers().length).toBe(1);
+  }
+
+  const change = { id, business_day_id: id?.replace(/-\d+$/, ""), location_name: "У фонтана" };
+  await app.api("owner").post("/api/work-day/shift", change);
+  await tick();
+  await page.evaluate("liveRefresh.tick = () => {}");
+  await day.click();
+  await expect(shift).toContainText("У фонтана");
 });

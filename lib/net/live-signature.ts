@@ -26,22 +26,3 @@ const STAMPS = /"(?:readBoundary|fileObservation)":\{[^{}]*\}|"(?:generatedAt|se
 export function withoutObservation(text: string): string {
   return withoutSyncTime(text).replace(STAMPS, "");
 }
-
-/**
- * What the server vouches for is new with every change anywhere. Nobody holds these replies against another one, so that alone
- * is no news. The director's and the plans' are shown together only while all are of one state.
- */
-const STANDING_ALONE = ["/api/reg-summary", "/api/my/work-history", "/api/my/work-history/day"];
-
-/** The director's transfers may be acted on only beside a month of the same state; of a copy nobody asks that. */
-const COPIES_STANDING_ALONE = [...STANDING_ALONE, "/api/shipment-marks"];
-
-/** What a reply of this path says, for whoever is given the last one in its place. */
-export function saidIn(text: string, path: string): string {
-  return STANDING_ALONE.includes(path) ? withoutObservation(text) : withoutSyncTime(text);
-}
-
-/** The same for the device, which need not store what it holds. */
-export function saidInCopy(text: string, path: string): string {
-  return COPIES_STANDING_ALONE.includes(path) ? withoutObservation(text) : withoutSyncTime(text);
-}

@@ -1,7 +1,7 @@
 // The background save of one reply. One transaction decides and writes, so no other tab can come in between.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import { waitAtMost } from "../../../lib/async";
-import { saidInCopy } from "../../../lib/net/live-signature";
+import { withoutObservation, withoutSyncTime } from "../../../lib/net/live-signature";
 import { bytesOf, peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
@@ -27,13 +27,18 @@ const REMEMBERED_ROWS = 12;
 const REMEMBERED_LETTERS = 1_000_000;
 /** A reply that only repeats the stored copy renews its time no more often than this. */
 const RENEWAL_GAP_MS = 30_000;
+/**
+ * What the server vouches for is new with every change anywhere. For a copy of these that alone is no news: it may go on naming the
+ * state in which it was taken. The director's and the plans' copies are shown together only while all are of one state.
+ */
+const STANDING_ALONE = ["/api/shipment-marks", "/api/reg-summary", "/api/my/work-history", "/api/my/work-history/day"];
 
 interface Order extends ReadOnItsWay {
   policy: ReadPolicyMatch;
 }
 
 interface Built {
-  /** The reply's, as `saidInCopy` answers. */
+  /** The reply's, as `saidIn` answers. */
   said: string;
   row: SavedRead;
   /** When the device last took it, and whether nothing was forgotten and no other screen opened since. */
@@ -41,6 +46,9 @@ interface Built {
 }
 
 const limitOf = ({ path }: ReadPolicyMatch) => (path === "/api/dir-payroll" ? MAX_PAYROLL_ITEM : MAX_ITEM);
+/** Without the moment of its reading. */
+const saidIn = (text: string, { path }: ReadPolicyMatch) =>
+  STANDING_ALONE.includes(path) ? withoutObservation(text) : withoutSyncTime(text);
 
 /** A letter takes one to three bytes, so most texts need no counting. */
 function isTooLong(text: string, limit: number): boolean {
@@ -190,7 +198,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
 
   async function save(order: Order, reply: Response): Promise<boolean> {
     const text = await peekText(reply);
-    const said = saidInCopy(text, order.policy.path);
+    const said = saidIn(text, order.policy);
     const receivedAt = Date.now();
     const wait = renewalWait(order, said);
     await (wait > 0 ? waitAtMost(order.awaited, wait) : nextIdleMoment());

@@ -1,7 +1,7 @@
 // Takes in, on a thread of its own, what the page reads again every few seconds. A plain answer is handed over whole, unless
 // the page holds one that says the same; of anything else (no network, a redirect, a file) it only says that the page has to
 // ask by itself.
-import { saidIn } from "../../../lib/net/live-signature";
+import { withoutSyncTime } from "../../../lib/net/live-signature";
 import { REPLIES_KEPT } from "../../../lib/net/reply-text";
 import type { LiveAnswer, LiveQuestion } from "./live-reads";
 
@@ -40,7 +40,7 @@ self.addEventListener("message", async ({ data }) => {
   underWay.set(id, controller);
   try {
     const reply = await read(url, controller.signal);
-    const said = `${reply.status} ${saidIn(new TextDecoder().decode(reply.bytes), new URL(url).pathname)}`;
+    const said = `${reply.status} ${withoutSyncTime(new TextDecoder().decode(reply.bytes))}`;
     if (isHeld(data, url, said)) self.postMessage({ id, isHeld: true });
     else self.postMessage({ id, reply }, [reply.bytes]);
   } catch {
