@@ -117,8 +117,9 @@ export interface EntryLists<Offered = string, Skipped = string, Settled = string
   /** Loaded for these roles after their first screen is drawn; then its `start` runs. */
   startsFor?: readonly Role[];
   /**
-   * What the screen asks for as it opens first, whoever opens it: those requests leave together with those for its files. The
-   * open values are in `app/door/first-reads.ts`.
+   * What the screen asks for as it opens first, whoever opens it: those requests leave together with those for its files. What
+   * only some of its routes ask for follows their names: `"leads hiring /api/leads?city={city}"`. The open values are in
+   * `app/door/first-reads.ts`.
    */
   firstReads?: readonly string[];
   /** Ids of entries that the screen calls as soon as it is open: their files come beside its own. */

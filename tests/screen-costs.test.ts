@@ -223,34 +223,49 @@ test("replies that say the same under a newer boundary are neither compared, wri
 });
 
 test("a screen's first reads leave together with its files, and it takes them all", async ({ app }) => {
+  const areas = { duels: "arena", finance: "expenses", interviews: "hiring", leads: "hiring", recruiting: "hiring" };
   // Who lacks a right for one of them would get a refusal, and the test with it.
-  const page = await app.open("manager", { route: "tasks" });
-  const areas = { duels: "arena", finance: "expenses" };
-  const routes =
-    "home summary shifts team payroll analysis points staff inventory leaderboard documents galleries posts";
-  // What a first look at the cursor learns makes reads worthless that are on their way.
-  const look = () => page.evaluate("liveRefresh.tick()");
-  await expect.poll(() => look().then(() => app.switches.requests({ path: "/api/live-cursor" }))).not.toEqual([]);
-  for (const route of [...routes.split(" "), "settings", ...Object.keys(areas)]) {
-    await look();
-    const from = app.switches.requests().length;
-    const files = app.switches.hold({ path: `/assets/js/${Reflect.get(areas, route) ?? route}.js` });
-    const opened = goTo(page, route);
-    await files.hit;
-    // On a weak line people press again.
-    await page.evaluate("void applyRoute()");
-    const waiting = () => page.evaluate(() => [...(globalThis.TarkelEarlyReads?.keys() ?? [])]);
-    const ahead = await waiting();
-    const timesAsked = () => {
-      const asked = app.switches.requests().slice(from);
-      return ahead.map((read) => asked.filter(({ path, query }) => path + query === read).length);
-    };
-    const once = ahead.map(() => 1);
-    expect(once, route).not.toEqual([]);
-    await expect.poll(timesAsked, { message: route }).toEqual(once);
-    files.off();
-    await opened;
-    expect(await waiting(), route).toEqual([]);
+  const visits = [
+    [
+      "manager",
+      "home summary shifts team payroll analysis points staff inventory leaderboard documents galleries posts",
+    ],
+    ["manager", "settings duels finance interviews"],
+    // The same files as those of the interviews, which come but once to a page.
+    ["manager", "leads"],
+    ["manager", "recruiting"],
+    ["owner", "recruiting"],
+  ] as const;
+  for (const [login, routes] of visits) {
+    const page = await app.open(login, { route: "tasks" });
+    // What a first look at the cursor learns makes reads worthless that are on their way.
+    const look = () => page.evaluate("liveRefresh.tick()");
+    const looks = () => app.switches.requests({ path: "/api/live-cursor" }).length;
+    const before = looks();
+    await expect.poll(() => look().then(looks)).toBeGreaterThan(before);
+    // The arena shows the date that somebody has chosen.
+    await page.evaluate("openBusinessDate('2026-07-10')");
+    for (const route of routes.split(" ")) {
+      await look();
+      const from = app.switches.requests().length;
+      const files = app.switches.hold({ path: `/assets/js/${Reflect.get(areas, route) ?? route}.js` });
+      const opened = goTo(page, route);
+      await files.hit;
+      // On a weak line people press again.
+      await page.evaluate("void applyRoute()");
+      const waiting = () => page.evaluate(() => [...(globalThis.TarkelEarlyReads?.keys() ?? [])]);
+      const ahead = await waiting();
+      const timesAsked = () => {
+        const asked = app.switches.requests().slice(from);
+        return ahead.map((read) => asked.filter(({ path, query }) => path + query === read).length);
+      };
+      const once = ahead.map(() => 1);
+      expect(once, route).not.toEqual([]);
+      await expect.poll(timesAsked, { message: route }).toEqual(once);
+      files.off();
+      await opened;
+      await expect.poll(waiting, { message: route }).toEqual([]);
+    }
   }
 });
 
@@ -327,6 +342,7 @@ test("a screen and each period chosen on it are read once, and again if somethin
   expect(await countReads(/^\/api\/summary\?city=severogorsk/, () => goTo(page, "summary"))).toBe(1);
   expect(readsOf("/api/shipment-marks") - marks).toBe(1);
   expect(await countReads("/api/analysis/insights", () => goTo(page, "analysis"))).toBe(1);
+  expect(await countReads("/api/expense-categories", () => goTo(page, "finance"))).toBe(1);
   expect(await countReads("/api/regional/network/today", () => goTo(page, "dir"))).toBe(1);
   for (const mark of ['data-ddbt-view="cities"', "data-dirb-prev", 'data-ddbt-view="finance"'])
     expect(await countReads("/api/dir-summary", choose(mark)), mark).toBe(1);

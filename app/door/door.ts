@@ -3,7 +3,7 @@ import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
 import { sleep } from "../../lib/async";
 import { addIcons } from "../../shell/kit/icons";
 import type { Parcel } from "./fetch-entry";
-import { firstReadPath } from "./first-reads";
+import { firstReadPaths } from "./first-reads";
 import { mountMarkup } from "./mount-markup";
 
 export interface DoorParts {
@@ -146,7 +146,7 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     firstReads(route: string): string[] {
       const entry = entryOf(route);
       if (!entry?.firstReads || mounted.has(entry) || attempts.has(entry)) return [];
-      return entry.firstReads.map((path) => firstReadPath(path, host.city));
+      return firstReadPaths(entry.firstReads, route, host);
     },
     /** Nothing for a name that is no route. */
     entryOf: (route: string) => entryOf(route)?.id,

@@ -37,10 +37,9 @@ export default defineScreen({
   routes: ["duels"],
   offers: ["openDuelCreation"],
   firstReads: [
-    "/api/work-day/duels?scope=network&date={date}&city={city}&limit=300",
-    "/api/work-day/city-duels?city={city}&date={date}",
-    "/api/work-day/arena-practice?city={city}&date={date}",
-    "/api/work-day/arena-metrics?city={city}",
+    "/api/work-day?city={city}&date={chosenDate}",
+    "/api/work-day/duels?scope=network&date={chosenDate}&city={city}&limit=300",
+    "/api/work-day/city-duels?city={city}&date={chosenDate}",
   ],
   mount(host) {
     const elements = findElements({

@@ -92,16 +92,16 @@ export default defineScreen({
       if (stay) for (const part of parts) part.paint();
     }
 
-    async function readCategories(): Promise<void> {
-      const categories = await loadExpenseCategories(host);
+    async function readCategories(currentSince?: number): Promise<void> {
+      const categories = await loadExpenseCategories(host, { currentSince });
       if (categories === shownCategories) return;
       shownCategories = categories;
       repaint();
     }
 
     /** Their failure is not the book's. */
-    function readBeside(): Promise<unknown> {
-      return Promise.allSettled([readCategories(), list.countWaitingFiles()]);
+    function readBeside(currentSince?: number): Promise<unknown> {
+      return Promise.allSettled([readCategories(currentSince), list.countWaitingFiles()]);
     }
 
     async function readRows({ isQuiet = false } = {}): Promise<boolean> {
@@ -119,7 +119,8 @@ export default defineScreen({
     }
 
     async function refresh(context: LiveReloadContext): Promise<boolean> {
-      const [rows, line] = await Promise.all([read.refresh(context), report.read.refresh(context), readBeside()]);
+      const beside = readBeside(context.currentSince);
+      const [rows, line] = await Promise.all([read.refresh(context), report.read.refresh(context), beside]);
       return rows && line;
     }
 

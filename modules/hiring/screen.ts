@@ -19,6 +19,14 @@ import { tellRefusedMarks } from "./writes/refusals";
 export default defineScreen({
   routes: ["interviews", "leads", "recruiting", "hiring"],
   offers: ["openLeadDialog", "openInterviewDialog", "openInterviewEditDialog"],
+  firstReads: [
+    "interviews leads hiring /api/leads?city={city}",
+    "interviews leads hiring /api/interviews?city={city}",
+    "leads /api/hiring/stuck?city={city}",
+    "recruiting /api/recruiting/workspace?city={recruitingCities}",
+    "/api/hiring/sources?city={city}&includeDisabled=1",
+    "/api/hiring/recruiters?city={city}",
+  ],
   mount(host) {
     let stay: Visit | undefined;
     let opened: Part[] = [];

@@ -4,7 +4,7 @@ import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { categoryKey, FINB_BASE_CATS } from "../../../lib/domain/expenses";
-import { acceptedRead, exchange } from "../../../lib/net/api";
+import { acceptedRead, exchange, isSavedCopy } from "../../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 
 export interface Catalogue {
@@ -21,6 +21,15 @@ let held: Catalogue = {
   canManage: false,
 };
 
+/** When the request left that brought what is held, by `performance.now()`. */
+let heldSince = Number.NEGATIVE_INFINITY;
+
+interface LoadOptions {
+  includeInactive?: boolean;
+  /** The live refresh's: what was read since that moment is not read again. */
+  currentSince?: number;
+}
+
 function parseCategories(items: unknown[]): ExpenseCategory[] {
   return asRecords(items)
     .map(({ id, name, sortOrder, active }) => ({
@@ -35,17 +44,21 @@ function parseCategories(items: unknown[]): ExpenseCategory[] {
 /** Never rejects, and answers the same record while nothing has changed. Only the read without the switched-off ones has a saved copy. */
 export async function loadExpenseCategories(
   { transport }: Pick<Host, "transport">,
-  includeInactive = false,
+  { includeInactive = false, currentSince = Number.POSITIVE_INFINITY }: LoadOptions = {},
 ): Promise<Catalogue> {
+  if (heldSince >= currentSince) return held;
+  const leftAt = performance.now();
   const url = includeInactive ? "/api/expense-categories?all=1" : "/api/expense-categories";
   try {
-    const { items, canManage } = acceptedRead(await exchange(transport, url, { cache: "no-store" }), "");
+    const answer = await exchange(transport, url, { cache: "no-store" });
+    const { items, canManage } = acceptedRead(answer, "");
     const next = {
       ok: true,
       items: Array.isArray(items) ? parseCategories(items) : held.items,
       canManage: canManage === true,
     };
     if (JSON.stringify(next) !== JSON.stringify(held)) held = next;
+    if (!isSavedCopy(answer)) heldSince = leftAt;
     return held;
   } catch {
     return { ...held, ok: false };

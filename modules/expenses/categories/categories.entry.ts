@@ -47,7 +47,7 @@ function createEditor(host: Host): () => Promise<boolean> {
 
   /** Names that were typed and not saved stay in their fields. */
   async function load(savedId = ""): Promise<boolean> {
-    const catalogue = await loadExpenseCategories(host, true);
+    const catalogue = await loadExpenseCategories(host, { includeInactive: true });
     if (!catalogue.ok) return false;
     const unsaved = new Map<string, string>();
     for (const { id, name } of shown?.items ?? []) {
