@@ -77,6 +77,18 @@ test("Back and Forward walk the screens, and a refused address leaves no entry o
   await expectScreen(page, "summary", "Сводные", "Обзор региона");
 });
 
+test("Back closes the tiles' editor that was left open", async ({ app }) => {
+  const page = await app.open("manager", { route: "tasks" });
+  await page.evaluate(() => location.assign("#staff"));
+  await page.locator("#sbStripBtn").click();
+  await expect(page.locator("#sbStrip .is-editing").first()).toBeVisible();
+  await page.goBack();
+  await expect(page.locator("#tasksPage")).toBeVisible();
+  await page.goForward();
+  await expect(page.locator("#sbStrip .dash-block").first()).toBeVisible();
+  await expect(page.locator("#sbStripPop, #sbStrip .is-editing").filter({ visible: true })).toHaveCount(0);
+});
+
 test("Back and Forward also pass a screen that keeps its filters in the query", async ({ app }) => {
   const page = await app.open("admin", { route: "tasks" });
   await menuEntry(page, "integrity").click();

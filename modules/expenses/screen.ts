@@ -183,7 +183,6 @@ export default defineScreen({
       reveal,
       close() {
         stay = undefined;
-        rail.closeEditor();
       },
       expenseWritesInFlight: writes.inFlight,
     };

@@ -69,6 +69,14 @@ function showStoredNotes(): void {
 
 addEventListener("tarkel-user-prefs-hydrated", showStoredNotes);
 
+/** How each editor that is open is closed. */
+const openEditors = new Set<() => void>();
+
+/** A navigation that no click made would otherwise leave the last screen's open. Each screen renders its blocks as it opens. */
+export function closeBlockEditors(): void {
+  for (const close of openEditors) close();
+}
+
 export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Data> {
   const find = (selector: string) => document.querySelector<HTMLElement>(selector);
   const prefs = () => readBlockPrefs(config.persistKey, config.blocks);
@@ -110,7 +118,10 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
     find(config.btnSel)?.setAttribute("aria-expanded", String(open));
     popover.replaceChildren();
     if (open) patch(popover, managerHtml(config, prefs()));
+    openEditors[open ? "add" : "delete"](reset);
   }
+
+  const reset = () => showManager(false);
 
   function setEditing(editing: boolean): void {
     showManager(editing);
@@ -176,5 +187,5 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
     wireRail(rail);
   }
 
-  return { render, setup, reset: () => showManager(false) };
+  return { render, setup, reset };
 }

@@ -26,12 +26,4 @@ function layoutSweep(route: string): void {
   }
 }
 
-/**
- * A navigation that no click made would otherwise leave another screen's block editor open. The open screen's own blocks come
- * with its list: until that is painted, and on a board, nobody sees them.
- */
-export function closeBlockEditors(route: string): void {
-  for (const [key, layout] of Object.entries(tabLayouts)) if (key !== route) layout.rail?.reset();
-}
-
 expose({ makeBlockRail, makeSplitResizer, registerTab, layoutSweep, ensureRailToggles });

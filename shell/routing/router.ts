@@ -8,7 +8,7 @@ import { closeLeftQuestions, mayChangeAddress } from "../../lib/screen/kept-dial
 import { writeStored } from "../../lib/storage";
 import { closeCitySwitcher, renderCitySwitcher } from "../city-shell/switcher";
 import { safelyRunTarkelMotion } from "../kit/motion/start";
-import { closeBlockEditors } from "../layout-editor";
+import { closeBlockEditors } from "../layout-editor/block-rail";
 import { liveRefresh } from "../live/live-refresh";
 import { beginRoute, routeEpoch } from "../on-screen";
 import { applyHiringOnlyAccess } from "../screen-access";
@@ -43,13 +43,11 @@ export function openScreensFrom(source: ScreenSource): void {
 }
 
 /** Closes the column and block editors that the last route left open. */
-function closeEditors(route: string): void {
+function closeEditors(): void {
   // The editor is fetched by its first call, so only a page with such a table makes one.
   if (findInSight("table[data-coledit]").length)
     warnOnFailure("[router] table columns sweep failed", () => globals.sweepTableColumns());
-  // Two routes on one page share its blocks, under the name of the page's own route.
-  const page = ROUTES[route]?.page ?? route;
-  closeBlockEditors(page in ROUTES ? page : route);
+  closeBlockEditors();
 }
 
 function open(route: string, timing: ScreenTimingToken | null): void {
@@ -70,7 +68,7 @@ function open(route: string, timing: ScreenTimingToken | null): void {
   visits.end(screen);
 
   showRouteFrame(route);
-  closeEditors(route);
+  closeEditors();
   if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
   renderCitySwitcher();
   closeCitySwitcher();

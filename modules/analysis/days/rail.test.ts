@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { closeBlockEditors } from "../../../shell/layout-editor";
+import { closeBlockEditors } from "../../../shell/layout-editor/block-rail";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { lookIn } from "../../../tests/support/on-page";
 import { dayOfCells, type MonthSheet } from "../month/sheet";
@@ -59,7 +59,7 @@ test("blocks that were being edited when the screen was left stand as usual on t
   const { open } = await mountScreen("analysis", "manager");
   find("#analysisBlocksBtn").click();
   expect(document.querySelector("#analysisRail .is-editing")).not.toBeNull();
-  closeBlockEditors("tasks");
+  closeBlockEditors();
   await open("analysis");
   expect(document.querySelector("#analysisRail .is-editing")).toBeNull();
 });

@@ -55,6 +55,5 @@ export function createRail(book: Book, report: () => Report | undefined) {
       strip.setup();
       globals.layoutSweep("finance");
     },
-    closeEditor: strip.reset,
   };
 }
