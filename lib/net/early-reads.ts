@@ -19,16 +19,23 @@ export function isDayOnItsWay(): boolean {
   return [...(globalThis.TarkelEarlyReads?.keys() ?? [])].some((path) => path.startsWith(WORKDAY_READ));
 }
 
+interface EarlyReads extends Map<string, Promise<Response>> {
+  /** By the device's clock: the page's own stands still while a phone sleeps. */
+  leftAt: number;
+}
+
+export function noEarlyReads(): EarlyReads {
+  return Object.assign(new Map<string, Promise<Response>>(), { leftAt: Date.now() });
+}
+
 /** When the scripts were longer in coming, somebody else may have signed in since. */
 const TRUSTED_MS = 10_000;
-/** By the device's clock: the page's own stands still while a phone sleeps. */
-let leftAt = Date.now() - performance.now();
-const areTrusted = () => Date.now() - leftAt < TRUSTED_MS;
+const areTrusted = ({ leftAt }: EarlyReads) => Date.now() - leftAt < TRUSTED_MS;
 
 /** Called before the page's own first request. Without an early profile to trust, it starts for whoever is signed in now. */
 export function followNewAccount(): void {
   const reads = globalThis.TarkelEarlyReads;
-  const hasProfile = reads?.has(PROFILE_PATH) && areTrusted();
+  const hasProfile = reads?.has(PROFILE_PATH) && areTrusted(reads);
   if (hasProfile || !isAccountChanging()) return;
   reads?.clear();
   noteAccountAnew();
@@ -37,9 +44,8 @@ export function followNewAccount(): void {
 /** For a screen whose files are still on their way: it asks for these as soon as they have come. */
 export function readAhead(paths: readonly string[], platformFetch: typeof fetch): void {
   // What the last screen has not taken, nobody will.
-  globalThis.TarkelEarlyReads = new Map();
-  leftAt = Date.now();
-  const reads = globalThis.TarkelEarlyReads;
+  const reads = noEarlyReads();
+  globalThis.TarkelEarlyReads = reads;
   for (const path of paths) {
     const answer = platformFetch(path, { cache: "no-store" });
     reads.set(path, answer);
@@ -55,7 +61,7 @@ export function forgetEarlyReads(): void {
 export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Promise<Response> | undefined {
   const reads = globalThis.TarkelEarlyReads;
   if (!reads?.size) return undefined;
-  if (!areTrusted()) reads.clear();
+  if (!areTrusted(reads)) reads.clear();
   // Decoded before they are asked for, the answers are shown without an empty frame first.
   for (const waiting of reads.values()) waiting.then(peekText).catch(() => undefined);
   const { method, ownUrl, signal } = describeRequest(input, init);
@@ -73,5 +79,5 @@ export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Pro
 }
 
 declare global {
-  var TarkelEarlyReads: Map<string, Promise<Response>> | undefined;
+  var TarkelEarlyReads: EarlyReads | undefined;
 }

@@ -5,7 +5,7 @@ import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { prepareDurable } from "../../lib/durable-storage";
 // Notes, before the first read leaves, whose sign-in answers it.
 import "../../lib/net/account-change";
-import { CITIES_PATH, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
+import { CITIES_PATH, noEarlyReads, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
 import { asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { readStored, writeStored } from "../../lib/storage";
@@ -20,7 +20,7 @@ const ROLE_KEY = "tarkel:last-role";
 const TIME_SHARE = 0.8;
 
 const screens: [routes: string[], files: string[]][] = JSON.parse(__FIRST_SCREENS__);
-const reads = new Map<string, Promise<Response>>();
+const reads = noEarlyReads();
 /** A device seldom changes hands, so the last role is acted on at once. A wrong guess only costs its bytes. */
 const guessedRole = readStored(ROLE_KEY);
 let isDayAsked = false;
