@@ -163,6 +163,55 @@ test("a live refresh that finds nothing new touches nothing, searches nothing ou
   }
 });
 
+test("what hiring asks every minute, on any screen, touches nothing either", async ({ app }) => {
+  const page = await app.open("owner", { route: "leads" });
+  await expect(page.locator('#leadsPage [data-ha-control="edit"]')).toBeEnabled();
+  await watchCosts(page);
+  const answered = () => app.switches.requests({ path: /attendance\/city/ }).filter(({ status }) => status).length;
+  const costsOfRead = async () => {
+    const before = answered();
+    await takeCosts(page);
+    await page.evaluate("syncHiringAttendanceService()");
+    await expect.poll(answered).toBeGreaterThan(before);
+    await page.waitForTimeout(200);
+    return takeCosts(page);
+  };
+  await expect.poll(costsOfRead, { timeout: 20_000 }).toMatchObject({ touched: [] });
+});
+
+test("the summary's table reads other cities' months one at a time, never beside its own, and does not renew them", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "tasks" });
+  const [own, next, ...others] = app.world.cities.slice(0, 4).map(({ code }) => ({
+    path: new RegExp(`^/api/summary\\?city=${code}\\b`),
+  }));
+  if (!own || !next) throw new Error("The world has too few cities");
+  const asked = () => [next, ...others].map((month) => app.switches.requests(month).length);
+  const onlyNext = [1, ...others.map(() => 0)];
+  const heldNext = app.switches.hold(next);
+  await goTo(page, "summary");
+  await heldNext.hit;
+
+  const heldOwn = app.switches.hold(own);
+  raiseCursor(app.world, app.world.cities[0] ?? null);
+  const tick = page.evaluate("liveRefresh.tick()");
+  await heldOwn.hit;
+  heldNext.off();
+  await page.waitForTimeout(300);
+  expect(asked()).toEqual(onlyNext);
+  heldOwn.off();
+  await tick;
+  const each = asked().map(() => 1);
+  await expect.poll(asked).toEqual(each);
+
+  await goTo(page, "tasks");
+  await app.fastForward(6 * 60_000);
+  await goTo(page, "summary");
+  await page.waitForTimeout(300);
+  expect(asked()).toEqual(each);
+});
+
 test("a worker keeps replies that say nothing new from the page, and hands over the first one that does", async ({
   app,
 }) => {

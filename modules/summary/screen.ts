@@ -34,7 +34,7 @@ export default defineScreen({
     const { summaryPage: page } = findElements({ summaryPage: "element" });
     const labels = { classic: "Таблица", board: "Карточки" };
     const presentation = createPresentation({ screen: "summary", labels, byDefault: hasCards() ? "board" : "classic" });
-    const cities = createCityMonths(host);
+    const cities = createCityMonths(host, { isRacing: presentation.isBoard, ownReads: () => refreshing });
     const businessMonth = () => host.city.businessDate().slice(0, 7);
     const month = () => chosenMonth || businessMonth();
     let chosenMonth = "";
@@ -43,6 +43,7 @@ export default defineScreen({
     /** Every cell of a paint asks for it. */
     let isSavedInPaint: boolean | undefined;
     let reading: Promise<unknown> | undefined;
+    let refreshing: Promise<boolean> | undefined;
 
     const painter = mergePaints(paint);
 
@@ -133,7 +134,12 @@ export default defineScreen({
       if (own === newestLoad && !visit.signal.aborted) warmOtherCities();
     }
 
-    async function refresh(context?: LiveReloadContext): Promise<boolean> {
+    function refresh(context?: LiveReloadContext): Promise<boolean> {
+      refreshing = readAgain(context);
+      return refreshing;
+    }
+
+    async function readAgain(context?: LiveReloadContext): Promise<boolean> {
       if (!stay) return false;
       const visit = stay;
       const hadData = read.status.hasData;
@@ -151,6 +157,9 @@ export default defineScreen({
     }
 
     function showForm(): void {
+      // Those that the cards compare are of these minutes, and come as fast as they can. A past month's are never read again.
+      cities.stop();
+      if (summary.isCurrentMonth()) cities.dropOutdated();
       painter.now();
       warmOtherCities();
     }

@@ -62,13 +62,16 @@ export function createPanel(host: Host, desk: Desk, reads: Reads, commands: Comm
     </div>`;
   }
 
+  /** From the lists «Изменить» only leads to the settings. The read that comes every minute need not hold it up, nor fade it. */
+  const isReadBehindList = () => state.flight?.kind === "duty" && !panel.closest(SETTINGS_SECTION);
+
   function panelHtml(city: CityDuty): Html {
     const { editor, error, flight } = state;
     // What is on its way is not yet a problem.
     const held = flight?.kind === "write" ? undefined : desk.heldResponsible(city.city);
     const isStale = error || (!flight && !desk.isUsable("cityLease"));
     return html`${holderHtml(city)}
-      ${city.canManageDuty && !editor && controlHtml("edit", "Изменить", !flight, "btn-sm")}
+      ${city.canManageDuty && !editor && controlHtml("edit", "Изменить", !flight || isReadBehindList(), "btn-sm")}
       ${editor && editorHtml(editor, city)}
       ${held && controlHtml("retry", "Повторить ту же отправку", commands.canSend(held), "btn-sm")}
       ${isStale && controlHtml("refresh", "Обновить", !flight, "btn-sm")}
@@ -96,7 +99,7 @@ export function createPanel(host: Host, desk: Desk, reads: Reads, commands: Comm
   }
 
   function edit({ city, assignment }: CityDuty): unknown {
-    if (!desk.isUsable("cityLease")) return reads.refresh();
+    if (!desk.isUsable("cityLease") && !isReadBehindList()) return reads.refresh();
     if (!panel.closest(SETTINGS_SECTION)) return leadToSettings(city);
     state.editor = {
       draft: assignment.responsiblePrincipal ?? "",

@@ -5,6 +5,7 @@ import { lastWriteAt } from "../../../lib/net/own-writes";
 import { type Month, parseMonth, UNAVAILABLE } from "./model";
 import { MONTH_LIMIT_MS, monthUrl } from "./read";
 
+/** The race waits for all of them. */
 const READS_AT_ONCE = 4;
 /** A large network's are forty requests, and the race needs no newer ones. */
 const FRESH_MS = 5 * 60_000;
@@ -19,8 +20,15 @@ interface Kept {
   isOwn?: true;
 }
 
+interface CityMonthsOptions {
+  /** The cities are compared on screen. Else their months only wait for somebody to choose one, which reads it again anyway. */
+  isRacing(): boolean;
+  /** What the screen is reading for itself. It goes first. */
+  ownReads(): Promise<unknown> | undefined;
+}
+
 /** One month of every city that has been read: for the race, and to show a city at once when it is chosen. */
-export function createCityMonths(host: Host) {
+export function createCityMonths(host: Host, { isRacing, ownReads }: CityMonthsOptions) {
   const months = new Map<string, Kept>();
   let run: AbortController | undefined;
   let askedAt = 0;
@@ -33,7 +41,7 @@ export function createCityMonths(host: Host) {
 
   function isFresh(city: string): boolean {
     const { readAt = 0, isOwn } = months.get(city) ?? {};
-    return readAt > Date.now() - FRESH_MS && !(isOwn && readAt <= lastWriteAt());
+    return readAt > (isRacing() ? Date.now() - FRESH_MS : 0) && !(isOwn && readAt <= lastWriteAt());
   }
 
   async function readCity(city: string, month: string, signal: AbortSignal): Promise<void> {
@@ -63,21 +71,31 @@ export function createCityMonths(host: Host) {
     askedAt = Date.now();
     const { signal } = run;
     async function work(): Promise<void> {
-      for (let city = queue.shift(); city && !signal.aborted; city = queue.shift()) {
+      while (queue.length > 0) {
+        await ownReads()?.catch(() => {});
+        const city = queue.shift();
+        if (!city || signal.aborted) return;
         // A city that did not come keeps what it had.
         await readCity(city, month, signal).catch(() => {});
       }
     }
-    await Promise.all(Array.from({ length: READS_AT_ONCE }, work));
+    await Promise.all(Array.from({ length: isRacing() ? READS_AT_ONCE : 1 }, work));
     if (signal.aborted) return false;
     run = undefined;
     return true;
+  }
+
+  /** Whoever has changed something since, be it a sum or a rate for all cities, has to find it in every figure. */
+  function dropOutdated(): void {
+    for (const [city, { readAt }] of months)
+      if (city !== host.city.code() && (!isFresh(city) || readAt <= lastWriteAt())) months.delete(city);
   }
 
   return {
     get,
     warm,
     stop,
+    dropOutdated,
     /** For whoever stays on the screen. */
     mayWarmAgain: () => Date.now() - askedAt > PAUSE_MS,
     /** The screen asks for its own city: only the answer to its newest request is ever kept. */
@@ -92,13 +110,10 @@ export function createCityMonths(host: Host) {
     },
     drop: (city: string) => void months.delete(city),
     clear: () => months.clear(),
-    /**
-     * A new visit begins. Its own city is read at once, and shows nothing older until then. Whoever has changed something
-     * since, be it a sum or a rate for all cities, has to find it in every figure.
-     */
+    /** A new visit begins. Its own city is read at once, and shows nothing older until then. */
     beginVisit(): void {
-      for (const [city, { readAt }] of months)
-        if (city === host.city.code() || !isFresh(city) || readAt <= lastWriteAt()) months.delete(city);
+      months.delete(host.city.code());
+      dropOutdated();
     },
   };
 }
