@@ -198,7 +198,7 @@ test("the summary's table reads other cities' months one at a time, never beside
   const tick = page.evaluate("liveRefresh.tick()");
   await heldOwn.hit;
   heldNext.off();
-  await page.waitForTimeout(300);
+  await page.waitForTimeout(600);
   expect(asked()).toEqual(onlyNext);
   heldOwn.off();
   await tick;

@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import { sleep } from "../../../lib/async";
 import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { accepted, exchange, isSavedCopy } from "../../../lib/net/api";
 import { lastWriteAt } from "../../../lib/net/own-writes";
@@ -7,6 +8,8 @@ import { MONTH_LIMIT_MS, monthUrl } from "./read";
 
 /** The race waits for all of them. */
 const READS_AT_ONCE = 4;
+/** Where it does not, they leave the page and the line to the person. */
+const REST_MS = 250;
 /** A large network's are forty requests, and the race needs no newer ones. */
 const FRESH_MS = 5 * 60_000;
 /** Those that did not come are asked for again. */
@@ -77,6 +80,7 @@ export function createCityMonths(host: Host, { isRacing, ownReads }: CityMonthsO
         if (!city || signal.aborted) return;
         // A city that did not come keeps what it had.
         await readCity(city, month, signal).catch(() => {});
+        if (!isRacing()) await sleep(REST_MS);
       }
     }
     await Promise.all(Array.from({ length: isRacing() ? READS_AT_ONCE : 1 }, work));
