@@ -4,7 +4,7 @@ import { hearServerClock } from "../../lib/net/server-clock";
 import { PREFS_KEY } from "../../lib/prefs";
 import { state } from "../state";
 import { RESUME_KEY, readResumeRecord } from "./resume-record";
-import { applyRouteScroll, restoreLoadedPosition, restoreUiResume } from "./route-resume";
+import { restoreLoadedPosition, restoreUiResume } from "./route-resume";
 import { setAddress, startPage } from "./router.fixture.ts";
 
 const profile = { role: "admin", accountId: "anna" };
@@ -76,22 +76,4 @@ test("a place below what is drawn so far is reached as the page grows", async ()
   await expect.poll(() => scrollY).toBeGreaterThan(0);
   list.style.height = "4000px";
   await expect.poll(() => scrollY).toBe(left.top);
-});
-
-test("what lies below a screen's first window waits one frame, unless Back returns to a place further down", async () => {
-  const place = document.createElement("main");
-  place.className = "screens";
-  place.innerHTML = `<section data-route-page="home" hidden></section><section data-route-page="tasks"></section>`;
-  document.body.append(place);
-  onTestFinished(() => place.remove());
-  onTestFinished(() => sessionStorage.clear());
-  const marked = () =>
-    [...place.querySelectorAll<HTMLElement>(".shows-first-window")].map((page) => page.dataset.routePage);
-
-  sessionStorage.setItem("tarkel-ops:route-scroll:tasks", "700");
-  applyRouteScroll("tasks", true);
-  expect(marked()).toEqual([]);
-  applyRouteScroll("tasks", false);
-  expect(marked()).toEqual(["tasks"]);
-  await expect.poll(marked).toEqual([]);
 });

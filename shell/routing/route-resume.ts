@@ -6,7 +6,6 @@ import { loadPrefs } from "../appearance-preferences/record";
 import { moveToDate } from "../business-date";
 import { routeEpoch } from "../on-screen";
 import { state } from "../state";
-import { showFirstWindow } from "./first-window";
 import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
 import { mayOpen, replaceFragment } from "./route-choice";
 import { ROUTES } from "./routes";
@@ -133,7 +132,6 @@ export function applyRouteScroll(route: string, restore: boolean): void {
   const top = restore ? Math.max(asNumber(readSession(SCROLL_KEY + route)), 0) : 0;
   const scroll = fencedScroll(route, top);
   scroll();
-  if (!top) void showFirstWindow();
   // Some screens replace their cards right after they open, which would throw the page back to the top.
   if (top) setTimeout(scrollWhileGrowing, SECOND_SCROLL_MS, scroll);
 }

@@ -3,7 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { Visit } from "../../../contracts/screen";
 import { waitAtMost } from "../../../lib/async";
-import { isNarrowScreen } from "../../../lib/dom/dom";
+import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -127,7 +127,7 @@ export function createCityMap(host: Host, repaint: () => void) {
     elements.pbMapPlace.classList.remove("is-bare");
     say("Загрузка карты…");
     const isCurrent = () =>
-      newestBuild === own && attempted === scene && sceneNow() === scene && elements.pbMapHost.offsetWidth > 0;
+      newestBuild === own && attempted === scene && sceneNow() === scene && isRendered(elements.pbMapHost);
     const options = (): MapOptions => {
       const place = document.createElement("div");
       elements.pbMapHost.replaceChildren(place);
@@ -210,7 +210,7 @@ export function createCityMap(host: Host, repaint: () => void) {
     repaint();
   }
 
-  const resized = new ResizeObserver(() => elements.pbMapHost.offsetWidth > 0 && live?.map.resize());
+  const resized = new ResizeObserver(() => isRendered(elements.pbMapHost) && live?.map.resize());
   resized.observe(elements.pbMapHost);
   host.signal.addEventListener("abort", () => {
     resized.disconnect();
