@@ -86,6 +86,8 @@ export interface DayChecksReadStatus {
   data?: DayChecksData | null;
   /** Set when the reply was a copy saved on the device. */
   offlineSavedAt?: number | null;
+  /** When the request left, by `performance.now()`. */
+  leftAt?: number;
   /** The record is the live, current display. */
   current(): boolean;
   previewCurrent(): boolean;

@@ -161,6 +161,8 @@ export interface WorkdayReadStatus {
   /** `finance` may be shown as confirmed. */
   financeCurrent?: StillCurrent;
   confirmedAt?: number;
+  /** When the request for what is on screen left, by `performance.now()`. */
+  leftAt?: number;
   /** The answer was a copy saved on the device at this time. */
   offlineSavedAt?: number;
 }

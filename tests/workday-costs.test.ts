@@ -61,6 +61,28 @@ test("a tick that finds nothing new parses nothing and rewrites no saved read; a
   await expect.poll(savedCount).toBe(storedDay(app).checks.length);
 });
 
+test("who comes back to the day reads it and its checks once, and again when the cursor moves", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  await untilAtRest(page);
+  await page.evaluate("globalThis.liveTick = liveRefresh.tick; liveRefresh.tick = async () => {}");
+  const tick = () => page.evaluate("liveRefresh.restsUntil = 0; liveTick()");
+  const reads = () => ["/api/work-day", "/api/checks"].map((path) => app.switches.requests({ path }).length);
+
+  await page.evaluate("location.hash = 'tasks'");
+  await expect(page.locator("body")).toHaveAttribute("data-mono-route", "tasks");
+  await tick();
+  const [days = 0, checks = 0] = reads();
+  await page.evaluate("location.hash = 'today'");
+  await expect.poll(reads).toEqual([days + 1, checks + 1]);
+  await page.evaluate("waitForLatestRoute()");
+  await tick();
+  expect(reads()).toEqual([days + 1, checks + 1]);
+
+  app.switches.deliverCheck({ employee: storedDay(app).shifts[0]?.fields.employee_name ?? "", amount: 500 });
+  await tick();
+  expect(reads()).toEqual([days + 2, checks + 2]);
+});
+
 test("a new check changes its own card, its lines and the sums", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   await untilAtRest(page);

@@ -71,10 +71,14 @@ function open({ signal }: Visit): Promise<unknown> {
 async function reload({ moved, cursorPrimed, currentSince, canContinue }: LiveReloadContext): Promise<boolean> {
   await typingPause();
   if (!canContinue()) return false;
+  // The first look at the cursor comes right after the opening, whose own reads are mostly as good.
+  const isKnown = cursorPrimed && engine.isKnownSince(currentSince);
   // Never side by side: a photographer's first check opens a shift, which the merge has to see.
-  const applied = await paintedOnce(
-    async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
-  );
+  const applied =
+    isKnown ||
+    (await paintedOnce(
+      async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
+    ));
   if (!applied || !canContinue()) return false;
   if (moved || cursorPrimed) {
     changedSince = currentSince;

@@ -34,6 +34,7 @@ export function beginDisplay(context: WorkdayContext, live: boolean, readIsCurre
     preview,
     quietRefresh: live && preview && previous?.status === "ready" && previous.current(),
     data: preview ? previous?.data : null,
+    leftAt: performance.now(),
     previewCurrent: () => sameViewer() && routeRender.current(),
     snapshotOwnerCurrent: () => sameViewer() && nothingWrittenSince() && nothingToWrite(),
     current: () =>

@@ -2,6 +2,7 @@ import type { CheckItem, PhotographerChecksTotal, RowChecksInfo } from "../../..
 import type { AppState } from "../../../contracts/state";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { checkClock, nameKey, nameTokens } from "../../../lib/domain/checks";
+import { oncePerRecord } from "../../../lib/once";
 import { checksByShift, entryInfo } from "./indexes";
 
 /**
@@ -12,27 +13,29 @@ import { checksByShift, entryInfo } from "./indexes";
 
 export type DayChecks = Pick<AppState, "rows" | Extract<keyof AppState, `_dayChecks${string}`>>;
 
-const idOf = (row: WorkdayRow) => row.employee_id.trim();
-const shiftOf = (row: WorkdayRow) => String(row.savedId ?? "");
+type Person = Pick<WorkdayRow, "id" | "savedId" | "employee_id" | "employee">;
 
-function isSamePerson(row: WorkdayRow, other: WorkdayRow): boolean {
+const idOf = (row: Person) => row.employee_id.trim();
+const shiftOf = (row: Person) => String(row.savedId ?? "");
+
+function isSamePerson(row: Person, other: Person): boolean {
   if (idOf(row) && idOf(other)) return idOf(row) === idOf(other);
   return nameKey(row.employee) !== "" && nameKey(row.employee) === nameKey(other.employee);
 }
 
 /** A name is only a hint: it never joins two different employee ids. */
-function mayGoByName(row: WorkdayRow, { employeeId }: { employeeId: string }): boolean {
+function mayGoByName(row: Person, { employeeId }: { employeeId: string }): boolean {
   return !idOf(row) || !employeeId;
 }
 
-function isLooseMatch(row: WorkdayRow, entry: PhotographerChecksTotal): boolean {
+function isLooseMatch(row: Person, entry: PhotographerChecksTotal): boolean {
   if (entry.tgNick && entry.tgNick === nameKey(row.employee).replace(/^@/, "")) return true;
   const known = nameTokens(`${entry.name} ${entry.cardName}`);
   return [...nameTokens(row.employee)].some((token) => known.has(token));
 }
 
 /** The photographer of the day's checks that the row's name stands for. */
-function entryByName(day: DayChecks, row: WorkdayRow, colleagues: readonly WorkdayRow[]) {
+function entryByName(day: DayChecks, row: Person, colleagues: readonly Person[]) {
   const name = nameKey(row.employee);
   if (!name) return undefined;
   const isColleagues = (entry: PhotographerChecksTotal) =>
@@ -46,7 +49,7 @@ function entryByName(day: DayChecks, row: WorkdayRow, colleagues: readonly Workd
 }
 
 /** The checks and the server's sum of the row's photographer, whichever shift they were made in. */
-function photographersChecks(day: DayChecks, row: WorkdayRow, colleagues: readonly WorkdayRow[]) {
+function photographersChecks(day: DayChecks, row: Person, colleagues: readonly Person[]) {
   const own = day._dayChecksItemsByEmpId?.get(idOf(row));
   const ownInfo = day._dayChecksByEmpId?.get(idOf(row));
   if (own || ownInfo) return { items: own ?? [], info: ownInfo };
@@ -84,8 +87,6 @@ interface RowChecks {
   info: RowChecksInfo | null;
 }
 
-type Person = Pick<WorkdayRow, "id" | "savedId" | "employee_id" | "employee">;
-
 let lineUp: readonly Person[] = [];
 
 /** Who stands in the rows: the same list for as long as nobody changes. */
@@ -99,6 +100,27 @@ function lineUpOf(rows: readonly WorkdayRow[]): readonly Person[] {
     lineUp = rows.map(({ id, savedId, employee_id, employee }) => ({ id, savedId, employee_id, employee }));
   }
   return lineUp;
+}
+
+interface Others {
+  colleagues: readonly Person[];
+  worksTwice: boolean;
+  shifts: ReadonlySet<string>;
+}
+
+const othersIn = oncePerRecord((_people: readonly Person[]) => new Map<string, Others>());
+
+/** Who else stands in the rows. A new check has every row matched anew, but changes none of this. */
+function othersOf(people: readonly Person[], row: Person): Others {
+  const known = othersIn(people);
+  const held = known.get(row.id);
+  if (held) return held;
+  const others = people.filter(({ id }) => id !== row.id);
+  const colleagues = others.filter((other) => !isSamePerson(row, other));
+  const shifts = new Set(others.map(shiftOf).filter(Boolean));
+  const found = { colleagues, worksTwice: colleagues.length < others.length, shifts };
+  known.set(row.id, found);
+  return found;
 }
 
 function isSameMatch(one: RowChecks, other: RowChecks): boolean {
@@ -125,13 +147,10 @@ export function matchRow(day: DayChecks, row: WorkdayRow): RowChecks {
 }
 
 function findChecks(day: DayChecks, row: WorkdayRow): RowChecks {
-  const others = day.rows.filter((other) => other.id !== row.id);
-  const colleagues = others.filter((other) => !isSamePerson(row, other));
-  const worksTwice = colleagues.length < others.length;
+  const { colleagues, worksTwice, shifts: otherShifts } = othersOf(lineUpOf(day.rows), row);
   const person = photographersChecks(day, row, colleagues);
 
   const ownShift = shiftOf(row);
-  const otherShifts = new Set(others.map(shiftOf).filter(Boolean));
   // With two shifts, a check that names neither could be of either: it goes to none.
   const unclaimed = new Set(worksTwice ? [] : person.items.filter((item) => !otherShifts.has(item.shiftId)));
   const all = day._dayChecksData?.items ?? [];

@@ -30,6 +30,7 @@ export function operationsOf(context: WorkdayContext) {
     loadWorkDay: initialLoad.loadWorkDay,
     refreshDayStatus: initialLoad.refreshDayStatus,
     mergeServerShifts: merge.mergeServerShifts,
+    isKnownSince: merge.isKnownSince,
     untilDayIsKnown: merge.untilDayIsKnown,
     noteWorkdayWrite: merge.noteAcknowledgedWrite,
 

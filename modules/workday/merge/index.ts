@@ -118,11 +118,15 @@ export function createMerge(context: WorkdayContext) {
     const showsSomething = state.rows.length > 0 || state.plan.trim() !== "" || state.dayId !== null;
     const entry = held?.current() ? held : display.beginWorkdayReadDisplay(showsSomething);
     // A read that fails is an everyday thing in the street: the status line tells it, not the console.
+    const leftAt = performance.now();
     const reply = await readDay(context, signal, READ_LIMIT_MS).catch(() => undefined);
     if (!isCurrent()) return false;
     // Coming back to the screen meanwhile begins a new entry; this answer is as good for that one.
     const latest = state._workdayReadStatus?.current() ? state._workdayReadStatus : entry;
-    if (reply) return showDay(latest, reply, duelGeneration);
+    if (reply) {
+      latest.leftAt = leftAt;
+      return showDay(latest, reply, duelGeneration);
+    }
     showFailure(latest);
     return false;
   }
@@ -199,8 +203,25 @@ export function createMerge(context: WorkdayContext) {
     display.beginWorkdayReadDisplay(true);
   }
 
+  /**
+   * Whether the day and its checks on screen were asked for after that moment, and nothing was written or waits to be. Then a
+   * read would bring them once more.
+   */
+  function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
+    const { _workdayReadStatus: day, _workdayChecksReadStatus: checks } = state;
+    return [day, checks].every(
+      (read) =>
+        read?.status === "ready" &&
+        !read.offlineSavedAt &&
+        (read.leftAt ?? 0) >= moment &&
+        read.current() &&
+        read.snapshotOwnerCurrent?.(),
+    );
+  }
+
   return {
     mergeServerShifts,
+    isKnownSince,
     compareWithServer,
     untilDayIsKnown,
     noteAcknowledgedWrite,

@@ -29,6 +29,9 @@ type ChecksRead = Presentation<ChecksReadState>;
 /** A busy evening has five hundred checks, and each line on the page makes every frame dearer. */
 const LINES_IN_PIECE = 40;
 
+/** From here on the feed is higher than its place in any window. */
+const LONG_FEED = 60;
+
 let listedData: unknown;
 let listedLines = LINES_IN_PIECE;
 let endWatch: IntersectionObserver | undefined;
@@ -51,6 +54,7 @@ function frameHtml(read: ChecksRead): Html {
   const obstacle = manualCheckObstacle();
   const hint = obstacle || "Внести чек за сотрудника";
   const status = workdayChecksStatus(read);
+  const isLong = mayShow(read) && (state._dayChecksData?.items.length ?? 0) >= LONG_FEED;
   return html`<div class="workday-checks-head">
       <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
         aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
@@ -59,8 +63,8 @@ function frameHtml(read: ChecksRead): Html {
         aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
       <small class="workday-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
     </div>
-    <div id="betaChecksContent" class="beta-checks-list" tabindex="0" role="group" aria-label="Лента чеков"
-      ${!state._betaChecksOpen && "hidden"}></div>`;
+    <div id="betaChecksContent" class="beta-checks-list ${isLong && "is-long"}" tabindex="0" role="group"
+      aria-label="Лента чеков" ${!state._betaChecksOpen && "hidden"}></div>`;
 }
 
 function emptyNote(read: ChecksRead): string {
