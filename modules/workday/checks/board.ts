@@ -1,12 +1,12 @@
 import type { DayChecksSnapshot } from "../../../contracts/checks";
 import { refreshRevenueChecksBadges, renderChecksMismatch } from "../check-delivery/reconciliation";
-import { engine, state } from "../page";
+import { elements, engine, state } from "../page";
 import { renderBetaView } from "../view/board";
 import { indexChecks } from "./indexes";
 
 /** The amount of a recorded check is being edited in place. */
 export function isCheckBeingEdited(): boolean {
-  return document.querySelector("[data-check-row] input") !== null;
+  return elements.todayPage.querySelector("[data-check-row] input") !== null;
 }
 
 /** Replaces the indexes through which rows find their checks, and paints what shows them. */

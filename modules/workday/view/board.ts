@@ -6,6 +6,7 @@ import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { workdayFinanceDisplay } from "../../../lib/domain/shift-figures";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { oncePerRecord } from "../../../lib/once";
 import { preserveWorkdayFocus } from "../card-fields";
 import { renderChecksMismatch } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
@@ -28,6 +29,13 @@ import { paintWeatherLine } from "./weather-line";
 const MINUTE_MS = 60_000;
 const WEEKDAYS = ["вс", "пн", "вт", "ср", "чт", "пт", "сб"];
 
+/** They stand behind all cards: looking for them was a fourteenth of what a paint without news costs. */
+const placesIn = oncePerRecord((board: HTMLElement) => ({
+  takings: board.querySelector("[data-workday-cash-revenue]"),
+  net: board.querySelector("[data-workday-cash-net]"),
+  status: board.querySelector("[data-workday-read-status]"),
+}));
+
 /** The figures of the whole day: the tiles, the cash block, the plan, and the line that says how fresh they are. */
 function paintSummary(board: HTMLElement): void {
   const read = workdayReadPresentation();
@@ -39,15 +47,15 @@ function paintSummary(board: HTMLElement): void {
   renderDayPlanBar();
 
   const money = (amount: number) => workdayFinanceDisplay(data, globals.formatMoney(amount));
-  paintText(board.querySelector("[data-workday-cash-revenue]"), money(data.rev - (data.addonGross ?? 0)));
-  paintText(board.querySelector("[data-workday-cash-net]"), money(data.net));
+  const { takings, net, status: line } = placesIn(board);
+  paintText(takings, money(data.rev - (data.addonGross ?? 0)));
+  paintText(net, money(data.net));
   const planIsSum = state.plan.trim() !== "" && isMoneyText(state.plan);
   paintText(elements.planShown, planIsSum ? globals.formatMoney(parseMoney(state.plan)) : "");
   const planNote = engine.planNote();
   patch(elements.planNote, html`${planNote && saveNoteHtml(planNote)}`);
 
   const status = workdayReadStatusText(read);
-  const line = board.querySelector("[data-workday-read-status]");
   paintText(line, status);
   line?.toggleAttribute("hidden", !status);
   line?.classList.toggle("is-error", read.state === "error" || state._workdayFinanceState === "error");
