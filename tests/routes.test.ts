@@ -143,6 +143,28 @@ test("Back returns to where a screen was scrolled, a link opens it at the top", 
   await expect.poll(() => scrollPosition(page)).toBe(0);
 });
 
+test("a left screen takes neither room nor pasted pictures, and no screen reader lists it", async ({ app }) => {
+  const page = await app.open("owner", { route: "documents" });
+  const isPictureTaken = () =>
+    page.evaluate(() => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["1"], "image.png", { type: "image/png" }));
+      const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+      return !document.body.dispatchEvent(paste);
+    });
+  await expect.poll(isPictureTaken).toBe(true);
+  // Then every screen ends further down, so that its last controls are not covered.
+  await page.evaluate(() => document.body.classList.add("has-update-offers"));
+  const top = (id: string) => page.locator(id).evaluate((screen) => screen.getBoundingClientRect().top);
+  const before = await top("#documentsPage");
+
+  await menuEntry(page, "posts").click();
+  await expectScreen(page, "posts", "Посты", "Контент");
+  expect(await isPictureTaken()).toBe(false);
+  expect(await top("#postsPage")).toBe(before);
+  await expect(page.getByRole("region").and(page.locator("[data-route-page]"))).toHaveId("postsPage");
+});
+
 test("the app reopens on the last screen, city and position, and the next morning on the new day", async ({ app }) => {
   const page = await app.open("admin", { route: "today", storage: { tkr_city: "primorsk" } });
   await scrollWorkday(page, 240);

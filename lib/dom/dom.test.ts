@@ -8,3 +8,9 @@ test.each([true, false])("what takes up a place; the browser can tell without me
   document.body.innerHTML = "<p></p><div hidden><i>1</i></div>";
   expect(["p", "div", "i", "b"].filter((name) => isRendered(document.querySelector(name)))).toEqual(["p"]);
 });
+
+test("a screen that was left is not shown, though it keeps its layout, and neither is what it holds", () => {
+  document.body.innerHTML = `<section data-route-page="tasks" style="content-visibility: hidden; display: block !important" hidden><b>1</b></section>`;
+  expect(document.querySelector("b")?.getClientRects()).toHaveLength(1);
+  expect(["section", "b"].filter((name) => isRendered(document.querySelector(name)))).toEqual([]);
+});

@@ -63,7 +63,8 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
  * the whole page, at every change of the route, so only browsers that cannot tell otherwise do that: iPhones up to 2023.
  */
 export function isRendered(element: Element | null | undefined): boolean {
-  if (!element) return false;
+  // A screen that was left keeps a box of its own; the browser calls only what it holds invisible.
+  if (!element || element.matches("[data-route-page][hidden]")) return false;
   return element.checkVisibility?.() ?? element.getClientRects().length > 0;
 }
 

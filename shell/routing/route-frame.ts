@@ -39,7 +39,10 @@ export function showRouteFrame(route: string): void {
   const entry = ROUTES[route];
   if (!entry) return;
   for (const page of screenPages()) {
-    page.hidden = page.dataset.routePage !== entry.page;
+    const isLeft = page.dataset.routePage !== entry.page;
+    page.hidden = isLeft;
+    // It keeps its box, by which a screen reader would still list it among the page's regions.
+    page.ariaHidden = isLeft ? "true" : null;
   }
   document.body.dataset.monoRoute = route;
   markMenuLinks(route, entry);
