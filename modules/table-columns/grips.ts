@@ -1,3 +1,4 @@
+import { isRendered } from "../../lib/dom/dom";
 import { followDrag } from "../../lib/dom/drag";
 import { MIN_COLUMN_WIDTH, readPrefs, writePrefs } from "./prefs";
 import { applyStyle, headCells } from "./style";
@@ -91,6 +92,6 @@ export function attachBoxGrip(table: HTMLTableElement, key: string, box: HTMLEle
   grip.addEventListener("pointerdown", drag);
   grip.addEventListener("dblclick", () => store(undefined));
   new ResizeObserver(place).observe(box);
-  // A table on a hidden tab has no room to measure: it is fitted by the sweep that follows its showing.
-  return () => void (parent.clientWidth > 0 && show(readPrefs(key).boxW));
+  // To measure a hidden one would lay out its whole screen: it is fitted by the sweep that follows its showing.
+  return () => void (isRendered(parent) && show(readPrefs(key).boxW));
 }
