@@ -165,6 +165,24 @@ test("a left screen takes neither room nor pasted pictures, and no screen reader
   await expect(page.getByRole("region").and(page.locator("[data-route-page]"))).toHaveId("postsPage");
 });
 
+test("a screen that comes back wears a look chosen meanwhile at once, without fading over to it", async ({ app }) => {
+  const page = await app.open("owner", { route: "tasks" });
+  await expect(page.locator("#tasksPage .board-row .btn").first()).toBeVisible();
+  await menuEntry(page, "posts").click();
+  await page.getByRole("button", { name: "Светлая тема" }).click();
+  await expect(page.locator("html:not([data-look-changes])")).toHaveAttribute("data-theme", "light");
+
+  const fading = await page.locator("#tasksPage").evaluate(async (screen) => {
+    let count = 0;
+    screen.addEventListener("transitionrun", () => count++);
+    location.hash = "tasks";
+    while (screen.matches("[hidden]")) await new Promise(requestAnimationFrame);
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    return count;
+  });
+  expect(fading).toBe(0);
+});
+
 test("the app reopens on the last screen, city and position, and the next morning on the new day", async ({ app }) => {
   const page = await app.open("admin", { route: "today", storage: { tkr_city: "primorsk" } });
   await scrollWorkday(page, 240);

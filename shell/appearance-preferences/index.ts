@@ -8,7 +8,14 @@ import { ROUTES } from "../routing/routes";
 import { elements, state } from "../state";
 import { showToast } from "../toast/toast";
 import { CHOICE_BUTTONS, markControls, showPersonalChoices, showStartRoute } from "./controls";
-import { announceGrouping, applyDensityPref, applyLessMotionPref, applyTheme, themeInForce } from "./page-look";
+import {
+  announceGrouping,
+  applyDensityPref,
+  applyLessMotionPref,
+  applyTheme,
+  restyleLeftScreens,
+  themeInForce,
+} from "./page-look";
 import { storeChange } from "./record";
 
 /** What "Сбросить" forgets. Language, default city and the phone's tab bar stay. */
@@ -45,6 +52,7 @@ function applyAll(): void {
   applyThemePref();
   applyDensityPref();
   applyLessMotionPref();
+  void restyleLeftScreens();
   setupPreferences();
 }
 

@@ -1,3 +1,4 @@
+import { nextPaint } from "../../lib/dom/first-frame";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintAttribute } from "../../lib/dom/paint";
 import { ROUTES } from "../routing/routes";
@@ -40,6 +41,14 @@ export function applyDensityPref(): void {
     uiContrast: chosen("contrast"),
     navDensity: chosen("navDensity"),
   });
+}
+
+/** Screens that were left keep their styles, which are those of the former look. */
+export async function restyleLeftScreens(): Promise<void> {
+  const { dataset } = document.documentElement;
+  dataset.lookChanges = "";
+  await nextPaint();
+  delete dataset.lookChanges;
 }
 
 export function applyLessMotionPref(): void {
