@@ -141,15 +141,11 @@ test("a tab that is busy while the account changes writes for its own person, no
 const savedPerson = async () => (await TarkelPWA?.pwaHiringSnapshot("identity"))?.actorRef;
 
 /**
- * A second tab has read whose it is, and its script comes when the first has become the photographer's. Its clock is
- * ahead by `aheadMs`, however slow the test is.
+ * A second tab has read whose it is, and its script comes when the first has become the photographer's: by the tab's
+ * clock `laterMs` later, however slow the test is.
  */
-async function startDuringSwitch(page: Page, aheadMs: number): Promise<Page> {
+async function startDuringSwitch(page: Page, laterMs: number): Promise<Page> {
   const second = await page.context().newPage();
-  await second.addInitScript((ahead) => {
-    const now = performance.now.bind(performance);
-    performance.now = () => now() + ahead;
-  }, aheadMs);
   const script = new Promise<Route>((resolve) => second.route("**/page.js*", resolve));
   const profile = second.waitForResponse("**/api/me");
   await second.goto("/#home", { waitUntil: "commit" });
@@ -157,6 +153,10 @@ async function startDuringSwitch(page: Page, aheadMs: number): Promise<Page> {
   await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
   await expect(page.getByText("Привет, Анна!")).toBeVisible();
   await expect.poll(() => page.evaluate(savedPerson)).toMatch(/^emp:/);
+  await second.evaluate((later) => {
+    const now = Date.now.bind(Date);
+    Date.now = () => now() + later;
+  }, laterMs);
   await (await script).continue();
   return second;
 }
