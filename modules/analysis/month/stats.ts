@@ -1,6 +1,6 @@
 import type { TimeCoverage } from "../../../contracts/analysis";
 import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
-import { datesOfMonth } from "../../../lib/domain/calendar";
+import { datesOfMonth, decadeOf } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
 import type { Day, MonthSheet } from "./sheet";
 
@@ -52,9 +52,9 @@ export function statsOf(days: readonly Day[]): MonthStats {
   const worked = days.filter(({ exits, takings }) => exits > 0 && takings > 0);
   const closed = worked.filter(({ isClosed }) => isClosed);
   const takings = sumOf(days, (day) => day.takings);
-  const inDecade = (from: number, to: number) =>
+  const inDecade = (decade: string) =>
     sumOf(
-      days.filter(({ date }) => Number(date.slice(8)) >= from && Number(date.slice(8)) <= to),
+      days.filter(({ date }) => decadeOf(date) === decade),
       (day) => day.takings,
     );
   const [first, ...others] = closed;
@@ -78,7 +78,7 @@ export function statsOf(days: readonly Day[]): MonthStats {
     trend: trendOf(closed),
     payPerHour: payPerHourOf(days),
     coverage: sumCoverage(days),
-    decades: [inDecade(1, 10), inDecade(11, 20), inDecade(21, 31)],
+    decades: [inDecade("1"), inDecade("2"), inDecade("3")],
   };
 }
 

@@ -3,7 +3,7 @@ import type { DirectorDay, DirectorFigures, DirectorMonth } from "../../../contr
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
-import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { decadeOf, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { dirShareField } from "../../../lib/domain/director";
 import { sumOf } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -31,10 +31,6 @@ interface MoneyColumn {
 }
 
 const DECADE_RANGES = ["1–10", "11–20", "21–…"] as const;
-
-function decadeIndex(date: string): number {
-  return Math.min(2, Math.floor((dayOfMonth(date) - 1) / 10));
-}
 
 export function shownDays({ summary, today, showsEmpty }: Pick<DayList, "summary" | "today" | "showsEmpty">) {
   return summary.days.filter(
@@ -136,11 +132,12 @@ export function dayListHtml(list: DayList): Html {
 }
 
 export function decadesHtml({ month, days }: DirectorMonth, today: string): Html {
-  const running = today.startsWith(month) ? decadeIndex(today) : Number.POSITIVE_INFINITY;
+  const running = today.startsWith(month) ? Number(decadeOf(today)) : Number.POSITIVE_INFINITY;
   const cards = DECADE_RANGES.map((range, index) => {
-    const own = days.filter(({ date }) => decadeIndex(date) === index);
-    return html`<section class="${classes("card dirb-decade", index > running && "is-future")}">
-      <h3 class="caption"><span>Декада ${twoDigits(index + 1)} · ${range}</span>${index === running && chipHtml("идёт", "info")}</h3>
+    const decade = index + 1;
+    const own = days.filter(({ date }) => decadeOf(date) === String(decade));
+    return html`<section class="${classes("card dirb-decade", decade > running && "is-future")}">
+      <h3 class="caption"><span>Декада ${twoDigits(decade)} · ${range}</span>${decade === running && chipHtml("идёт", "info")}</h3>
       <strong class="figure">${roubles(sumOf(own, ({ oborot }) => oborot))}</strong>
       <span class="note">чистыми ${roubles(sumOf(own, ({ net }) => net))}</span>
     </section>`;

@@ -2,12 +2,13 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
+import { decadeOf } from "../../../lib/domain/calendar";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { panelGridHtml } from "../../../lib/screen/look/panels";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { money } from "../../../lib/screen/rail-figures";
-import { DECADES, decadeOf, type Month } from "../month/model";
+import { DECADES, type Month } from "../month/model";
 import { fulfilmentHue, wholePercent } from "../percent";
 import type { Targets } from "../targets";
 
@@ -18,7 +19,7 @@ function forecastHtml(forecast: number, plan: number): Html {
 
 function decadeHtml({ number, key, label, hint }: (typeof DECADES)[number], month: Month, targets: Targets): Html {
   const { sum } = month.totals[key];
-  const dates = month.days.map(({ date }) => date).filter((date) => decadeOf(date) === number);
+  const dates = month.days.map(({ date }) => date).filter((date) => decadeOf(date) === String(number));
   const elapsed = dates.filter((date) => date <= month.todayDate).length;
   const isRunning = dates.includes(month.todayDate);
   const plan = targets.planOf(number);

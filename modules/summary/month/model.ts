@@ -1,7 +1,7 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { Reply } from "../../../contracts/reply";
 import type { DecadeNumber, MoneyFigures, SummaryTotals } from "../../../contracts/summary";
-import { monthLabelRu } from "../../../lib/domain/calendar";
+import { decadeOf, monthLabelRu } from "../../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 
@@ -37,12 +37,6 @@ export const DECADES = [
   { number: 2, key: "decade2", label: "Декада 02", hint: "11–20" },
   { number: 3, key: "decade3", label: "Декада 03", hint: "21–конец" },
 ] as const;
-
-export function decadeOf(date: string): DecadeNumber {
-  const day = Number(date.slice(8));
-  if (day <= 10) return 1;
-  return day <= 20 ? 2 : 3;
-}
 
 /** Goes by the rounded percentage, the one that is shown. */
 export function decadeFulfilTone(percent: number): "ok" | "warn" | "bad" {
@@ -115,7 +109,7 @@ function parseTotals(blocks: Record<string, unknown>, days: Day[], activeDayCoun
     exits: sumOf(period, (day) => day.exits),
     regional: sumOf(period, (day) => day.regional),
   });
-  const daysOf = (decade: DecadeNumber) => days.filter(({ date }) => decadeOf(date) === decade);
+  const daysOf = (decade: DecadeNumber) => days.filter(({ date }) => decadeOf(date) === String(decade));
   const total = over("total", days);
   return {
     total,
