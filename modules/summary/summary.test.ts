@@ -56,7 +56,8 @@ it.each([
 it("a quiet reload brings a new check in and leaves the scroll alone; an unchanged one touches nothing", async () => {
   const { server, reload } = await mountScreen("summary", "manager");
   const before = amountIn(dayCell(TEST_DATE, "sum"));
-  expect(scroller().scrollTop).toBeGreaterThan(0);
+  // Today's row is brought to the middle with the next frame.
+  await expect.poll(() => scroller().scrollTop).toBeGreaterThan(0);
   scroller().scrollTop = 7;
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
   expect(await reload()).toBe(true);
