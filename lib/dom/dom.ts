@@ -63,8 +63,8 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
  * the whole page, at every change of the route, so only browsers that cannot tell otherwise do that: iPhones up to 2023.
  */
 export function isRendered(element: Element | null | undefined): boolean {
-  // A screen that was left keeps a box of its own; the browser calls only what it holds invisible.
-  if (!element || element.matches("[data-route-page][hidden]")) return false;
+  // A screen that was left keeps its layout: its own box counts as visible, and for Chrome of 2022 all that it holds.
+  if (!element || element.closest("[data-route-page][hidden]")) return false;
   return element.checkVisibility?.() ?? element.getClientRects().length > 0;
 }
 
