@@ -27,8 +27,6 @@ export interface BlockRail<Data> {
   render(data: Data): void;
   /** May follow every render: each element is wired once. */
   setup(): void;
-  /** Closes the editor without rendering. */
-  reset(): void;
 }
 
 /** What a person chose for one rail. Blocks that `order` does not name follow the named ones. */

@@ -162,9 +162,6 @@ export function createTiles({ host, roster }: Board, { jumpToDay, openRequest }:
       shown = view && { view, summary: summarize(view, roster()) };
       rail.render(shown?.summary);
     },
-    close(): void {
-      modal.close();
-      rail.reset();
-    },
+    close: modal.close,
   };
 }

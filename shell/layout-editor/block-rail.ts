@@ -72,7 +72,7 @@ addEventListener("tarkel-user-prefs-hydrated", showStoredNotes);
 /** How each editor that is open is closed. */
 const openEditors = new Set<() => void>();
 
-/** A navigation that no click made would otherwise leave the last screen's open. Each screen renders its blocks as it opens. */
+/** As a press beside them does: a navigation that no press made would leave the last screen's open. */
 export function closeBlockEditors(): void {
   for (const close of openEditors) close();
 }
@@ -111,20 +111,16 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
     renderAgain();
   }
 
-  function showManager(open: boolean): void {
-    const popover = find(config.popSel);
-    if (!popover) return;
-    popover.hidden = !open;
-    find(config.btnSel)?.setAttribute("aria-expanded", String(open));
-    popover.replaceChildren();
-    if (open) patch(popover, managerHtml(config, prefs()));
-    openEditors[open ? "add" : "delete"](reset);
-  }
-
-  const reset = () => showManager(false);
+  const stopEditing = () => setEditing(false);
 
   function setEditing(editing: boolean): void {
-    showManager(editing);
+    const popover = find(config.popSel);
+    if (!popover) return;
+    popover.hidden = !editing;
+    find(config.btnSel)?.setAttribute("aria-expanded", String(editing));
+    popover.replaceChildren();
+    if (editing) patch(popover, managerHtml(config, prefs()));
+    openEditors[editing ? "add" : "delete"](stopEditing);
     renderAgain();
   }
 
@@ -187,5 +183,5 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
     wireRail(rail);
   }
 
-  return { render, setup, reset };
+  return { render, setup };
 }

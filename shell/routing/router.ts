@@ -42,12 +42,11 @@ export function openScreensFrom(source: ScreenSource): void {
   screens = source;
 }
 
-/** Closes the column and block editors that the last route left open. */
-function closeEditors(): void {
+/** Also closes the column editor that the last route left open. */
+function sweepColumns(): void {
   // The editor is fetched by its first call, so only a page with such a table makes one.
   if (findInSight("table[data-coledit]").length)
     warnOnFailure("[router] table columns sweep failed", () => globals.sweepTableColumns());
-  closeBlockEditors();
 }
 
 function open(route: string, timing: ScreenTimingToken | null): void {
@@ -58,6 +57,8 @@ function open(route: string, timing: ScreenTimingToken | null): void {
     return load;
   };
 
+  // They paint their screen's blocks anew, so it has to be the open one still.
+  closeBlockEditors();
   liveRefresh.controller?.abort();
   // The aborted reload may still be on its way, and the new route's loaders must show their skeletons and errors.
   liveRefresh.isQuiet = false;
@@ -68,7 +69,7 @@ function open(route: string, timing: ScreenTimingToken | null): void {
   visits.end(screen);
 
   showRouteFrame(route);
-  closeEditors();
+  sweepColumns();
   if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
   renderCitySwitcher();
   closeCitySwitcher();

@@ -55,11 +55,10 @@ test("blocks change places by a press, and each city has a note of its own", asy
   expect(textOf("#analysisDayTable")).toContain("Журнал");
 });
 
-test("blocks that were being edited when the screen was left stand as usual on the return", async () => {
-  const { open } = await mountScreen("analysis", "manager");
+test("blocks that are being edited when the screen is left stand as usual at once", async () => {
+  await mountScreen("analysis", "manager");
   find("#analysisBlocksBtn").click();
   expect(document.querySelector("#analysisRail .is-editing")).not.toBeNull();
   closeBlockEditors();
-  await open("analysis");
   expect(document.querySelector("#analysisRail .is-editing")).toBeNull();
 });

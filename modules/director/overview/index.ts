@@ -97,9 +97,5 @@ export function createOverview(director: Director): Part {
   return {
     views: ["summary"],
     paint,
-    leave() {
-      strip.reset();
-      rail.reset();
-    },
   };
 }

@@ -167,7 +167,6 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
 
   return {
     reset(visit) {
-      strip.reset();
       drawers.reset(visit);
       cellSum.clear();
       if (entry?.visit !== visit) entry = { visit, isCentred: false };
