@@ -162,6 +162,9 @@ test("a left screen takes neither room nor pasted pictures, and no screen reader
   await expectScreen(page, "posts", "Посты", "Контент");
   expect(await isPictureTaken()).toBe(false);
   expect(await top("#postsPage")).toBe(before);
+  // One that nobody has opened yet is no different.
+  await page.evaluate("void loadWorkdayScreenModule()");
+  await expect(page.locator("#todayPage")).toBeAttached();
   await expect(page.getByRole("region").and(page.locator("[data-route-page]"))).toHaveId("postsPage");
 });
 

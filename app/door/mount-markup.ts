@@ -7,7 +7,11 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
   const template = Object.assign(document.createElement("template"), { innerHTML: markup });
   for (const part of [...template.content.children]) {
     const isPage = part.hasAttribute("data-route-page");
-    if (isPage) part.toggleAttribute("hidden", true);
+    // Until it opens, a page stands as one that was left.
+    if (isPage) {
+      part.toggleAttribute("hidden", true);
+      part.ariaHidden = "true";
+    }
     const place = part.getAttribute("data-mount") ?? (isPage ? "main.screens" : "body");
     const parent = document.querySelector(place) ?? document.body;
     appendUnfocused(parent, part);

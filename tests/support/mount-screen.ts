@@ -162,8 +162,10 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     beginRoute();
     state.route = route;
     const screen = door.screenOf(route);
-    for (const part of document.querySelectorAll<HTMLElement>("[data-route-page]"))
+    for (const part of document.querySelectorAll<HTMLElement>("[data-route-page]")) {
       part.hidden = part.dataset.routePage !== ROUTES[route]?.page;
+      part.ariaHidden = String(part.hidden);
+    }
     const loads = screen ? visits.begin(screen, route, fragment) : [visits.end()];
     if (settled) await Promise.all(loads);
     return true;
