@@ -176,6 +176,11 @@ export interface LeaderSalaryDay {
   paidAmountMinor: number;
   /** Absent on a day that was never marked. */
   reconciliationDeltaMinor?: number;
+  /**
+   * What the leader got too much for another day and is taken off this one, by that day's date. Below zero on the day that got
+   * too much.
+   */
+  credits?: { date: string; amountMinor: number }[];
   canMarkPaid: boolean;
   paid: boolean;
   /** The recipient, frozen when the day was closed. */

@@ -20,16 +20,18 @@ export interface PayrollFigures {
   paid: number;
 }
 
-export interface PayrollRow extends PayrollFigures {
+export interface PayrollRow extends PayrollFigures, SurplusBeside {
   /** Empty for the shares of trainers whom nobody named. */
   employee: string;
   /** Paid for the same days under another period: for its decades in a month's row, and the other way round. */
   paidOverlapping: number;
-  /**
-   * Of a decade's row: what the month's other decades got beyond their pay, less what they lack. Later ones count once
-   * they are paid. 0 in a month's row.
-   */
+}
+
+/** What the person got too much for other periods and is therefore not owed for this one. */
+export interface SurplusBeside {
   surplusBeside: number;
+  /** With the title of the city where that is another: the person has moved since. */
+  surplusPeriods: { from: string; to: string; city?: string }[];
 }
 
 export interface PayrollReport {
@@ -63,7 +65,7 @@ export interface PayslipGross
 
 export type PaidStatus = "paid" | "partial" | "unpaid";
 
-export interface PayslipReport {
+export interface PayslipReport extends SurplusBeside {
   employee: string;
   level: string;
   month: string;

@@ -1,4 +1,17 @@
-// Why a city leader's salary cannot be paid. The server sends the code, and both sides word it alike.
+// What is left to pay of a city leader's day, and why it cannot be paid. The server sends the code, and both sides word it alike.
+import type { LeaderSalaryDay } from "../../contracts/director";
+import { asNumber } from "../parse";
+import { sumOf } from "./money";
+
+/** Without what other days make of it. */
+export function owedMinor({ reconciliationDeltaMinor, salaryMinor, paidAmountMinor }: LeaderSalaryDay): number {
+  const delta = Number(reconciliationDeltaMinor);
+  return Number.isFinite(delta) ? delta : asNumber(salaryMinor) - asNumber(paidAmountMinor);
+}
+
+export function outstandingMinor(day: LeaderSalaryDay): number {
+  return owedMinor(day) - sumOf(day.credits ?? [], ({ amountMinor }) => amountMinor);
+}
 
 const REFUSALS: Readonly<Record<string, string>> = {
   active_city_duel_reservation: "Сначала заверши активную зарубу: часть ЗП ещё в резерве",

@@ -3,24 +3,19 @@ import type { PaidStatus, PayrollRow } from "../../contracts/payroll";
 /** A row of the payroll, or what a payslip knows of its month. */
 type PaidRow = Pick<PayrollRow, "payout" | "paid"> & Partial<Pick<PayrollRow, "paidOverlapping" | "surplusBeside">>;
 
-/**
- * What is still owed for a row; negative where it got too much. What was paid for a month's decades is paid for the month.
- * Decades make up for each other. The server says by how much, so that no surplus is taken off twice.
- */
-function balanceOf({ payout, paid, paidOverlapping = 0, surplusBeside = 0 }: PaidRow, isMonth: boolean): number {
-  const own = payout - paid;
-  if (isMonth) return own - paidOverlapping;
-  return own > 0 ? Math.max(0, own - Math.max(0, surplusBeside)) : Math.min(0, own - Math.min(0, surplusBeside));
+/** What is still owed for a row; negative where it got too much. What was paid for a month's decades is paid for the month. */
+function balanceOf({ payout, paid, paidOverlapping = 0 }: PaidRow, isMonth: boolean): number {
+  return payout - paid - (isMonth ? paidOverlapping : 0);
 }
 
 /** Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
 export function leftToPay(row: PaidRow, isMonth: boolean): number {
-  return Math.max(0, Math.round(balanceOf(row, isMonth)));
+  return Math.max(0, Math.round(balanceOf(row, isMonth) - (row.surplusBeside ?? 0)));
 }
 
-/** What other decades got too much and this one is therefore not owed. */
+/** What other periods got too much and this one is therefore not owed. */
 export function takenOff(row: PaidRow, isMonth: boolean): number {
-  return isMonth ? 0 : Math.max(0, Math.round(row.payout - row.paid) - leftToPay(row, false));
+  return Math.max(0, Math.round(balanceOf(row, isMonth))) - leftToPay(row, isMonth);
 }
 
 /** A lost duel can make the pay itself negative. That is a debt: nothing was overpaid. */

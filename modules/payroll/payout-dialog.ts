@@ -15,7 +15,7 @@ import { moneyField, readMoney } from "../../lib/screen/money-field";
 import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
 import { money } from "../../lib/screen/rail-figures";
 import { canManagePayouts, type Payroll, payrollEmpByName } from "./context";
-import { type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel } from "./period";
+import { type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel, rangeText } from "./period";
 
 /** One opening of the dialog is one payout, however often it is sent and whatever is retyped meanwhile. */
 interface Opening {
@@ -60,11 +60,13 @@ function overlapHtml({ paidOverlapping }: PayrollRow, period: PayPeriod): Html {
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
-/** What another decade got too much is taken off this one's sum, which would otherwise not follow from the two above it. */
+/** What another period got too much is taken off this one's sum, which would otherwise not follow from the two above it. */
 function surplusHtml({ row, period }: Opening): Html {
   const surplus = takenOff(row, isMonth(period));
   if (!surplus) return html``;
-  const text = `За другие декады этого месяца переплачено — к выплате на ${money(surplus)} меньше`;
+  const paidFor = row.surplusPeriods.map((paid) => rangeText(paid) + (paid.city ? ` (${paid.city})` : ""));
+  const periods = paidFor.join(", ") || "другие периоды";
+  const text = `Переплачено за ${periods}: к выплате на ${money(surplus)} меньше`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 

@@ -4,7 +4,7 @@ import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { monthLabelRu } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { levelOfCode } from "../../lib/domain/levels";
-import { overpaidOf } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { editorHtml } from "../../lib/screen/look/editor";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
@@ -16,9 +16,14 @@ import { overpaidHtml, paidWhenHtml, payslipStatusMeta } from "./status";
 /** What is known before the reply. */
 export type PayslipHead = Pick<PayslipReport, "employee" | "level" | "month"> & { cityTitle: string };
 
-const statusOf = ({ paidStatus, paid, gross }: PayslipReport) => payslipStatusMeta(paidStatus, paid, gross.total);
+const rowOf = (report: PayslipReport) => ({ ...report, payout: report.gross.total });
 
-const overpaidIn = ({ gross, paid }: PayslipReport) => overpaidOf({ payout: gross.total, paid }, true);
+function statusOf(report: PayslipReport) {
+  const { paidStatus, paid } = report;
+  return payslipStatusMeta(paidStatus, paid, paid + leftToPay(rowOf(report), true));
+}
+
+const overpaidIn = (report: PayslipReport) => overpaidOf(rowOf(report), true);
 
 function accruedHtml({ gross }: PayslipReport): Html {
   const unlessZero = (label: string, amount: number): Fact[] => (amount ? [[label, money(amount)]] : []);
@@ -37,12 +42,13 @@ function accruedHtml({ gross }: PayslipReport): Html {
 
 function overviewHtml(report: PayslipReport): Html {
   const { label, tone } = statusOf(report);
-  const overpaid = overpaidIn(report);
+  const [overpaid, surplus] = [overpaidIn(report), takenOff(rowOf(report), true)];
   const body = factsHtml([
     ["Смены / выходы", `${report.shifts} / ${report.exits}`],
     ["Основной сбор", money(report.revenue)],
     ["Допродажи", money(report.addonRevenue)],
     ["Выплачено", money(report.paid)],
+    ...(surplus ? [["Переплата за другие периоды", money(surplus)] as const] : []),
     ["Статус", label, tone],
     ...(overpaid ? [["Переплата", money(overpaid), "bad"] as const] : []),
   ]);

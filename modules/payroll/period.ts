@@ -23,9 +23,12 @@ export function isSamePeriod(one: PayPeriod, other: PayPeriod): boolean {
 }
 
 /** «11 июн. — 20 июн.» */
-export function datesText({ month, decade }: PayPeriod): string {
-  const { from, to } = payrollRange(month, decade);
+export function rangeText({ from, to }: Period): string {
   return `${formatShortDate(from)} — ${formatShortDate(to)}`;
+}
+
+export function datesText({ month, decade }: PayPeriod): string {
+  return rangeText(payrollRange(month, decade));
 }
 
 /** «11–20 · 11 июн. — 20 июн.» */

@@ -37,7 +37,7 @@ function payBlockPaid({ rows, totals, isMonth }: PayrollBlocks): Html {
   return listBlock("Выплачено / осталось", money(paid), [
     ["К выплате", money(payout)],
     ["Выплачено", money(paid)],
-    ...(beside ? [["Зачтено из других декад", money(beside)] as const] : []),
+    ...(beside ? [["Переплата за другие периоды", money(beside)] as const] : []),
     ["Осталось", money(sumOf(rows, (row) => leftToPay(row, isMonth)))],
     ...(overpaid ? [["Переплата", money(overpaid)] as const] : []),
     ["Закрыто", fmtPct(percent(paid, payout))],

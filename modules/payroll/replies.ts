@@ -1,4 +1,11 @@
-import type { PayoutEntry, PayoutHistory, PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import type {
+  PayoutEntry,
+  PayoutHistory,
+  PayrollFigures,
+  PayrollReport,
+  PayslipReport,
+  SurplusBeside,
+} from "../../contracts/payroll";
 import type { Reply } from "../../contracts/reply";
 import { sumOf } from "../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText, numbersIn } from "../../lib/parse";
@@ -23,6 +30,15 @@ function parseFigures(row: Fields): PayrollFigures {
   };
 }
 
+function parseSurplus({ surplusBeside, surplusPeriods }: Fields): SurplusBeside {
+  const periods = asRecords(surplusPeriods).map(({ from, to, city }) => ({
+    from: asText(from),
+    to: asText(to),
+    city: asText(city),
+  }));
+  return { surplusBeside: asNumber(surplusBeside), surplusPeriods: periods };
+}
+
 /** A total that the server leaves out is the sum of the rows: 0 would say that nothing is owed. */
 function totalsOf(told: unknown, rows: readonly PayrollFigures[]): PayrollFigures {
   const names = Object.keys(parseFigures({})) as (keyof PayrollFigures)[];
@@ -35,7 +51,7 @@ export function parsePayroll(reply: Reply): PayrollReport {
   const rows = asRecords(reply.rows).map((row) => ({
     employee: asText(row.employee),
     paidOverlapping: asNumber(row.paidOverlapping),
-    surplusBeside: asNumber(row.surplusBeside),
+    ...parseSurplus(row),
     ...parseFigures(row),
   }));
   return { rows: rows.sort((one, other) => other.payout - one.payout), totals: totalsOf(reply.totals, rows) };
@@ -86,6 +102,7 @@ export function parsePayslip(reply: Reply): PayslipReport {
     revenue: asNumber(reply.revenue),
     addonRevenue: asNumber(reply.addonRevenue),
     paid: asNumber(reply.paid),
+    ...parseSurplus(reply),
     paidStatus: paidStatus === "paid" || paidStatus === "partial" ? paidStatus : "unpaid",
     breakdown: asRecords(reply.breakdown).map((day) => ({
       date: asText(day.date),

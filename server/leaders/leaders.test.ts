@@ -77,7 +77,40 @@ test("a day is paid once, for the confirmed amount, also in a closed month; a la
   await spend("2026-07-10", 1000);
   expect(await salaryDay("2026-07-10")).toMatchObject({ reconciliationDeltaMinor: -30_000, canMarkPaid: false });
   lockMonth(server.world, MONTH);
-  expect((await pay(YESTERDAY, 60_000)).status).toBe(200);
+  expect((await pay(YESTERDAY, 60_000)).body.code).toBe("salary_changed");
+  expect((await pay(YESTERDAY, 30_000)).status).toBe(200);
+  expect(await salaryDay("2026-07-10")).toMatchObject({ reconciliationDeltaMinor: 0 });
+});
+
+test("what a leader got too much last month is taken off the next payments, however many days it takes", async () => {
+  const { owner, city, salaryDay, pay, spend, name, post } = openPayroll("severogorsk");
+  const monthsDue = async () => {
+    const months = await Promise.all(
+      ["2026-06", MONTH].map((month) => owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${month}`)),
+    );
+    return months.map(({ body }) => body.byCity.find((row) => row.city === city.code)?.leaderSalaryDueMinor ?? 0);
+  };
+  const [newest = 0, older = 0] = [await salaryDay(YESTERDAY), await salaryDay("2026-07-14")].map(
+    (day) => day?.salaryMinor,
+  );
+  const [, due = 0] = await monthsDue();
+  // A leader's share is 30 %. It takes the whole of yesterday's pay, and a part of the day before.
+  const spent = Math.ceil(newest / 300) * 10 + 1000;
+  const [surplus, rest] = [spent * 30, spent * 30 - newest];
+  await spend("2026-06-10", spent);
+  expect(await monthsDue()).toEqual([0, due - surplus]);
+  expect((await pay(YESTERDAY, newest)).body.code).toBe("already_paid");
+  expect(await salaryDay("2026-07-14")).toMatchObject({ credits: [{ date: "2026-06-10", amountMinor: rest }] });
+  expect((await pay("2026-07-14", older - rest)).status).toBe(200);
+  expect(await monthsDue()).toEqual([0, due - newest - older]);
+
+  // The next leader owes nothing for the last one.
+  await spend("2026-07-13", 1000);
+  await name("admin");
+  await post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  const ofNext = await salaryDay(TEST_DATE);
+  expect(ofNext).toMatchObject({ leaderName: "Оксана Селезнёва", credits: [] });
+  expect(await monthsDue()).toEqual([0, ofNext?.salaryMinor]);
 });
 
 test("whoever only looks on or hires by now no longer leads the city, nor gets its administrator's share", async () => {

@@ -1,12 +1,11 @@
 // The director's payroll: what the cities' leaders and the regional managers have earned in a month.
 import type {
   CityLeader,
-  DirectorCityRow,
   DirectorPayrollReply,
   LeaderPayrollRow,
   RegionalPayrollGroup,
 } from "../../contracts/director";
-import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
+import { datesOfMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import type { Holder } from "../cities/holders";
 import { administratorsOf, leaderOf } from "../cities/leaders";
@@ -15,20 +14,23 @@ import { directorMonth } from "../director/month";
 import type { Call } from "../ground/call";
 import { cityByCode } from "../ground/rights";
 import type { Account, City } from "../ground/world";
-import { cityDuelAdjustment } from "../pay/postings";
-import { leaderDay, leaderSalaryDay } from "./salary";
+import { leaderSalaryDay, type SettledDay, settledDays } from "./salary";
 
 function cityLeader({ id, login, fullName, avatar }: Account): CityLeader {
   return { tgId: id, username: login, fullName, avatar: avatar?.dataUrl ?? "" };
 }
 
-function leaderRow(city: City, month: string, { adminShare }: DirectorCityRow): LeaderPayrollRow {
+/** What one leader got too much is not taken off what another is owed. */
+function dueIn(days: readonly SettledDay[]): number {
+  const left = sumOf(days, ({ outstanding }) => Math.max(0, outstanding));
+  return left || sumOf(days, ({ outstanding }) => outstanding);
+}
+
+function leaderRow(city: City, month: string): LeaderPayrollRow {
   const [leader, administrators] = [leaderOf(city), administratorsOf(city)];
-  const days = datesOfMonth(month)
-    .map((date) => leaderDay(city, date))
-    .filter(({ isClosed, salary, mark }) => mark || (isClosed && salary));
-  const duels = cityDuelAdjustment(city, payrollRange(month, "month"));
-  const [salary, paid] = [adminShare + duels, sumOf(days, ({ mark }) => mark?.amount ?? 0)];
+  const days = settledDays(city, datesOfMonth(month));
+  const salary = sumOf(days, (day) => day.salary);
+  const paid = sumOf(days, ({ mark }) => mark?.amount ?? 0);
   return {
     city: city.code,
     leaders: administrators.map(cityLeader),
@@ -38,13 +40,13 @@ function leaderRow(city: City, month: string, { adminShare }: DirectorCityRow): 
     // Here the salary goes to the account itself, so no employee's card can be missing.
     leaderSalaryEmployeeLinked: true,
     ...(!leader && administrators.length === 1 && { leaderSalaryBlockedReason: "captain_missing" }),
-    leaderSalaryBaseMinor: adminShare * 100,
-    cityDuelAdjustmentMinor: duels * 100,
+    leaderSalaryBaseMinor: sumOf(days, ({ base }) => base) * 100,
+    cityDuelAdjustmentMinor: sumOf(days, ({ duels }) => duels) * 100,
     leaderSalaryMinor: salary * 100,
-    leaderSalaryDueMinor: (salary - paid) * 100,
+    leaderSalaryDueMinor: dueIn(days) * 100,
     leaderSalaryPaid: paid > 0 && paid >= salary,
     leaderSalaryPaidMinor: paid * 100,
-    leaderSalaryDays: days.map(leaderSalaryDay),
+    leaderSalaryDays: days.filter(({ isClosed, salary, mark }) => mark || (isClosed && salary)).map(leaderSalaryDay),
   };
 }
 
@@ -78,7 +80,7 @@ export function directorPayroll(call: Call, month: string): Omit<DirectorPayroll
   return {
     ok: true,
     month,
-    byCity: summaryProjection.byCity.map((row) => leaderRow(cityByCode(call.world, row.city), month, row)),
+    byCity: summaryProjection.byCity.map((row) => leaderRow(cityByCode(call.world, row.city), month)),
     regionalPayroll: { month, groups: regionalHolders(call.world, month).map(regionalGroup) },
     capabilities: summaryProjection.capabilities,
     summaryProjection,

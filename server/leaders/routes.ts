@@ -12,7 +12,7 @@ import { Refusal } from "../ground/http";
 import { namedCity } from "../ground/rights";
 import type { City } from "../ground/world";
 import { directorPayroll } from "./payroll";
-import { leaderDay, obstacleTo, salaryMarksOf } from "./salary";
+import { creditsWith, obstacleTo, salaryMarksOf, settledDay } from "./salary";
 
 const leaderTrail = auditTrail<City>({
   entity: "city_leader",
@@ -60,22 +60,34 @@ function assignLeader(call: Call, { city }: { city: City }) {
   return { ok: true, leader: { username, fullName, employeeLinked: true, employeeLinkState: "linked" } } as const;
 }
 
-/** Pays what is outstanding, and only if that is the very amount, and the person, that the director has confirmed. */
+/**
+ * Pays what is outstanding, and only if that is the very amount, and the person, that the director has confirmed. What they
+ * got too much for other days counts for this one from now on.
+ */
 function markPaid(call: Call, { city }: { city: City }) {
   const { input } = call;
   if (input.paid !== true) throw new Refusal(422, "Отметку о выплате руководителю снять нельзя");
   const expectedMinor = readWhole(input.expectedAmountMinor, "Сумма", 1, Number.MAX_SAFE_INTEGER);
-  const day = leaderDay(city, readDate(input.date));
+  const day = settledDay(city, readDate(input.date));
   const { date, salary, outstanding, recipient } = day;
   const paidMinor = (day.mark?.amount ?? 0) * 100;
   const { expectedLeader, expectedPaidMinor = paidMinor } = input;
-  const obstacle = obstacleTo(day);
+  const obstacle = obstacleTo({ ...day, owed: outstanding });
   if (obstacle || !recipient) throw refusal(obstacle ?? "captain_missing");
   if (expectedMinor !== outstanding * 100 || expectedPaidMinor !== paidMinor) throw refusal("salary_changed");
   if (expectedLeader !== undefined && expectedLeader !== recipient.fullName.trim()) throw refusal("captain_changed");
-  markTrail.changed(call, day, { action: "city_leader_salary.mark" }, () =>
-    salaryMarksOf(city).set(date, { amount: salary, recipient }),
-  );
+
+  const countAsPaid = (of: { date: string }, amount: number, action: string) =>
+    markTrail.changed(call, { city, date: of.date }, { action }, () => {
+      const paid = salaryMarksOf(city).get(of.date) ?? { amount: 0, recipient };
+      salaryMarksOf(city).set(of.date, { ...paid, amount: paid.amount + amount });
+    });
+  const credits = creditsWith(day);
+  countAsPaid(day, outstanding, "city_leader_salary.mark");
+  for (const { from, to, amount } of credits) {
+    countAsPaid(from, -amount, "city_leader_salary.credit");
+    countAsPaid(to, amount, "city_leader_salary.credit");
+  }
   const mark = { date, paidAmountMinor: salary * 100, reconciliationDeltaMinor: 0, leaderName: recipient.fullName };
   return { ok: true as const, mark, idempotentReplay: false };
 }

@@ -1,15 +1,20 @@
 // A city leader's salary: the administrator's share of each day, with what the city's duels won or lost.
 import type { LeaderSalaryDay } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
+import { groupedBy } from "../../lib/grouped";
+import { oncePerRecord } from "../../lib/once";
 import { isLive, isOfCities } from "../arena/duel";
 import { duelsOn, presentRecipientOn } from "../arena/records";
+import { type Booked, bookedOf, type Expense, expensesOf } from "../expenses/records";
+import { seedExpenses } from "../expenses/seed";
 import { cityRecords } from "../ground/records";
 import type { Actor, City } from "../ground/world";
+import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
 import { cityDuelAdjustment, seededCityDuelPostings } from "../pay/postings";
-import { daysBack } from "../seed/history";
+import { daysBack, seededDates } from "../seed/history";
 import { workOn } from "../summary/periods";
-import { openedDay } from "../workday/days";
-import { financeOf, workOf } from "../workday/finance";
+import { daysOpened, openedDay } from "../workday/days";
+import { type DayWork, financeOf, workOf } from "../workday/finance";
 import { seedDay } from "../workday/seed/days";
 import { bookedBySeed, UNSENT_DAYS } from "../workday/seed/past";
 
@@ -22,15 +27,27 @@ export interface SalaryMark {
 export type Obstacle =
   "day_open" | "active_city_duel_reservation" | "captain_missing" | "negative_salary_reconciliation" | "already_paid";
 
-export interface LeaderDay {
+/** Whole units. */
+interface Earned {
+  base: number;
+  /** What duels of cities won or lost. */
+  duels: number;
+  salary: number;
+}
+
+export interface LeaderDay extends Earned, Balance {
   city: City;
   date: string;
   isClosed: boolean;
-  salary: number;
   mark?: SalaryMark;
-  /** Below zero when more was paid than the day now gives. */
-  outstanding: number;
   recipient?: Actor;
+}
+
+/** With what the recipient's other days make of it: whoever got too much for one is paid less for the next. */
+export interface SettledDay extends LeaderDay {
+  credits: Credit<LeaderDay>[];
+  /** What is left to pay; below zero where there is nothing yet from which to take the surplus. */
+  outstanding: number;
 }
 
 /** By date; filled as the days are asked for. */
@@ -38,11 +55,17 @@ export const salaryMarksOf = cityRecords(() => new Map<string, SalaryMark | unde
 
 const seededPostings = cityRecords(seededCityDuelPostings);
 
+/** The one place that says what a city's leader earns on a day. */
+function earned(work: DayWork, duels: number, booked?: Booked): Earned {
+  const base = financeOf(work, booked).adminShare;
+  return { base, duels, salary: base + duels };
+}
+
 function seededMark(city: City, date: string): SalaryMark | undefined {
   if (daysBack(city, date) <= UNSENT_DAYS) return undefined;
   const work = openedDay(city, date) ? workOf(seedDay(city, date)) : workOn(city, date);
   const duels = sumOf(seededPostings(city), (posting) => (posting.date === date ? posting.amount : 0));
-  const amount = financeOf(work, bookedBySeed(city, date)).adminShare + duels;
+  const amount = earned(work, duels, bookedBySeed(city, date)).salary;
   return work.leader && amount > 0 ? { amount, recipient: work.leader } : undefined;
 }
 
@@ -54,29 +77,77 @@ function markOn(city: City, date: string): SalaryMark | undefined {
 
 export function leaderDay(city: City, date: string): LeaderDay {
   const [work, mark] = [workOn(city, date), markOn(city, date)];
-  const salary = financeOf(work).adminShare + cityDuelAdjustment(city, { from: date, to: date });
+  const pay = earned(work, cityDuelAdjustment(city, { from: date, to: date }));
   // A day that was closed while nobody led the city waits for the next leader.
   const recipient = mark?.recipient ?? work.leader ?? presentRecipientOn(city, date);
-  return { city, date, isClosed: work.isClosed, salary, mark, outstanding: salary - (mark?.amount ?? 0), recipient };
+  return { city, date, isClosed: work.isClosed, ...pay, mark, owed: pay.salary - (mark?.amount ?? 0), recipient };
+}
+
+function spentByDate(expenses: readonly Expense[]): Map<string, number> {
+  const byDate = groupedBy(expenses, ({ date }) => date);
+  return new Map([...byDate].map(([date, own]) => [date, bookedOf(own, []).expense]));
+}
+
+const seededSpending = oncePerRecord((city: City) => spentByDate(seedExpenses(city)));
+
+/** Where a salary can differ from what was paid: whatever nobody has touched since the start was paid exactly. */
+function unsettledDates(city: City): string[] {
+  const [seeded, present] = [seededSpending(city), spentByDate(expensesOf(city))];
+  const spent = [...seeded.keys(), ...present.keys()].filter((date) => seeded.get(date) !== present.get(date));
+  const opened = daysOpened(city).map(({ date }) => date);
+  return [...seededDates(city).slice(-UNSENT_DAYS - 1), ...salaryMarksOf(city).keys(), ...opened, ...spent];
+}
+
+function creditsBeside(city: City, dates: readonly string[]): Credit<LeaderDay>[] {
+  // The newest day is paid first.
+  const open = [...new Set([...dates, ...unsettledDates(city)])]
+    .sort((one, other) => (one < other ? 1 : -1))
+    .map((date) => leaderDay(city, date))
+    .filter((day) => day.isClosed && (day.owed < 0 || !obstacleTo(day)));
+  return [...groupedBy(open, ({ recipient }) => String(recipient?.id)).values()].flatMap(creditsAmong);
+}
+
+function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): SettledDay {
+  const own = credits.filter(({ from, to }) => [from.date, to.date].includes(day.date));
+  const taken = sumOf(own, ({ to, amount }) => (to.date === day.date ? amount : -amount));
+  return { ...day, credits: own, outstanding: day.owed - taken };
+}
+
+export function settledDays(city: City, dates: readonly string[]): SettledDay[] {
+  const credits = creditsBeside(city, dates);
+  return dates.map((date) => settled(leaderDay(city, date), credits));
+}
+
+export function settledDay(city: City, date: string): SettledDay {
+  return settled(leaderDay(city, date), creditsBeside(city, [date]));
+}
+
+/** What a payment of this day settles beside it: newer days may have cost the leader nothing but a surplus. */
+export function creditsWith({ city, date, recipient }: LeaderDay): Credit<LeaderDay>[] {
+  return creditsBeside(city, [date]).filter(({ to }) => to.recipient?.id === recipient?.id && to.date >= date);
 }
 
 /** Why the day cannot be paid now. */
-export function obstacleTo({ city, date, isClosed, outstanding, recipient }: LeaderDay): Obstacle | undefined {
+export function obstacleTo({ city, date, isClosed, owed, recipient }: LeaderDay): Obstacle | undefined {
   if (!isClosed) return "day_open";
   if (duelsOn(city, date).some((duel) => isOfCities(duel) && isLive(duel))) return "active_city_duel_reservation";
   if (!recipient) return "captain_missing";
-  if (outstanding < 0) return "negative_salary_reconciliation";
-  return outstanding ? undefined : "already_paid";
+  if (owed < 0) return "negative_salary_reconciliation";
+  return owed ? undefined : "already_paid";
 }
 
-export function leaderSalaryDay(day: LeaderDay): LeaderSalaryDay {
-  const { date, salary, mark, outstanding, recipient } = day;
-  const blockedReason = obstacleTo(day);
+export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
+  const { date, salary, mark, owed, credits, outstanding, recipient } = day;
+  const blockedReason = obstacleTo({ ...day, owed: outstanding });
   return {
     date,
     salaryMinor: salary * 100,
     paidAmountMinor: (mark?.amount ?? 0) * 100,
-    ...(mark && { reconciliationDeltaMinor: outstanding * 100 }),
+    ...(mark && { reconciliationDeltaMinor: owed * 100 }),
+    credits: credits.map(({ from, to, amount }) => {
+      const isTaken = to.date === date;
+      return { date: isTaken ? from.date : to.date, amountMinor: (isTaken ? amount : -amount) * 100 };
+    }),
     canMarkPaid: !blockedReason,
     paid: mark !== undefined,
     leaderName: recipient?.fullName ?? "",

@@ -1,8 +1,11 @@
 // Two weeks over a month's end, in a rouble and in a tenge city: all that has ever made two screens tell two sums.
+import type { DirectorPayrollReply } from "../../contracts/director";
 import type { PayrollReport } from "../../contracts/payroll";
 import type { WorkDayReply, WorkShiftSaveReply } from "../../contracts/workday-api";
 import { payrollRange } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
+import { outstandingMinor } from "../../lib/domain/leader-salary";
+import { leftToPay } from "../../lib/domain/payouts";
 import { cityByCode } from "../ground/rights";
 import type { City, Employee } from "../ground/world";
 import { startInProcess, TEST_DATE } from "../in-process";
@@ -48,18 +51,31 @@ function managerOf(server: Server, city: City) {
     spend: (date: string, amount: number, kind = "expense") =>
       post("/api/expenses", { kind, date, amount: amount * scale, category: "Прочее", comment: "возврат" }),
     patch: (body: object) => demand(owner.send("PATCH", `/api/cities/${city.id}`, body)),
+    /** Whatever can be paid for the month's days, newest first, as the director's button offers it. */
+    async payLeader(month: string) {
+      const { byCity } = await demand(owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${month}`));
+      const days = byCity.find((row) => row.city === code)?.leaderSalaryDays ?? [];
+      for (const day of days.filter(({ canMarkPaid }) => canMarkPaid).reverse()) {
+        const body = { date: day.date, paid: true, expectedAmountMinor: outstandingMinor(day) };
+        await post("/api/director/city-leader-salary/mark", body);
+      }
+    },
     async payDecade(from: string, decade: string) {
       const period = payrollRange(from.slice(0, 7), decade);
       const query = new URLSearchParams({ city: code, ...period });
       const { rows } = await demand(owner.get<PayrollReport>(`/api/payroll?${query}`));
-      for (const { employee, payout, paid } of rows.filter((row) => row.employee && row.payout > row.paid))
-        await post("/api/payroll/payout", { ...period, employee_name: employee, amount: payout - paid });
+      for (const row of rows.filter((each) => each.employee && leftToPay(each, false) > 0))
+        await post("/api/payroll/payout", {
+          ...period,
+          employee_name: row.employee,
+          amount: leftToPay(row, false),
+        });
     },
   };
 }
 
 async function liveIn(server: Server, city: City, date: string): Promise<void> {
-  const { scale, post, shift, day, close, spend, patch, payDecade } = managerOf(server, city);
+  const { scale, post, shift, day, close, spend, patch, payDecade, payLeader } = managerOf(server, city);
   const [one, other, newcomer] = city.employees;
   if (!one || !other || !newcomer) throw new Error("nobody works here");
   const place = DATES.indexOf(date);
@@ -90,7 +106,10 @@ async function liveIn(server: Server, city: City, date: string): Promise<void> {
   }
   if (date === "2026-07-30") await spend(date, 1500);
   if (date === "2026-07-31") await spend(date, -700);
-  if (date === "2026-08-01") for (const decade of ["1", "2", "3"]) await payDecade("2026-07-01", decade);
+  if (date === "2026-08-01") {
+    for (const decade of ["1", "2", "3"]) await payDecade("2026-07-01", decade);
+    await payLeader("2026-07");
+  }
   if (date === "2026-08-03") {
     await close(CLOSED_LATE);
     await spend(date, 900, "ad");
@@ -126,4 +145,26 @@ export async function liveTwoWeeks() {
     for (const city of cities) await liveIn(server, city, date);
   }
   return server;
+}
+
+/** Four days later everybody is paid for August's first decade, with whatever they got too much for July. */
+export async function payNextDecade(server: Server): Promise<void> {
+  for (const date of [LAST_DAY, "2026-08-08", "2026-08-09", "2026-08-10"]) {
+    server.switches.setClock(`${date}T21:00:00+03:00`);
+    for (const code of CITIES) {
+      const city = cityByCode(server.world, code);
+      const { shift, close } = managerOf(server, city);
+      for (const employee of date === LAST_DAY ? [] : city.employees.slice(0, 3))
+        await shift(date, employee, "SH", 5000);
+      await close(date);
+    }
+  }
+  server.switches.setClock("2026-08-11T12:00:00+03:00");
+  for (const code of CITIES) {
+    const { payDecade, payLeader } = managerOf(server, cityByCode(server.world, code));
+    // The corrected day was closed anew, by the later rates: to somebody else it now owes more.
+    await payDecade("2026-07-01", "3");
+    await payDecade("2026-08-01", "1");
+    await payLeader("2026-08");
+  }
 }

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from "vitest";
 import type { UnclosedPenaltyJournal } from "../../contracts/approvals";
 import type { CityManagementAudit } from "../../contracts/city-audit";
-import type { DirectorSummary, MonthClosureStatus } from "../../contracts/director";
+import type { DirectorPayrollReply, DirectorSummary, MonthClosureStatus } from "../../contracts/director";
 import type { HomeDashboardReply } from "../../contracts/home";
 import type { PayrollReport, PayrollRow, PayslipReport } from "../../contracts/payroll";
 import type { PortalStatsReply, PortalWeekStats } from "../../contracts/portal-today";
@@ -11,12 +11,13 @@ import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { HistoryPageReply } from "../../contracts/work-history";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { payrollRange } from "../../lib/domain/calendar";
+import { outstandingMinor } from "../../lib/domain/leader-salary";
 import { sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
 import { cityByCode } from "../ground/rights";
 import type { Employee } from "../ground/world";
 import type { startInProcess } from "../in-process";
-import { CITIES, DATES, liveTwoWeeks } from "./two-weeks.fixture";
+import { CITIES, DATES, liveTwoWeeks, payNextDecade } from "./two-weeks.fixture";
 
 type Row = Record<string, unknown>;
 
@@ -211,4 +212,33 @@ test("the day that was closed late is one in the penalties' journal and in the c
   const { cities } = await read<CityManagementAudit>("/api/dir/city-audit");
   const metrics = cities?.find(({ city }) => city === "severogorsk")?.metrics;
   expect([ledger.map(({ sourceDate }) => sourceDate), metrics?.lateClosures]).toEqual([["2026-08-02"], 1]);
+});
+
+describe.each(CITIES)("after August's first payouts, in %s", (code) => {
+  beforeAll(async () => {
+    if (code === CITIES[0]) await payNextDecade(server);
+  }, 60_000);
+
+  test("every photographer has got what they earned, over both months and in each", async () => {
+    for (const month of ["2026-07", "2026-08"]) {
+      for (const employee of cityByCode(server.world, code).employees.slice(0, 3)) {
+        const row = await payrollRow({ code, employee, month, part: "month" });
+        const slip = await read<PayslipReport>(`/api/payroll/payslip/${employee.id}?city=${code}&month=${month}`);
+        const own = { left: 0, overpaid: 0 };
+        expect([row.paid + row.paidOverlapping, slip.paid, slip.paidStatus]).toEqual([row.payout, row.payout, "paid"]);
+        expect(await ownSlip({ code, employee, month, part: "month" })).toMatchObject(own);
+        for (const part of ["1", "2", "3", "month"])
+          expect(await inFile({ code, employee, month, part }, "Переплата")).toBe(0);
+      }
+    }
+  });
+
+  test("the city's leader has, too, for every day that is closed", async () => {
+    for (const month of ["2026-07", "2026-08"]) {
+      const { byCity } = await read<DirectorPayrollReply>(`/api/dir-payroll?month=${month}`);
+      const days = byCity.find(({ city }) => city === code)?.leaderSalaryDays ?? [];
+      expect(days.length).toBeGreaterThan(0);
+      expect(days.filter((day) => day.salaryMinor !== day.paidAmountMinor || outstandingMinor(day))).toEqual([]);
+    }
+  });
 });

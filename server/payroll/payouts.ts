@@ -15,6 +15,7 @@ import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
+import { bookCredits } from "./credits";
 import { isSharedRow } from "./namesakes";
 import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
 import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, payoutsWithin, totalPaid } from "./records";
@@ -117,6 +118,7 @@ function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
   const payout: Payout = { id: newId(world), ...person, ...period, amount, note, ...made };
   payoutsOf(city, period.from.slice(0, 7)).push(payout);
   trail.created(call, { city, payout }, { action: "payroll.payout" });
+  for (const credit of bookCredits(city, payout)) trail.created(call, credit, { action: "payroll.credit" });
   return { payout, dedup: false };
 }
 

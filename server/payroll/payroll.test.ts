@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { leftToPay } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
 import { awardsOf } from "../pay/awards";
 import { duelPostingsOf } from "../pay/postings";
 import { openCity } from "../summary/summary.fixture";
@@ -263,6 +263,56 @@ test("a surplus that is larger than the next decade's pay is taken off once, not
     leftToPay(await rowOf("month"), true),
   ];
   expect(left).toEqual([0, Number(third) - 100, Number(third) - 100]);
+});
+
+test("what was overpaid last month is taken off the next payout; a correction that comes after that is owed anew", async () => {
+  const { city, post, payroll } = openPayroll();
+  const { id = "", fullName } = city.employees[0] ?? {};
+  async function stateOf(month: string, decade: string) {
+    const row = (await payroll(month, decade)).rows.find(({ employee }) => employee === fullName);
+    if (!row) throw new Error("not on the payroll");
+    return { row, left: leftToPay(row, decade === "month"), overpaid: overpaidOf(row, decade === "month") };
+  }
+  const due = (await stateOf("2026-07", "2")).left;
+  const [lastOfJune, next] = [payrollRange(JUNE, "3"), payrollRange("2026-07", "2")];
+  await post("/api/payroll/payout", { employee_id: id, ...lastOfJune, amount: 700 });
+  expect(await stateOf(JUNE, "3")).toMatchObject({ overpaid: 700 });
+  expect(await stateOf("2026-07", "2")).toMatchObject({ left: due - 700, row: { surplusPeriods: [lastOfJune] } });
+
+  await post("/api/payroll/payout", { employee_id: id, ...next, amount: due - 700 });
+  const everywhere = () =>
+    Promise.all([stateOf(JUNE, "3"), stateOf(JUNE, "month"), stateOf("2026-07", "2"), stateOf("2026-07", "month")]);
+  expect((await everywhere()).map(({ left, overpaid }) => [left, overpaid])).toEqual(Array(4).fill([0, 0]));
+  duelPostingsOf(city).push({ employeeId: id, name: "", date: `${JUNE}-25`, amount: 300 });
+  expect((await everywhere()).map(({ left }) => left)).toEqual([300, 300, 0, 0]);
+});
+
+test("who was overpaid and then moved is paid less in the new city, and is even in both", async () => {
+  const { server, owner } = openPayroll();
+  const { employeeId: id, fullName: full_name } = server.account("photographer");
+  const period = payrollRange("2026-07", "2");
+  async function rowIn(city: string) {
+    const { rows } = (await owner.get<PayrollReport>(`/api/payroll?${new URLSearchParams({ city, ...period })}`)).body;
+    return rows.find(({ employee }) => employee === full_name) ?? expect.unreachable();
+  }
+  const pay = async (city: string, surplus = 0) => {
+    const amount = leftToPay(await rowIn(city), false) + surplus;
+    return owner.post("/api/payroll/payout", { city, employee_id: id, ...period, amount });
+  };
+  await pay("severogorsk", 700);
+  const [there, card] = [
+    { city: "primorsk", date: "2026-07-16" },
+    { level_code: "SH", status: "active" },
+  ];
+  await owner.post("/api/employees", { id, full_name, ...card, city: "primorsk" });
+  const shift = { employee_id: id, employee_name: full_name, level_code: "SH", start_time: "10:00", revenue: 9000 };
+  await owner.post("/api/work-day/shift", { ...there, ...shift });
+  await owner.post("/api/work-day/commit", { ...there, status: "closed" });
+
+  expect(await rowIn("primorsk")).toMatchObject({ surplusBeside: 700, surplusPeriods: [{ city: "Северогорск" }] });
+  expect((await pay("primorsk")).status).toBe(200);
+  for (const city of ["severogorsk", "primorsk"])
+    expect([city, (await rowIn(city)).paid]).toEqual([city, (await rowIn(city)).payout]);
 });
 
 test("an advance for a decade to somebody who has earned nothing is on the month's payroll, too", async () => {

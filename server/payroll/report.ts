@@ -5,34 +5,11 @@ import { nameKey } from "../../lib/domain/checks";
 import { leftToPay, paidStatusOf } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
-import type { PersonDay } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
-import { totalsByPerson } from "../pay/people";
 import { businessDate, knownDates } from "../workday/days";
-import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo, payoutsWithin, totalPaid } from "./records";
-
-interface Payee {
-  name: string;
-  days: PersonDay[];
-  payouts: Payout[];
-}
-
-/** Somebody who was paid for the period or for a part of it has a row also when it owes them nothing. */
-function payeesOf(city: City, period: Period): Payee[] {
-  const payees = new Map<string, Payee>();
-  function payee(name: string): Payee {
-    const known = payees.get(nameKey(name)) ?? { name, days: [], payouts: [] };
-    payees.set(nameKey(name), known);
-    return known;
-  }
-  for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
-  for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
-    if (payout.from < period.from || payout.to > period.to) continue;
-    const { payouts } = payee(payeeName(city, payout));
-    if (payout.from === period.from && payout.to === period.to) payouts.push(payout);
-  }
-  return [...payees.values()];
-}
+import { creditsUpTo, surplusBeside } from "./credits";
+import { payeesOf } from "./payees";
+import { type Payout, payoutEntry, payoutsTo, payoutsWithin, totalPaid } from "./records";
 
 function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFigures {
   const { exits, revenue, salary, addonSales, instantPhotoSales, addonSalary, bonus, trainee, referralBonus } = total;
@@ -53,34 +30,19 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
   };
 }
 
-/**
- * By name, how much more than their pay somebody got for the month's other decades. A surplus goes to the earliest that is
- * not paid yet; later ones say nothing.
- */
-function surplusesBeside(city: City, period: Period): Map<string, number> {
-  const decades = ["1", "2", "3"].map((decade) => payrollRange(period.from.slice(0, 7), decade));
-  const isDecade = decades.some(({ from, to }) => from === period.from && to === period.to);
-  const others = isDecade ? decades.filter(({ from }) => from !== period.from) : [];
-  const surpluses = new Map<string, number>();
-  for (const other of others) {
-    for (const { name, days, payouts } of payeesOf(city, other)) {
-      const { payout, paid } = figuresOf(totalOf(days), payouts);
-      if (paid <= 0 && payout >= 0 && other.from > period.from) continue;
-      surpluses.set(nameKey(name), (surpluses.get(nameKey(name)) ?? 0) + paid - payout);
-    }
-  }
-  return surpluses;
-}
-
 /** Largest pay first. */
 export function payrollOf(city: City, period: Period): PayrollReport {
   const payees = payeesOf(city, period);
-  const surpluses = surplusesBeside(city, period);
+  const creditsOf = creditsUpTo(city, period);
   const rows = payees.map(({ name, days, payouts }) => {
     const overlapping = payoutsWithin(city, name, period).filter((other) => !payouts.includes(other));
     const paidOverlapping = totalPaid(overlapping);
-    const surplusBeside = surpluses.get(nameKey(name)) ?? 0;
-    return { employee: name, ...figuresOf(totalOf(days), payouts), paidOverlapping, surplusBeside };
+    return {
+      employee: name,
+      ...figuresOf(totalOf(days), payouts),
+      paidOverlapping,
+      ...surplusBeside(creditsOf(name), city, period),
+    };
   });
   const totals = figuresOf(
     totalOf(payees.flatMap(({ days }) => days)),
@@ -99,10 +61,17 @@ export function owesSalaries(city: City): boolean {
   );
 }
 
+/** For the sheets of a whole month. */
+export function surplusOfOthers(city: City, name: string, month: string) {
+  const period = payrollRange(month, "month");
+  return surplusBeside(creditsUpTo(city, period)(name), city, period);
+}
+
 export function payslipOf(city: City, { fullName, level }: Employee, month: string): PayslipReport {
   const payees = payeesOf(city, payrollRange(month, "month"));
   const days = payees.find(({ name }) => nameKey(name) === nameKey(fullName))?.days ?? [];
   const payouts = payoutsTo(city, fullName, month);
+  const surplus = surplusOfOthers(city, fullName, month);
   const total = totalOf(days);
   const { salary, bonus, trainee, referralBonus, postings, payout, paid } = figuresOf(total, payouts);
   const addonPay = {
@@ -123,7 +92,8 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     revenue: total.revenue,
     addonRevenue: total.addonSales,
     paid,
-    paidStatus: paidStatusOf(paid, leftToPay({ payout, paid }, true)),
+    paidStatus: paidStatusOf(paid, leftToPay({ payout, paid, ...surplus }, true)),
+    ...surplus,
     breakdown,
     payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),
   };

@@ -1,16 +1,16 @@
 // Stays Russian: a file has one form, whoever saves it.
-import type { PayrollRow } from "../../contracts/payroll";
+import type { PayrollRow, SurplusBeside } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
-import { overpaidOf } from "../../lib/domain/payouts";
+import { overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { Sheet } from "../ground/sheets";
 import type { City } from "../ground/world";
 import { totalPaid } from "./records";
 import { payrollOf } from "./report";
 
 /** Unlike the screen's, these columns hold every part of the pay, so that a row adds up. */
-const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof PayrollRow, "surplusBeside">])[] = [
+const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof PayrollRow, keyof SurplusBeside>])[] = [
   ["Выходы", "exits"],
   ["Выручка", "revenue"],
   ["Допродажи", "addonRevenue"],
@@ -29,17 +29,21 @@ export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, totals } = payrollOf(city, period);
   const month = payrollRange(period.from.slice(0, 7), "month");
   const isMonth = period.from === month.from && period.to === month.to;
-  const line = (row: Omit<PayrollRow, "surplusBeside">, overpaid: number) => [
+  const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number) => [
     row.employee || "—",
     ...COLUMNS.map(([, figure]) => row[figure]),
     overpaid,
+    surplus,
   ];
   const paidOverlapping = totalPaid(rows.map((row) => ({ amount: row.paidOverlapping })));
   const overpaid = rows.map((row) => overpaidOf(row, isMonth));
+  const surpluses = rows.map((row) => takenOff(row, isMonth));
   return {
     title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,
-    head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading), "Переплата"],
-    rows: rows.map((row, place) => line(row, overpaid[place] ?? 0)),
-    totals: [line({ ...totals, employee: "ИТОГО", paidOverlapping }, sumOf(overpaid, Number))],
+    head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading), "Переплата", "Вычесть переплату"],
+    rows: rows.map((row, place) => line(row, overpaid[place] ?? 0, surpluses[place] ?? 0)),
+    totals: [
+      line({ ...totals, employee: "ИТОГО", paidOverlapping }, sumOf(overpaid, Number), sumOf(surpluses, Number)),
+    ],
   };
 }

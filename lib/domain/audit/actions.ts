@@ -72,7 +72,7 @@ const GROUPS: Partial<Record<ActionGroup, string>> = {
   rates: "rate_config.update dir_config.update",
   bonus: "bonus_rule.set bonus_rule.delete",
   money:
-    "payroll.payout dir_expense.create dir_expense.delete dir_expense.reverse dir_settlement.set expense.create " +
+    "payroll.payout payroll.credit dir_expense.create dir_expense.delete dir_expense.reverse dir_settlement.set expense.create " +
     "expense.update expense.approval expense.file.upload expense.receipt.upload addon_sale.create addon_sale.correct",
   gear:
     "inventory.upsert inventory.serial inventory.split inventory.move inventory.audit_adjust inventory.audit_finish " +
@@ -135,6 +135,7 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "dir_debt.start": "изменил начальный долг",
   "rate_config.update": "изменил тарифы зарплаты",
   "payroll.payout": "отметил выплату",
+  "payroll.credit": "зачёл переплату",
   "payroll.note": "изменил заметку выплаты",
   "payment.mark": "отметил отправку денег",
   "payment.receipt.upload": "прикрепил чек перевода",
@@ -224,6 +225,7 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "task.recurring.delete": "удалил повторяющуюся задачу",
   "city_leader.assign": "назначил руководителя города",
   "city_leader_salary.mark": "отметил выплату руководителю города",
+  "city_leader_salary.credit": "зачёл переплату руководителю города",
   "dir_settlement.receipt": "изменил чек выплаты партнёру",
   "dir_expense.receipt.upload": "прикрепил чек к дир-расходу",
   "dir_expense.receipt.delete": "удалил чек дир-расхода",

@@ -9,7 +9,7 @@ import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Director } from "../context";
 import { dirFinanceReadOnly } from "../finance/access";
-import { type CityRow, currencyOf } from "./leader";
+import { type CityRow, creditText, currencyOf } from "./leader";
 import { signedMoney } from "./section";
 
 /** The card must not look unassigned until the month is read again. */
@@ -102,18 +102,17 @@ export function createLeaderCommands(director: Director) {
     if (!city || !isIsoDate(date) || !Number.isSafeInteger(expectedAmountMinor) || expectedAmountMinor <= 0)
       return host.toast("Не удалось определить выплату руководителя", "error");
     const currency = currencyOf(rowOf(city));
+    const known = () => rowOf(city)?.leaderSalaryDays?.find((salaryDay) => salaryDay.date === date);
+    const credit = creditText(known(), currency);
     const [amount, day] = [globals.formatMoney(expectedAmountMinor / 100, currency), formatDayShort(date)];
     const question = leaderName
       ? `Отметить выплату ${amount} для ${leaderName} за ${day}?`
       : `Отметить выплату ${amount} за ${day}?`;
     const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
-    const isAgreed = await host.confirm(`${question} ${warning}`);
+    const isAgreed = await host.confirm([question, credit && `${credit}.`, warning].filter(Boolean).join(" "));
     if (!isAgreed || !sameVisit() || isReadOnly()) return;
     // The month may have been read again under the question. What the server alone has heard of, it judges itself.
-    const recipientNow = rowOf(city)
-      ?.leaderSalaryDays?.find((known) => known.date === date)
-      ?.leaderName.trim();
-    if (recipientNow !== leaderName) return host.toast(dirbLeaderSalaryMessage(""), "error");
+    if (known()?.leaderName.trim() !== leaderName) return host.toast(dirbLeaderSalaryMessage(""), "error");
 
     // With what the day had been paid: an equal rest after a correction is another payout, and no repeat of a lost one.
     const expected = { expectedAmountMinor, expectedPaidMinor: Number(paidMinor), expectedLeader: leaderName };

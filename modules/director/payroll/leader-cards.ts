@@ -5,13 +5,13 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
-import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
+import { dirbLeaderSalaryMessage, outstandingMinor } from "../../../lib/domain/leader-salary";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { personHtml } from "../../../lib/screen/look/person";
-import { amountsOf, type CityRow, currencyOf, nameOf, outstandingMinor, paymentsOf, recipientOf } from "./leader";
+import { amountsOf, type CityRow, creditText, currencyOf, nameOf, paymentsOf, recipientOf } from "./leader";
 import { sectionHtml, signedMoney, warningHtml } from "./section";
 
 export interface LeaderControls {
@@ -75,15 +75,16 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
 function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   const currency = currencyOf(row);
   const money = (amount: number) => globals.formatMoney(amount, currency);
-  const { payable, blocked, overpaid, paidDayCount, paid, reconciliation } = paymentsOf(row);
+  const { payable, blocked, overpaid, elsewhere, paidDayCount, paid, reconciliation } = paymentsOf(row);
   const recipient = payable?.leaderName?.trim();
   const days = paidDayCount > 0 && html` · <span>${paidDayCount} дн.</span>`;
   // A closed day keeps its recipient, who is named when the city has another leader by now.
   const formerLeader =
     recipient !== row.leaderSalaryLeader?.name.trim() && html` · <span data-i18n-skip>${recipient}</span>`;
+  const credit = payable && creditText(payable, currency);
   const next =
     canMark && payable && recipient
-      ? html`<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-requires-write data-city="${row.city}" data-date="${payable.date}"
+      ? html`${credit && html`<p class="dirb-rp-note">${credit}</p>`}<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-requires-write data-city="${row.city}" data-date="${payable.date}"
           data-amount-minor="${outstandingMinor(payable)}" data-paid-minor="${asNumber(payable.paidAmountMinor)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
       : blocked?.blockedReason &&
         noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");
@@ -94,7 +95,11 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
         : html`<p class="dirb-rp-note dirb-leader-paid is-muted">Выплат пока нет</p>`
     }
     ${reconciliation !== 0 && html`<p class="dirb-rp-note dirb-leader-reconcile ${reconciliation > 0 ? "is-positive" : "is-negative"}">Сверка после выплаты ${signedMoney(reconciliation, currency)}</p>`}
-    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · нужна сверка</p>`}
+    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · ${overpaid.credits ? "вычтем из следующей выплаты" : "нужна сверка"}</p>`}
+    ${elsewhere.map(
+      ({ date, amount, takenFrom }) =>
+        html`<p class="dirb-rp-note">Переплата ${money(amount)} за ${formatDayShort(date)} вычитается из выплаты за ${formatDayShort(takenFrom)}</p>`,
+    )}
     ${next}
   </div>`;
 }

@@ -1,7 +1,10 @@
 // What a city's row says about its leader: whose salary it is, how much, and which day is to be paid next.
 import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { NETWORK_CURRENCY } from "../../../lib/domain/director";
+import { outstandingMinor, owedMinor } from "../../../lib/domain/leader-salary";
 import { sumOf } from "../../../lib/domain/money";
+import { globals } from "../../../lib/globals";
 import { asFigure, asNumber } from "../../../lib/parse";
 
 export type CityRow = DirectorSummary["byCity"][number];
@@ -41,9 +44,13 @@ export function recipientOf({ leaderSalaryResolved, leaderSalaryLeader, leaders 
   return { person: recipient ?? named, isResolved: recipient !== undefined, named };
 }
 
-export function outstandingMinor({ reconciliationDeltaMinor, salaryMinor, paidAmountMinor }: LeaderSalaryDay): number {
-  const delta = Number(reconciliationDeltaMinor);
-  return Number.isFinite(delta) ? delta : asNumber(salaryMinor) - asNumber(paidAmountMinor);
+/** Names what makes a payment less than its day's pay; empty where nothing does. */
+export function creditText(day: LeaderSalaryDay | undefined, currency: string): string {
+  const credits = day?.credits ?? [];
+  if (!day || !credits.length) return "";
+  const surplus = sumOf(credits, ({ amountMinor }) => amountMinor);
+  const [pay, taken] = [owedMinor(day), surplus].map((minor) => globals.formatMoney(minor / 100, currency));
+  return `Начислено ${pay}, вычтена переплата ${taken} за ${credits.map(({ date }) => formatDayShort(date)).join(", ")}`;
 }
 
 export function paymentsOf(row: CityRow) {
@@ -55,8 +62,14 @@ export function paymentsOf(row: CityRow) {
     payable: days.find((day) => day.canMarkPaid && outstandingMinor(day) > 0),
     blocked: days.find((day) => !day.canMarkPaid && outstandingMinor(day) !== 0),
     overpaid: days.find((day) => outstandingMinor(day) < 0),
+    /** Got too much, and another month's payment makes up for it. */
+    elsewhere: days.flatMap(({ date, credits = [] }) =>
+      credits
+        .filter((credit) => credit.amountMinor < 0 && !days.some((day) => day.date === credit.date))
+        .map((credit) => ({ date, amount: -credit.amountMinor / 100, takenFrom: credit.date })),
+    ),
     paidDayCount,
     paid: (paidDayCount ? sumOf(days, (day) => asNumber(day.paidAmountMinor)) : monthPaidMinor) / 100,
-    reconciliation: sumOf(days, (day) => asNumber(day.reconciliationDeltaMinor)) / 100,
+    reconciliation: sumOf(days, (day) => (asNumber(day.reconciliationDeltaMinor) ? outstandingMinor(day) : 0)) / 100,
   };
 }

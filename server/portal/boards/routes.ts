@@ -1,6 +1,7 @@
 import type { PortalStatsFigures } from "../../../contracts/portal-today";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
 import { cityDateIso } from "../../../lib/domain/dates";
+import { sumOf } from "../../../lib/domain/money";
 import { leftToPay, overpaidOf } from "../../../lib/domain/payouts";
 import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
@@ -8,6 +9,7 @@ import { read } from "../../ground/route";
 import { type PersonFigures, totalOf } from "../../pay/payout";
 import { daysInEveryCity, otherCitiesOf } from "../../pay/people";
 import { payoutsTo, totalPaid } from "../../payroll/records";
+import { surplusOfOthers } from "../../payroll/report";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
 import { leaderboard } from "./top";
@@ -36,17 +38,20 @@ export const boardRoutes = [
     reply({ input }, { city, employee }) {
       const month = readMonth(input.month);
       const { payout } = totalOf(daysInEveryCity({ city, employee }, payrollRange(month, "month")));
-      const payouts = [city, ...otherCitiesOf(city, employee.id)].flatMap((each) =>
+      const cities = [city, ...otherCitiesOf(city, employee.id)];
+      const payouts = cities.flatMap((each) =>
         payoutsTo(each, employee.fullName, month).map(({ amount, paidAt }) => {
           return { amount, date: cityDateIso(each.timezone, new Date(paidAt)) };
         }),
       );
-      const sums = { payout, paid: totalPaid(payouts) };
+      const surplusBeside = sumOf(cities, (each) => surplusOfOthers(each, employee.fullName, month).surplusBeside);
+      const sums = { payout, paid: totalPaid(payouts), surplusBeside };
       return {
         ok: true,
         month,
         gross: { total: payout },
         paidAt: payouts
+          .filter(({ amount }) => amount > 0)
           .map(({ date }) => date)
           .sort()
           .at(-1),

@@ -1,0 +1,30 @@
+// Whom a period's payroll is about. Namesakes share a row.
+import type { Period } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import type { City } from "../ground/world";
+import type { PersonDay } from "../pay/day-people";
+import { totalsByPerson } from "../pay/people";
+import { type Payout, payeeName, payoutsOf } from "./records";
+
+export interface Payee {
+  name: string;
+  days: PersonDay[];
+  payouts: Payout[];
+}
+
+/** Somebody who was paid for the period or for a part of it has a row also when it owes them nothing. */
+export function payeesOf(city: City, period: Period): Payee[] {
+  const payees = new Map<string, Payee>();
+  function payee(name: string): Payee {
+    const known = payees.get(nameKey(name)) ?? { name, days: [], payouts: [] };
+    payees.set(nameKey(name), known);
+    return known;
+  }
+  for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
+  for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
+    if (payout.from < period.from || payout.to > period.to) continue;
+    const { payouts } = payee(payeeName(city, payout));
+    if (payout.from === period.from && payout.to === period.to) payouts.push(payout);
+  }
+  return [...payees.values()];
+}
