@@ -5,7 +5,6 @@ import type {
   LeaderPayrollRow,
   RegionalPayrollGroup,
 } from "../../contracts/director";
-import { datesOfMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import type { Holder } from "../cities/holders";
 import { administratorsOf, leaderOf } from "../cities/leaders";
@@ -14,7 +13,7 @@ import { directorMonth } from "../director/month";
 import type { Call } from "../ground/call";
 import { cityByCode } from "../ground/rights";
 import type { Account, City } from "../ground/world";
-import { leaderSalaryDay, type SettledDay, settledDays } from "./salary";
+import { leaderSalaryDay, type SettledDay, settledMonth } from "./salary";
 
 function cityLeader({ id, login, fullName, avatar }: Account): CityLeader {
   return { tgId: id, username: login, fullName, avatar: avatar?.dataUrl ?? "" };
@@ -28,7 +27,7 @@ function dueIn(days: readonly SettledDay[]): number {
 
 function leaderRow(city: City, month: string): LeaderPayrollRow {
   const [leader, administrators] = [leaderOf(city), administratorsOf(city)];
-  const days = settledDays(city, datesOfMonth(month));
+  const { days } = settledMonth(city, month);
   const salary = sumOf(days, (day) => day.salary);
   const paid = sumOf(days, ({ mark }) => mark?.amount ?? 0);
   return {

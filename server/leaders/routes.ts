@@ -12,7 +12,7 @@ import { Refusal } from "../ground/http";
 import { namedCity } from "../ground/rights";
 import type { City } from "../ground/world";
 import { directorPayroll } from "./payroll";
-import { creditsWith, obstacleTo, salaryMarksOf, settledDay } from "./salary";
+import { markOn, obstacleTo, salaryMarksOf, settledMonth } from "./salary";
 
 const leaderTrail = auditTrail<City>({
   entity: "city_leader",
@@ -29,7 +29,7 @@ const markTrail = auditTrail<{ city: City; date: string }>({
   entity: "city_leader_salary",
   right: readsDirectorBoard,
   describe({ city, date }) {
-    const mark = salaryMarksOf(city).get(date);
+    const mark = markOn(city, date);
     return {
       id: `${city.id}:${date}`,
       city,
@@ -68,8 +68,11 @@ function markPaid(call: Call, { city }: { city: City }) {
   const { input } = call;
   if (input.paid !== true) throw new Refusal(422, "Отметку о выплате руководителю снять нельзя");
   const expectedMinor = readWhole(input.expectedAmountMinor, "Сумма", 1, Number.MAX_SAFE_INTEGER);
-  const day = settledDay(city, readDate(input.date));
-  const { date, salary, outstanding, recipient } = day;
+  const date = readDate(input.date);
+  const { days, credits } = settledMonth(city, date.slice(0, 7));
+  const day = days.find((known) => known.date === date);
+  if (!day) throw refusal("day_open");
+  const { salary, outstanding, recipient } = day;
   const paidMinor = (day.mark?.amount ?? 0) * 100;
   const { expectedLeader, expectedPaidMinor = paidMinor } = input;
   const obstacle = obstacleTo({ ...day, owed: outstanding });
@@ -79,12 +82,13 @@ function markPaid(call: Call, { city }: { city: City }) {
 
   const countAsPaid = (of: { date: string }, amount: number, action: string) =>
     markTrail.changed(call, { city, date: of.date }, { action }, () => {
-      const paid = salaryMarksOf(city).get(of.date) ?? { amount: 0, recipient };
+      const paid = markOn(city, of.date) ?? { amount: 0, recipient };
       salaryMarksOf(city).set(of.date, { ...paid, amount: paid.amount + amount });
     });
-  const credits = creditsWith(day);
   countAsPaid(day, outstanding, "city_leader_salary.mark");
+  // Newer days may have cost no payment at all, only what had been paid too much.
   for (const { from, to, amount } of credits) {
+    if (to.recipient?.id !== recipient.id || to.date < date) continue;
     countAsPaid(from, -amount, "city_leader_salary.credit");
     countAsPaid(to, amount, "city_leader_salary.credit");
   }

@@ -1,5 +1,6 @@
 // A city leader's salary: the administrator's share of each day, with what the city's duels won or lost.
 import type { LeaderSalaryDay } from "../../contracts/director";
+import { datesOfMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { groupedBy } from "../../lib/grouped";
 import { oncePerRecord } from "../../lib/once";
@@ -50,7 +51,7 @@ export interface SettledDay extends LeaderDay {
   outstanding: number;
 }
 
-/** By date; filled as the days are asked for. */
+/** By date, those that somebody has made. `markOn` also knows the seeded ones. */
 export const salaryMarksOf = cityRecords(() => new Map<string, SalaryMark | undefined>());
 
 const seededPostings = cityRecords(seededCityDuelPostings);
@@ -69,10 +70,12 @@ function seededMark(city: City, date: string): SalaryMark | undefined {
   return work.leader && amount > 0 ? { amount, recipient: work.leader } : undefined;
 }
 
-function markOn(city: City, date: string): SalaryMark | undefined {
-  const marks = salaryMarksOf(city);
-  if (!marks.has(date)) marks.set(date, seededMark(city, date));
-  return marks.get(date);
+const seededMarks = oncePerRecord((_city: City) => new Map<string, SalaryMark | undefined>());
+
+export function markOn(city: City, date: string): SalaryMark | undefined {
+  const seeded = seededMarks(city);
+  if (!seeded.has(date)) seeded.set(date, seededMark(city, date));
+  return salaryMarksOf(city).get(date) ?? seeded.get(date);
 }
 
 export function leaderDay(city: City, date: string): LeaderDay {
@@ -98,33 +101,25 @@ function unsettledDates(city: City): string[] {
   return [...seededDates(city).slice(-UNSENT_DAYS - 1), ...salaryMarksOf(city).keys(), ...opened, ...spent];
 }
 
-function creditsBeside(city: City, dates: readonly string[]): Credit<LeaderDay>[] {
-  // The newest day is paid first.
-  const open = [...new Set([...dates, ...unsettledDates(city)])]
-    .sort((one, other) => (one < other ? 1 : -1))
-    .map((date) => leaderDay(city, date))
-    .filter((day) => day.isClosed && (day.owed < 0 || !obstacleTo(day)));
-  return [...groupedBy(open, ({ recipient }) => String(recipient?.id)).values()].flatMap(creditsAmong);
-}
-
 function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): SettledDay {
-  const own = credits.filter(({ from, to }) => [from.date, to.date].includes(day.date));
-  const taken = sumOf(own, ({ to, amount }) => (to.date === day.date ? amount : -amount));
-  return { ...day, credits: own, outstanding: day.owed - taken };
+  const own = credits.filter(({ from, to }) => from === day || to === day);
+  return {
+    ...day,
+    credits: own,
+    outstanding: day.owed - sumOf(own, ({ to, amount }) => (to === day ? amount : -amount)),
+  };
 }
 
-export function settledDays(city: City, dates: readonly string[]): SettledDay[] {
-  const credits = creditsBeside(city, dates);
-  return dates.map((date) => settled(leaderDay(city, date), credits));
-}
-
-export function settledDay(city: City, date: string): SettledDay {
-  return settled(leaderDay(city, date), creditsBeside(city, [date]));
-}
-
-/** What a payment of this day settles beside it: newer days may have cost the leader nothing but a surplus. */
-export function creditsWith({ city, date, recipient }: LeaderDay): Credit<LeaderDay>[] {
-  return creditsBeside(city, [date]).filter(({ to }) => to.recipient?.id === recipient?.id && to.date >= date);
+/** With the credits of all its leaders, also among days of other months. */
+export function settledMonth(city: City, month: string): { days: SettledDay[]; credits: Credit<LeaderDay>[] } {
+  const dates = datesOfMonth(month);
+  const days = [...new Set([...dates, ...unsettledDates(city)])].map((date) => leaderDay(city, date));
+  // The newest day is paid first.
+  const open = days
+    .filter((day) => day.isClosed && (day.owed < 0 || !obstacleTo(day)))
+    .sort((one, other) => (one.date < other.date ? 1 : -1));
+  const credits = [...groupedBy(open, ({ recipient }) => String(recipient?.id)).values()].flatMap(creditsAmong);
+  return { days: days.slice(0, dates.length).map((day) => settled(day, credits)), credits };
 }
 
 /** Why the day cannot be paid now. */

@@ -1,8 +1,8 @@
 // The same two weeks as they stand on the screens: where one shows another sum than its neighbour, it says why.
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
-import { LAST_EVENING, liveTwoWeeks } from "../../server/pay/two-weeks.fixture";
+import { LAST_EVENING, liveTwoWeeks, payNextDecade } from "../../server/pay/two-weeks.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { find, textOf } from "../support/on-page";
 import { startClock } from "../support/running-clock";
@@ -45,10 +45,39 @@ const PLACES: Place[] = [
   { screen: "summary", open: openWorkday, look: "#betaStrip", says: /Отправка.*штраф 500/s },
   { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /% плана с допродажами/ },
   { screen: "dir", open: () => press("[data-ddbt-view=summary]"), look: "#dirbExpenseSplit", says: /Без агронабора .* он есть в «Общем расходе»/ },
+  { screen: "dir", open: () => press("[data-ddbt-view=payroll]"), look: "[data-leader-city=severogorsk]", says: /Начислено .*, вычтена переплата .* за 28\.07/ },
+  { screen: "payroll", open: () => press("[data-payout-emp='Анна Ветрова']"), look: "#payoutFields", says: /Переплачено за 21 июл\. — 31 июл\.: к выплате на .* меньше/ },
   { screen: "dir", open: () => press("[data-ddbt-view=finance]").then(() => press("[data-mcl-close]")), look: ".mcl-preview", says: /Чистая — это оборот без расходов и ЗП/ },
 ];
 
-test("each difference has its word", async () => {
+/** Each after the one before it, on one screen. */
+const PAID_PERIODS = ["[data-decade='1']", "[data-decade=month]", "[data-month='2026-07']", "[data-decade='3']"];
+
+/** What was overpaid for July has come back with August's first payouts. */
+async function expectNoDebts(server: Awaited<ReturnType<typeof liveTwoWeeks>>): Promise<void> {
+  const debt = /переплат|переплач|долг|сверк/i;
+  await mountScreen("payroll", "owner", { server });
+  for (const [place, period] of PAID_PERIODS.entries()) {
+    await press(`#payrollPage ${period}`);
+    const month = place < 2 ? "авг" : "июл";
+    await expect.poll(() => textOf("#payrollSummary"), { message: period }).toContain(month);
+    await expect.poll(() => textOf("#payrollTable")).toMatch(/Анна Ветрова.*Выплачено/);
+    expect([period, textOf("#payrollPage")]).toEqual([period, expect.not.stringMatching(debt)]);
+  }
+  await mountScreen("dir", "owner", { server });
+  await press("[data-ddbt-view=payroll]");
+  for (const month of ["август", "июль"]) {
+    if (month === "июль") await press("[data-dirb-prev]");
+    await expect.poll(() => textOf("#dirbLeaderPayroll .dirb-rp-head")?.toLowerCase()).toContain(month);
+    for (const city of ["severogorsk", "aksai"])
+      expect(textOf(`[data-leader-city=${city}]`)).toEqual(expect.not.stringMatching(debt));
+  }
+  await mountCabinet("checks", "photographer", { server });
+  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* выплата 11 авг/);
+  expect(textOf("#monthEarnChip")).not.toMatch(debt);
+}
+
+test("each difference has its word, and after the next payouts nobody owes anything", async () => {
   startClock(Date.parse(LAST_EVENING));
   const server = await liveTwoWeeks();
   for (const { screen, login = "owner", open, look, says } of PLACES) {
@@ -60,4 +89,8 @@ test("each difference has its word", async () => {
   await expect.poll(() => textOf(".home-month")).toMatch(/Вместе с незакрытыми днями: в них сбор .*, заработок/);
   await globals.setPortalTab("checks");
   await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* по закрытым дням/);
+
+  vi.setSystemTime(Date.parse("2026-08-11T12:00:00+03:00"));
+  await payNextDecade(server);
+  await expectNoDebts(server);
 });

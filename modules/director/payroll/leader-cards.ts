@@ -1,4 +1,4 @@
-import type { DirectorSummary } from "../../../contracts/director";
+import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -72,6 +72,11 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
   </div>`;
 }
 
+/** Who leads the city no longer gets no next payment there, and a server without credits takes nothing off it. */
+function isPaidAgain({ leaderSalaryLeader }: CityRow, { credits, leaderName }: LeaderSalaryDay): boolean {
+  return credits !== undefined && leaderName.trim() === leaderSalaryLeader?.name.trim();
+}
+
 function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   const currency = currencyOf(row);
   const money = (amount: number) => globals.formatMoney(amount, currency);
@@ -95,7 +100,7 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
         : html`<p class="dirb-rp-note dirb-leader-paid is-muted">Выплат пока нет</p>`
     }
     ${reconciliation !== 0 && html`<p class="dirb-rp-note dirb-leader-reconcile ${reconciliation > 0 ? "is-positive" : "is-negative"}">Сверка после выплаты ${signedMoney(reconciliation, currency)}</p>`}
-    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · ${overpaid.credits ? "вычтем из следующей выплаты" : "нужна сверка"}</p>`}
+    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · ${isPaidAgain(row, overpaid) ? "вычтем из следующей выплаты" : "нужна сверка"}</p>`}
     ${elsewhere.map(
       ({ date, amount, takenFrom }) =>
         html`<p class="dirb-rp-note">Переплата ${money(amount)} за ${formatDayShort(date)} вычитается из выплаты за ${formatDayShort(takenFrom)}</p>`,
