@@ -86,9 +86,9 @@ function markPaid(call: Call, { city }: { city: City }) {
       salaryMarksOf(city).set(of.date, { ...paid, amount: paid.amount + amount });
     });
   countAsPaid(day, outstanding, "city_leader_salary.mark");
-  // Newer days may have cost no payment at all, only what had been paid too much.
+  // Corrected days and newer ones may cost no payment at all, only what had been paid too much.
   for (const { from, to, amount } of credits) {
-    if (to.recipient?.id !== recipient.id || to.date < date) continue;
+    if (to.recipient?.id !== recipient.id || (!to.mark && to.date < date)) continue;
     countAsPaid(from, -amount, "city_leader_salary.credit");
     countAsPaid(to, amount, "city_leader_salary.credit");
   }

@@ -114,10 +114,10 @@ function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): Settled
 export function settledMonth(city: City, month: string): { days: SettledDay[]; credits: Credit<LeaderDay>[] } {
   const dates = datesOfMonth(month);
   const days = [...new Set([...dates, ...unsettledDates(city)])].map((date) => leaderDay(city, date));
-  // The newest day is paid first.
+  // Corrections of paid days make up for each other first. Of the others the newest is paid first.
   const open = days
     .filter((day) => day.isClosed && (day.owed < 0 || !obstacleTo(day)))
-    .sort((one, other) => (one.date < other.date ? 1 : -1));
+    .sort((one, other) => Number(!one.mark) - Number(!other.mark) || (one.date < other.date ? 1 : -1));
   const credits = [...groupedBy(open, ({ recipient }) => String(recipient?.id)).values()].flatMap(creditsAmong);
   return { days: days.slice(0, dates.length).map((day) => settled(day, credits)), credits };
 }
