@@ -66,7 +66,7 @@ function surplusHtml({ row, period }: Opening): Html {
   if (!surplus) return html``;
   const paidFor = row.surplusPeriods.map((paid) => rangeText(paid) + (paid.city ? ` (${paid.city})` : ""));
   const periods = paidFor.join(", ") || "другие периоды";
-  const text = `Переплачено за ${periods}: к выплате на ${money(surplus)} меньше`;
+  const text = `К выплате на ${money(surplus)} меньше: переплачено за ${periods}`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 

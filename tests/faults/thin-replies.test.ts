@@ -381,6 +381,10 @@ async function openDashboard(server: InProcessServer): Promise<void> {
 const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
   { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
   { reads: "/api/payroll", screen: "payroll", login: "manager", look: "#payrollTable tbody th" },
+  {
+    ...{ reads: "/api/dir-payroll", screen: "dir", login: "owner", look: "[data-leader-city] .person-name" },
+    open: () => press("[data-ddbt-view=payroll]"),
+  },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
   {
     ...{ reads: "/api/regional/network/today", screen: "dir", login: "owner", look: ".network-toggle b" },

@@ -46,7 +46,8 @@ const PLACES: Place[] = [
   { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /% плана с допродажами/ },
   { screen: "dir", open: () => press("[data-ddbt-view=summary]"), look: "#dirbExpenseSplit", says: /Без агронабора .* он есть в «Общем расходе»/ },
   { screen: "dir", open: () => press("[data-ddbt-view=payroll]"), look: "[data-leader-city=severogorsk]", says: /Начислено .*, вычтена переплата .* за 28\.07/ },
-  { screen: "payroll", open: () => press("[data-payout-emp='Анна Ветрова']"), look: "#payoutFields", says: /Переплачено за 21 июл\. — 31 июл\.: к выплате на .* меньше/ },
+  { screen: "dir", open: () => press("[data-ddbt-view=payroll]").then(() => press("[data-dirb-prev]")), look: "[data-leader-city=severogorsk]", says: /Переплата .* за 28\.07 .. вычитается из выплаты за 06\.08/ },
+  { screen: "payroll", open: () => press("[data-payout-emp='Анна Ветрова']"), look: "#payoutFields", says: /К выплате на .* меньше: переплачено за 21 июл\. — 31 июл\./ },
   { screen: "dir", open: () => press("[data-ddbt-view=finance]").then(() => press("[data-mcl-close]")), look: ".mcl-preview", says: /Чистая — это оборот без расходов и ЗП/ },
 ];
 
