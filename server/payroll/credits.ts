@@ -94,16 +94,18 @@ export function surplusBeside(credits: readonly Credit<PeriodBalance>[], city: C
 export function bookCredits(city: City, payout: Payout): { city: City; payout: Payout }[] {
   const { name, paidAt, paidByName, isShared, employeeId } = payout;
   const facts = { employeeId, name, paidAt, paidByName, isShared };
-  function book(part: PeriodBalance, amount: number, lead: string, other: PeriodBalance) {
-    const dates = `${dottedDate(other.from)} — ${dottedDate(other.to)}`;
-    const note = [`${lead} ${dates}`, ...(other.city === part.city ? [] : [other.city.title])].join(" · ");
-    const entry = { id: newId(city.world), ...facts, from: part.from, to: part.to, amount, note };
-    payoutsOf(part.city, part.from.slice(0, 7)).push(entry);
-    return { city: part.city, payout: entry };
+  function book({ city: own, from, to }: PeriodBalance, amount: number, note: string) {
+    const entry = { id: newId(city.world), ...facts, from, to, amount, note };
+    payoutsOf(own, from.slice(0, 7)).push(entry);
+    return { city: own, payout: entry };
   }
   const credits = creditsUpTo(city, payout)(payeeName(city, payout));
-  return credits.flatMap(({ from, to, amount }) => [
-    book(from, -amount, "Переплата зачтена за", to),
-    book(to, amount, "Зачтена переплата за", from),
-  ]);
+  return credits.flatMap(({ from, to, amount }) => {
+    const textOf = (part: PeriodBalance) =>
+      `${dottedDate(part.from)} — ${dottedDate(part.to)}${from.city === to.city ? "" : ` · ${part.city.title}`}`;
+    return [
+      book(from, -amount, `Переплата зачтена за ${textOf(to)}`),
+      book(to, amount, `Зачтена переплата за ${textOf(from)}`),
+    ];
+  });
 }

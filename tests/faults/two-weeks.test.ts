@@ -1,5 +1,5 @@
 // The same two weeks as they stand on the screens: where one shows another sum than its neighbour, it says why.
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { LAST_EVENING, liveTwoWeeks, payNextDecade } from "../../server/pay/two-weeks.fixture";
@@ -29,6 +29,12 @@ async function openWorkday({ open }: Mounted): Promise<void> {
   await open("today");
 }
 
+async function openLastSalaries(): Promise<void> {
+  await press("[data-ddbt-view=payroll]");
+  await expect.poll(() => find("[data-leader-city]")).toBeDefined();
+  await press("[data-dirb-prev]:enabled");
+}
+
 interface Place {
   screen: string;
   login?: string;
@@ -46,16 +52,32 @@ const PLACES: Place[] = [
   { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /% плана с допродажами/ },
   { screen: "dir", open: () => press("[data-ddbt-view=summary]"), look: "#dirbExpenseSplit", says: /Без агронабора .* он есть в «Общем расходе»/ },
   { screen: "dir", open: () => press("[data-ddbt-view=payroll]"), look: "[data-leader-city=severogorsk]", says: /Начислено .*, вычтена переплата .* за 28\.07/ },
-  { screen: "dir", open: () => press("[data-ddbt-view=payroll]").then(() => press("[data-dirb-prev]")), look: "[data-leader-city=severogorsk]", says: /Переплата .* за 28\.07 .. вычитается из выплаты за 06\.08/ },
+  { screen: "dir", open: openLastSalaries, look: "[data-leader-city=severogorsk]", says: /Переплата .* за 28\.07 .. вычитается из выплаты за 06\.08/ },
   { screen: "payroll", open: () => press("[data-payout-emp='Анна Ветрова']"), look: "#payoutFields", says: /К выплате на .* меньше: переплачено за 21 июл\. — 31 июл\./ },
   { screen: "dir", open: () => press("[data-ddbt-view=finance]").then(() => press("[data-mcl-close]")), look: ".mcl-preview", says: /Чистая — это оборот без расходов и ЗП/ },
 ];
 
+test("each difference has its word", async () => {
+  startClock(Date.parse(LAST_EVENING));
+  const server = await liveTwoWeeks();
+  for (const { screen, login = "owner", open, look, says } of PLACES) {
+    const mounted = await mountScreen(screen, login, { server });
+    await open?.(mounted);
+    await expect.poll(() => textOf(look), { message: `${screen} ${look}` }).toMatch(says);
+  }
+  await mountCabinet("today", "photographer", { server });
+  await expect.poll(() => textOf(".home-month")).toMatch(/Вместе с незакрытыми днями: в них сбор .*, заработок/);
+  await globals.setPortalTab("checks");
+  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* по закрытым дням/);
+});
+
 /** Each after the one before it, on one screen. */
 const PAID_PERIODS = ["[data-decade='1']", "[data-decade=month]", "[data-month='2026-07']", "[data-decade='3']"];
 
-/** What was overpaid for July has come back with August's first payouts. */
-async function expectNoDebts(server: Awaited<ReturnType<typeof liveTwoWeeks>>): Promise<void> {
+test("what was overpaid for July has come back with August's first payouts: no screen speaks of a debt", async () => {
+  startClock(Date.parse("2026-08-11T12:00:00+03:00"));
+  const server = await liveTwoWeeks();
+  await payNextDecade(server);
   const debt = /переплат|переплач|долг|сверк/i;
   await mountScreen("payroll", "owner", { server });
   for (const [place, period] of PAID_PERIODS.entries()) {
@@ -68,7 +90,7 @@ async function expectNoDebts(server: Awaited<ReturnType<typeof liveTwoWeeks>>): 
   await mountScreen("dir", "owner", { server });
   await press("[data-ddbt-view=payroll]");
   for (const month of ["август", "июль"]) {
-    if (month === "июль") await press("[data-dirb-prev]");
+    if (month === "июль") await press("[data-dirb-prev]:enabled");
     await expect.poll(() => textOf("#dirbLeaderPayroll .dirb-rp-head")?.toLowerCase()).toContain(month);
     for (const city of ["severogorsk", "aksai"])
       expect(textOf(`[data-leader-city=${city}]`)).toEqual(expect.not.stringMatching(debt));
@@ -76,22 +98,4 @@ async function expectNoDebts(server: Awaited<ReturnType<typeof liveTwoWeeks>>): 
   await mountCabinet("checks", "photographer", { server });
   await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* выплата 11 авг/);
   expect(textOf("#monthEarnChip")).not.toMatch(debt);
-}
-
-test("each difference has its word, and after the next payouts nobody owes anything", async () => {
-  startClock(Date.parse(LAST_EVENING));
-  const server = await liveTwoWeeks();
-  for (const { screen, login = "owner", open, look, says } of PLACES) {
-    const mounted = await mountScreen(screen, login, { server });
-    await open?.(mounted);
-    await expect.poll(() => textOf(look), { message: `${screen} ${look}` }).toMatch(says);
-  }
-  await mountCabinet("today", "photographer", { server });
-  await expect.poll(() => textOf(".home-month")).toMatch(/Вместе с незакрытыми днями: в них сбор .*, заработок/);
-  await globals.setPortalTab("checks");
-  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* по закрытым дням/);
-
-  vi.setSystemTime(Date.parse("2026-08-11T12:00:00+03:00"));
-  await payNextDecade(server);
-  await expectNoDebts(server);
 });
