@@ -1,10 +1,12 @@
-import { controlsOf, isRendered } from "./dom";
+import { controlsOf, isEntryField, isRendered } from "./dom";
 
 /** Nobody looks for the focus beyond the screen or the dialog in which it was. */
-const BORDERS = "[data-route-page], dialog, body";
+const BORDERS = "[data-route-page], dialog";
 /** What one press too many does no harm to. A text field would bring up a phone's keyboard. */
 const HARMLESS =
-  "a, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]";
+  ":is(a, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]):not([data-requires-write])";
+/** The return value of a dialog that has done what it was opened for. */
+export const WORK_DONE = "done";
 
 function centreOf(element: Element): DOMPoint {
   const { x, y, width, height } = element.getBoundingClientRect();
@@ -23,28 +25,44 @@ export function takesFocus(element: Element | null): boolean {
   return element !== document.body && isRendered(element) && !element?.matches(":disabled");
 }
 
+/** The next Tab leads to its first control, and an Enter does nothing. Answers whether it has the focus. */
+export function focusWhole(place: HTMLElement): boolean {
+  if (!place.hasAttribute("tabindex")) {
+    place.tabIndex = -1;
+    place.addEventListener("blur", () => place.removeAttribute("tabindex"), { once: true });
+  }
+  place.focus({ preventScroll: true });
+  return document.activeElement === place;
+}
+
 /**
  * For work that may take the focused control off the page, as a bar goes with its last tick. The answer, called afterwards,
  * gives the focus back, or to the nearest control that only shows or chooses; it does nothing when the focus is somewhere
- * by then.
+ * by then. Told that the control's work is done, it gives the focus to what the control stands in: one Enter too many would
+ * begin the work anew, and pay somebody the rest of their money.
  */
-export function holdPlace(held = document.activeElement): () => void {
+export function holdPlace(held = document.activeElement): (isDone?: boolean) => void {
   if (!held || held === document.body) return () => {};
   const centre = centreOf(held);
-  const around: Element[] = [];
-  for (let place = held.parentElement; place && !around.at(-1)?.matches(BORDERS); place = place.parentElement) {
+  const around: HTMLElement[] = [];
+  let place = held.parentElement;
+  for (; place && place !== document.body && !around.at(-1)?.matches(BORDERS); place = place.parentElement) {
     around.push(place);
   }
 
-  return () => {
-    if (takesFocus(document.activeElement)) return;
+  return (isDone = false) => {
+    const { activeElement } = document;
+    const isElsewhere = takesFocus(activeElement);
+    const isSpent = isDone && !isEntryField(held) && !held.matches(HARMLESS);
+    const isOwn = takesFocus(held) && (!isElsewhere || activeElement === held);
+    if (isSpent && isOwn && around.some(focusWhole)) return;
+    if (isElsewhere) return;
     if (held instanceof HTMLElement && takesFocus(held)) return held.focus({ preventScroll: true });
     const distance = (control: Element) => {
       const { x, y } = centreOf(control);
       return Math.hypot(x - centre.x, y - centre.y);
     };
-    for (const place of around) {
-      if (place === document.body || !isRendered(place)) continue;
+    for (const place of around.filter(isRendered)) {
       const controls = controlsOf(place)
         .filter((control) => control.matches(HARMLESS))
         .map((control) => ({ control, away: distance(control) }))

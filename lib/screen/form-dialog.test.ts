@@ -53,6 +53,27 @@ test("a wrong sum is named under its field; a refusal keeps what was typed; a su
   expect([amount.value, problem()]).toEqual(["", ""]);
 });
 
+test("one Enter too many after a save opens nothing; a dialog that was only closed leads back to its opener", async () => {
+  const row = mountForTest("<p><button id=opener>Выплатить</button></p>");
+  const opener = row.querySelector("button");
+  const opened = vi.fn(() => dialog.open("Анна"));
+  opener?.addEventListener("click", opened);
+  const { dialog, amount, next } = setUp();
+  dialog.close();
+  opener?.focus();
+  await userEvent.keyboard("{Enter}{Escape}");
+  expect([opened.mock.calls.length, dialog.isOpen(), document.activeElement]).toEqual([1, false, opener]);
+
+  await userEvent.keyboard("{Enter}");
+  await userEvent.type(amount, "1000{Enter}");
+  (await next()).answer({ ok: true });
+  await expect.poll(dialog.isOpen).toBe(false);
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(opened).toHaveBeenCalledTimes(2);
+  await userEvent.tab();
+  expect(document.activeElement).toBe(opener);
+});
+
 test("a half typed time is named, not saved as none, unless its field is locked by now", async () => {
   const { dialog, element, problem, requests, next } = setUp({ read: (fields) => ({ time: fields.text("time") }) });
   const time = Object.assign(document.createElement("input"), { type: "time", name: "time" });

@@ -7,7 +7,7 @@
  */
 import type { Host } from "../../contracts/host";
 import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
-import { holdPlace } from "../dom/hold-place";
+import { holdPlace, WORK_DONE } from "../dom/hold-place";
 import { hearOfAddresses } from "./kept-dialogs";
 import { askBeforeUnload, type UnloadHost } from "./unload";
 
@@ -32,7 +32,7 @@ export interface ModalOptions {
 
 export interface Modal {
   open(): void;
-  /** At once, without a question. */
+  /** At once, without a question: what it was opened for is done. The next Enter does not open it again. */
   close(): void;
   /** As the person would. Answers whether it is closed, so it serves as a screen's `mayLeave`. */
   dismiss(): Promise<boolean>;
@@ -43,7 +43,7 @@ export const DISCARD_QUESTION = "Закрыть без сохранения? В�
 
 export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
   const { signal } = host;
-  let opening: { address: string; returnFocus(): void; endHearing(): void } | undefined;
+  let opening: { address: string; returnFocus(isDone: boolean): void; endHearing(): void } | undefined;
   /** The browser is closing it against our will. */
   let forcedShut = false;
 
@@ -53,21 +53,24 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     opening = undefined;
     endHearing();
     // The browser itself knows only the control that opened the dialog, and that may be gone.
-    returnFocus();
+    returnFocus(dialog.returnValue === WORK_DONE);
     options.closed?.();
   }
 
   function open(): void {
     if (dialog.open && opening) return;
     opening = { address: location.href, returnFocus: holdPlace(), endHearing: hearOfAddresses(giveWay) };
+    dialog.returnValue = "";
     if (!dialog.open) dialog.showModal();
   }
 
-  function close(): void {
+  function shut(ending: string): void {
     forcedShut = false;
-    dialog.close();
+    dialog.close(ending);
     finish();
   }
+
+  const close = () => shut(WORK_DONE);
 
   async function dismiss(): Promise<boolean> {
     const asked = opening;
@@ -76,7 +79,7 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     if (options.mayClose) {
       if (!(await options.mayClose())) return false;
     } else if (options.isDirty?.() && !(await host.confirm(options.discardQuestion ?? DISCARD_QUESTION))) return false;
-    if (opening === asked) close();
+    if (opening === asked) shut("");
     return !dialog.open;
   }
 

@@ -63,6 +63,22 @@ test("a payout whose reply was lost is sent again and recorded once", async () =
   await expect.poll(() => amountIn(cell("status"))).toBe(due - 1235);
 });
 
+test("Enter, once too often, does not pay the rest behind an advance; the next Tab is at the same person", async () => {
+  const { server, toasts } = await mountScreen("payroll", "manager");
+  at(`[data-payout-emp="${NAME}"]`)?.focus();
+  await userEvent.keyboard("{Enter}");
+  await typeAmount("1000");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => toasts.at(-1)).toContain("Выплата проведена");
+  await expect.poll(() => textOf(cell("status"))).toContain("Частично");
+  await userEvent.keyboard("{Enter}");
+  expect(at("#payoutDialog[open]")).toBeNull();
+  await userEvent.keyboard("{Enter}");
+  expect(await ownPayouts(server)).toEqual([1000]);
+  await userEvent.tab();
+  expect(document.activeElement).toBe(at(`[data-payslip-emp="${NAME}"]`));
+});
+
 test("sent again with another amount it is refused, and the list shows what was recorded", async () => {
   const { server, toasts } = await mountScreen("payroll", "manager");
   server.switches.dropReply({ ...PAYOUT, times: 1 });

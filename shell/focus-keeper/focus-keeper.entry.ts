@@ -2,15 +2,18 @@
 // waits for the server, what opened a dialog, a whole screen.
 import { defineEntry } from "../../lib/define-entry";
 import { closest, isRendered } from "../../lib/dom/dom";
-import { holdPlace, takesFocus } from "../../lib/dom/hold-place";
+import { focusWhole, holdPlace, takesFocus, WORK_DONE } from "../../lib/dom/hold-place";
+
+/** Told whether the dialog in between has done its work. */
+type WayBack = (isDone?: boolean) => void;
 
 export default defineEntry({
   startsFor: ["manager", "recruiter", "photographer"],
   mount({ signal }) {
     /** By dialog, where the focus was before it opened. */
-    const openers = new WeakMap<Element, () => void>();
+    const openers = new WeakMap<Element, WayBack>();
     let byKeyboard = false;
-    let lastLeft: (() => void) | undefined;
+    let lastLeft: WayBack | undefined;
     /** Set while the focus is nowhere. */
     let giveBack: (() => void) | undefined;
     const changes = new MutationObserver(settle);
@@ -25,19 +28,16 @@ export default defineEntry({
       if (document.activeElement !== document.body) forget();
     }
 
-    /** The next Tab leads to its first control, and a second Enter does nothing. */
     function enterScreen(): void {
       const screens = [...document.querySelectorAll("main")].find(isRendered);
-      if (!screens) return;
-      screens.tabIndex = -1;
-      screens.focus({ preventScroll: true });
+      if (screens) focusWhole(screens);
     }
 
-    function wayBackTo(control: Element): () => void {
+    function wayBackTo(control: Element): WayBack {
       const screen = control.closest("[data-route-page], [data-portal-view]");
       const back = holdPlace(control);
-      return () => {
-        if (!screen || isRendered(screen)) back();
+      return (isDone) => {
+        if (!screen || isRendered(screen)) back(isDone);
         if (document.activeElement === document.body) enterScreen();
       };
     }
@@ -60,13 +60,14 @@ export default defineEntry({
       const isBusy = () => target.matches(":disabled") && isRendered(target);
       const wasBusy = isBusy();
       const back = wayBackTo(target);
-      const left = () => isBusy() || back();
+      const left: WayBack = (isDone) => isBusy() || back(isDone);
       lastLeft = left;
       // The browser tells before the change that takes the control away.
       setTimeout(() => {
         // A control that lost the focus alone was left on purpose.
         if (document.activeElement !== document.body || (takesFocus(target) && !wasBusy)) return;
-        giveBack = dialog && !dialog.open ? openers.get(dialog) : left;
+        const isClosed = dialog?.open === false;
+        giveBack = isClosed ? () => openers.get(dialog)?.(dialog.returnValue === WORK_DONE) : left;
         const attributeFilter = ["disabled", "hidden", "open"];
         changes.observe(document.body, { subtree: true, childList: true, attributes: true, attributeFilter });
         settle();
