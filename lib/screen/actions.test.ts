@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { sleep } from "../async";
 import { bindActions } from "./actions";
 import { heldHost, mountForTest } from "./ground.fixture";
 
@@ -11,6 +12,20 @@ test("a held Enter presses a button once", async () => {
   root.querySelector("button")?.focus();
   await userEvent.keyboard("{Enter>5/}");
   expect(sent).toHaveBeenCalledTimes(1);
+});
+
+test("a double click on a switch is one decision, one on a button that adds is two", async () => {
+  const { host } = heldHost();
+  const root = mountForTest("<button data-sent aria-pressed=false>Отправлено</button><button data-more>Ещё</button>");
+  const heard: string[] = [];
+  bindActions(host, root, { click: { sent: () => heard.push("sent"), more: () => heard.push("more") } });
+  await userEvent.dblClick(page.getByText("Отправлено"));
+  await userEvent.keyboard("{Enter}");
+  await userEvent.dblClick(page.getByText("Ещё"));
+  expect(heard).toEqual(["sent", "more", "more"]);
+  await sleep(400);
+  await page.getByText("Отправлено").click();
+  expect(heard).toHaveLength(4);
 });
 
 test("the nearest mark acts, and a row leaves its own controls alone", async () => {

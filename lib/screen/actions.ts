@@ -27,6 +27,18 @@ export interface Actions {
 const OWN_CONTROL = "a[href], button, input, select, textarea, label, summary";
 const INERT = ":disabled, [aria-disabled=true], [aria-busy=true]";
 
+const DOUBLE_PRESS_MS = 400;
+/** When each control that says whether it is on was pressed last. */
+const switched = new WeakMap<Element, number>();
+
+/** A double click is one decision: its second half would take off the mark that the first has set. */
+function isSecondHalf(control: Element, { detail, timeStamp }: MouseEvent): boolean {
+  if (!control.matches("[aria-pressed], [aria-checked]")) return false;
+  if (detail > 1 || timeStamp - (switched.get(control) ?? -DOUBLE_PRESS_MS) < DOUBLE_PRESS_MS) return true;
+  switched.set(control, timeStamp);
+  return false;
+}
+
 /** Until the host's signal fires; pass a visit's for controls that live only that long. */
 export function bindActions(
   host: Pick<Host, "toast" | "signal">,
@@ -55,7 +67,8 @@ export function bindActions(
   function onClick(event: MouseEvent): void {
     for (const element of event.composedPath()) {
       if (!(element instanceof HTMLElement)) continue;
-      if (markOf(element, actions.click)) return void run(actions.click, element, event);
+      if (markOf(element, actions.click))
+        return void (isSecondHalf(element, event) || run(actions.click, element, event));
       // A link or a field inside a marked row does its own job.
       if (element === root || element.matches(OWN_CONTROL)) return;
     }

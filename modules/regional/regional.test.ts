@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { sleep } from "../../lib/async";
 import { sumOf } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { shipmentsOf, storeShipments } from "../../lib/screen/payments/stores";
@@ -193,6 +194,21 @@ test("a transfer marked here is marked in the city's summary, with the sum that 
   expect([before, day.payments.shipment.markedAmount]).toEqual(["false", paid]);
 });
 
+test("a transfer's mark whose answer was lost is said to be saved, and nothing else", async () => {
+  const { server, toasts } = await openView("regional", "summary", dayRow(YESTERDAY));
+  await openDay(YESTERDAY);
+  const toggle = () => find(".ledger-drawer [data-reg-ship-toggle][aria-pressed=false]");
+  const { city = "" } = toggle().dataset;
+  server.switches.dropReply({ method: "POST", path: "/api/shipment-marks" });
+  await userEvent.dblClick(toggle());
+  await expect.poll(() => toasts).toEqual(["Отметка сохранена"]);
+  const sent = find(`.ledger-drawer [data-reg-ship-toggle][data-city="${city}"]`);
+  expect([sent.ariaPressed, server.switches.requests({ method: "POST", path: "/api/shipment-marks" }).length]).toEqual([
+    "true",
+    1,
+  ]);
+});
+
 test("a plan that a colleague has changed is not replaced unasked", async () => {
   const screen = await mountScreen("regional", "regional");
   const { server, toasts, reload } = screen;
@@ -320,11 +336,13 @@ test("a colleague's mark of a transfer comes off only when the person knows whos
   await api.post("/api/shipment-marks", { ...place, sent: true, amount: 1 });
   toggle().click();
   await expect.poll(() => toggle().ariaPressed).toBe("true");
+  await sleep(400);
   toggle().click();
   await expect.poll(question).toContain(server.account("owner").fullName);
   inPage.find("#confirmCancelBtn").click();
   await expect.poll(() => toggle().ariaBusy).toBe(null);
   expect(shipment.markedAmount).toBe(1);
+  await sleep(400);
   toggle().click();
   await expect.poll(question).toContain("отметку");
   inPage.find("#confirmOkBtn").click();

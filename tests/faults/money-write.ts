@@ -26,10 +26,10 @@ export interface MoneyWrite {
   held(server: InProcessServer): unknown;
   once: unknown;
   /**
-   * Without an answer it waits in the device's queue ("waits"), the screen reads what became of it ("reads"), or
-   * the person presses again and the same key goes out ("repeats").
+   * Without an answer it waits in the device's queue ("waits"), the screen reads what became of it after saying so ("reads") or
+   * before it says anything ("asks"), or the person presses again and the same key goes out ("repeats").
    */
-  unanswered: "waits" | "reads" | "repeats";
+  unanswered: "waits" | "reads" | "asks" | "repeats";
   /** The person's second press; all of `make` where nothing is said. */
   again?(mounted: Mounted): Promise<unknown>;
   /** Where the page was gone in the middle, the person presses once more, and the same key goes out. */
@@ -62,6 +62,9 @@ async function isOnDevice(): Promise<boolean> {
 
 /** Neither "done" nor "refused": the words of a request without an answer. */
 const IN_DOUBT = /Нет сети|Сервер не ответил|Нет подтверждения|Не удалось|Не сохранилось|не подтвержд/;
+
+/** What is said once the server has told. */
+const FOUND = /сохранена/;
 
 export function saidBy({ toasts }: Mounted): string {
   const problems = document.querySelectorAll("dialog[open], .field-error, [role=alert]");
@@ -112,7 +115,7 @@ async function losesItsReply(write: MoneyWrite): Promise<void> {
   answered.off();
   await lost.hit;
   if (write.unanswered === "waits") await settle();
-  else await expect.poll(() => saidBy(mounted), PATIENTLY).toMatch(IN_DOUBT);
+  else await expect.poll(() => saidBy(mounted), PATIENTLY).toMatch(write.unanswered === "asks" ? FOUND : IN_DOUBT);
   if (write.unanswered === "repeats") {
     const sent = server.switches.requests(pattern).length;
     await (write.again ?? write.make)(mounted);

@@ -61,7 +61,7 @@ export const OFFICE_WRITES: MoneyWrites = {
     make: () => press(`${dayCell("sent")} .ship-toggle`),
     held: (server) => paymentsOf(server).shipment.markedAmount !== undefined,
     once: true,
-    unanswered: "reads",
+    unanswered: "asks",
   },
   "a day's pay of the regional manager": {
     route: "POST /api/regional-salary-marks",
@@ -70,7 +70,7 @@ export const OFFICE_WRITES: MoneyWrites = {
     make: () => press(`${dayCell("regional")} .ship-toggle`),
     held: (server) => paymentsOf(server).regional.markedAmount !== undefined,
     once: true,
-    unanswered: "reads",
+    unanswered: "asks",
   },
   "a month's target": {
     route: "PUT /api/targets",

@@ -3,11 +3,13 @@
  * can undo it while it is on its way, and a refusal has nothing to roll back.
  */
 import type { Host } from "../../../contracts/host";
-import { receiptActor } from "../../domain/receipts";
+import { parseMarks, receiptActor } from "../../domain/receipts";
+import { isSavedCopy, readJson } from "../../net/api";
 import { createCommand } from "../command";
 import { type Failed, isFailed } from "../outcome";
 import type { Press } from "./cells";
-import { writeMark } from "./mark-write";
+import { tellOfUnheard, writeMark } from "./mark-write";
+import { monthOf } from "./stores";
 
 interface MarkSwitchOptions {
   path: string;
@@ -35,6 +37,21 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     return pressed.get(keyOf(city, date))?.mark ?? options.stored(city, date) ?? undefined;
   }
 
+  /** The press got no answer. Until the server has told what it holds, the mark is in doubt and cannot be pressed. */
+  async function learn(city: string, date: string, isMade: boolean): Promise<void> {
+    const key = keyOf(city, date);
+    repaint();
+    const answer = await readJson(host.transport, path, { city, month: monthOf(date) }).catch(() => undefined);
+    if (keyOf(city, date) !== key) return;
+    // The device's copy may be older than the press.
+    const isKnown = answer?.response.ok && answer.reply.ok && !isSavedCopy(answer);
+    const mark = isKnown ? parseMarks(answer.reply.marks)[date] === true : null;
+    options.store(city, date, mark);
+    repaint();
+    tellOfUnheard(host, isMade, mark);
+    await options.readAgain(city);
+  }
+
   /** Whatever screen is open by the time of the answer, the same person hears of a failure. */
   async function toggle(city: string, date: string, { isMade, amount }: Press): Promise<void> {
     if (markOf(city, date) === undefined) return;
@@ -51,14 +68,15 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     if (outcome.kind === "accepted") options.store(city, date, isMade);
     if (outcome.kind === "unanswered") options.store(city, date, null);
     if (isFailed(outcome)) {
+      // A later press is on its way, and tells how it ends.
+      if (pressed.has(key)) return;
+      if (outcome.kind === "unanswered") return learn(city, date, isMade);
       const tell = () => host.toast(options.failure(outcome), "error");
       tell();
       repaint();
       await options.readAgain(city);
       // The read may have told of a sum that has moved, and covered that the money may have left twice.
       if (outcome.kind === "conflict") tell();
-      const wasOnlyUnheard = outcome.kind === "unanswered" && options.stored(city, date) === isMade;
-      if (wasOnlyUnheard) host.toast("Отметка всё же сохранена", "news");
       return;
     }
     try {

@@ -18,3 +18,13 @@ export async function writeMark(
   const { markedBy } = outcome.reply;
   return isMeant ? writeMark(host, send, { ...write, body: { ...write.body, markedBy } }) : { kind: "ignored" };
 }
+
+/**
+ * After a write that got no answer, once the server was asked what it holds. Whoever heard of a failure first would press
+ * again, and so take off a mark that was saved.
+ */
+export function tellOfUnheard(host: Pick<Host, "toast">, isMade: boolean, held: boolean | null): void {
+  if (held === isMade) host.toast("Отметка сохранена", "success");
+  else if (held !== null) host.toast("Не удалось сохранить отметку", "error");
+  else host.toast("Сервер не ответил. Сохранилась ли отметка, пока неизвестно", "warn");
+}

@@ -5,11 +5,12 @@ import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
 import { pressOf } from "../../../lib/screen/payments/cells";
-import { writeMark } from "../../../lib/screen/payments/mark-write";
+import { tellOfUnheard, writeMark } from "../../../lib/screen/payments/mark-write";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { storeMark } from "../../../lib/screen/payments/stores";
 import type { Region } from "../context";
+import { payoutFor, transferFor } from "../payments/lookups";
 import { paymentRights } from "../payments/marks";
 import type { RegionWrite } from "./write";
 
@@ -23,6 +24,14 @@ function paymentOf({ dataset }: HTMLElement, usual: Payment["kind"]): Payment {
 export function bindPayments(region: Region, write: RegionWrite): void {
   const { host, root } = region;
 
+  /** As the server holds it by now. Every write is followed by a read. */
+  function markOf({ city, date, kind }: Payment): boolean | null {
+    const regional = region.isConfirmed() && region.month()?.regional;
+    if (!regional) return null;
+    if (kind === "shipment") return transferFor(regional, city, date).sent;
+    return payoutFor(regional, { city, date, kind, amount: 0, currencyCode: "" }).paid;
+  }
+
   async function toggle(button: HTMLElement, payment: Payment): Promise<void> {
     const { city, date, kind } = payment;
     const { isMade, amount } = pressOf(button);
@@ -30,12 +39,17 @@ export function bindPayments(region: Region, write: RegionWrite): void {
       kind === "shipment"
         ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount } }
         : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade, amount } };
+    const isSameContext = region.capture();
     // Busy until the new state is drawn: a second press would send what the button still shows.
     button.setAttribute("aria-busy", "true");
     const outcome = await writeMark(host, write, { ...request, about: `${city} ${date}` });
     button.removeAttribute("aria-busy");
     if (outcome.kind === "accepted") storeMark(host.state, payment, isMade);
-    if (outcome.kind === "unanswered") storeMark(host.state, payment, null);
+    if (outcome.kind === "unanswered") {
+      const held = isSameContext() ? markOf(payment) : null;
+      storeMark(host.state, payment, held);
+      if (isSameContext()) return tellOfUnheard(host, isMade, held);
+    }
     report(host, outcome);
   }
 

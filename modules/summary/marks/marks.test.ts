@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
+import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { storeMark } from "../../../lib/screen/payments/stores";
 import { expensesOf } from "../../../server/expenses/records";
@@ -136,11 +137,35 @@ test.each(SWITCHES)(
     await expect.poll(() => toasts).toContain(refusal);
     expect(look(UNSENT, column)).toBe("is-waiting");
     refusing.off();
+  },
+);
 
+test.each(SWITCHES)(
+  "a $column mark whose answer was lost cannot be taken off by pressing again, and one thing is said of it",
+  async ({ column, write, read }) => {
+    const { server, toasts } = await mountScreen("summary", "owner");
     server.switches.dropReply(write);
+    const reading = server.switches.hold(read);
     toggle(UNSENT, column).click();
-    await expect.poll(() => toasts.at(-1)).toBe("Отметка всё же сохранена");
-    expect(look(UNSENT, column)).toBe("is-sent");
+    await expect.poll(() => look(UNSENT, column)).toBe("ship-unknown");
+    toggle(UNSENT, column).click();
+    expect(toasts).toEqual([]);
+    reading.off();
+    await expect.poll(() => look(UNSENT, column)).toBe("is-sent");
+    expect([toasts, server.switches.requests(write).length]).toEqual([["Отметка сохранена"], 1]);
+  },
+);
+
+test.each(SWITCHES)(
+  "a double click sets the $column mark, and another press takes it off",
+  async ({ column, write }) => {
+    const { server } = await mountScreen("summary", "owner");
+    const sent = () => server.switches.requests(write).map(({ body }) => body.sent ?? body.paid);
+    await userEvent.dblClick(toggle(UNSENT, column));
+    await expect.poll(sent).toEqual([true]);
+    await sleep(400);
+    await userEvent.click(toggle(UNSENT, column));
+    await expect.poll(sent).toEqual([true, false]);
   },
 );
 
@@ -223,14 +248,14 @@ test("the device's older copy does not take back a confirmed mark", async () => 
   expect(look()).toBe("is-sent");
 });
 
-test("a mark that fails after the person has left is still reported", async () => {
+test("of a mark that got no answer the person hears also after they have left", async () => {
   const { server, toasts, open } = await mountScreen("summary", "owner");
   const held = server.switches.hold(MARK);
   server.switches.dropReply(MARK);
   toggle().click();
   await open("tasks");
   held.off();
-  await expect.poll(() => toasts).toContain("Не удалось сохранить отметку");
+  await expect.poll(() => toasts).toEqual(["Отметка сохранена"]);
 });
 
 test.each([
