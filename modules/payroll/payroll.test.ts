@@ -100,7 +100,7 @@ test("sent again with another amount it is refused, and the list shows what was 
   await expect.poll(() => ownPayouts(server)).toEqual([2000, 1000]);
 });
 
-test("the payslip of a decade's row is the month's row, which warns of the decades already paid", async () => {
+test("the payslip of a decade's row is the month's row, which counts the decades already paid", async () => {
   await mountScreen("payroll", "manager");
   await choose('data-month="2026-06"');
   expect(textOf("#payrollSummary")).toMatch(/11–20 · 11 июн/);
@@ -109,8 +109,7 @@ test("the payslip of a decade's row is the month's row, which warns of the decad
   const total = amountIn(".payslip-total b");
   await userEvent.keyboard("{Escape}");
   await choose('data-decade="month"');
-  expect([owed(), textOf(`${cell("status")} .chip`)]).toEqual([total, "Не выплачено"]);
-  expect(amountIn(`${cell("status")} .payroll-parts`)).toBe(total);
+  expect([owed(), textOf(`${cell("status")} .chip`)]).toEqual([total, "Выплачено полностью"]);
   expect(textOf("#payrollRail")).toMatch(/Закрыто ?100 ?%/);
   await press(`Выплатить ${NAME}`);
   expect(amountIn("#payoutFields .notice-row")).toBe(total);

@@ -2,13 +2,13 @@ import type { Html } from "../../contracts/html";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, paidStatusOf } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
 import { datesText, type PayPeriod } from "./period";
-import { overpaidHtml, payoutStatusMeta } from "./status";
+import { overpaidHtml, payoutStatusMeta, payslipStatusMeta } from "./status";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
   if (!parts.length) return amount;
@@ -45,18 +45,19 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "payout", label: "К выплате", isStrong: true, cell: payoutCell },
 ];
 
-/** The chip counts only payouts for exactly this period: a month that was paid by decades would read as owed. */
-function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, ownLabel?: string): Html {
-  const paid = sumOf(rows, (row) => row.paid);
+/** A month is also paid by its decades, and is as much paid here as on its payslip. */
+function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = false): Html {
   const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
   const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
-  const { tone, label } = payoutStatusMeta(
-    paid,
-    sumOf(rows, (row) => leftToPay(row, isMonth)),
-  );
+  const paid = sumOf(rows, (row) => row.paid) + (isMonth ? paidOverlapping : 0);
+  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
+  const { tone, label } = isMonth
+    ? payslipStatusMeta(paidStatusOf(paid, left), paid, paid + left)
+    : payoutStatusMeta(paid, left);
   // «Не выплачено» beside what the decades got too much would say both.
-  const isSaid = !ownLabel && paid <= 0 && overpaid > 0;
-  return html`<span class="payroll-status">${!isSaid && chipHtml(ownLabel ?? label, tone)}${overpaidHtml(overpaid)}</span>${
+  const isSaid = !isTotal && paid <= 0 && overpaid > 0;
+  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${
+    !isMonth &&
     paidOverlapping > 0 &&
     html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`
   }`;
@@ -85,7 +86,7 @@ function nothingHtml(lastNight: PayPeriod | undefined): Html {
 
 export function payrollTableHtml({ rows, totals }: PayrollReport, { isMonth, mayPay, lastNight }: Shown): Html {
   if (!rows.length) return nothingHtml(lastNight);
-  const status = statusHtml(rows, isMonth, `Выплачено ${money(totals.paid)}`);
+  const status = statusHtml(rows, isMonth, true);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
