@@ -66,10 +66,10 @@ test("pay-ins of a partner who left, or of none, keep a lane after the configure
     }),
   );
   const partners = ["a1", "b1"].map((key) => ({ key, label: key, pct: 0.5 }));
-  expect(lanesOf(partners, records).map(({ title, records }) => [title, records.length])).toEqual([
-    ["Мои выплаты", 1],
-    ["Выплаты Зорвика", 0],
-    ["Архив · ivan", 1],
-    ["Архив · Архив", 1],
+  expect(lanesOf(partners, records).map(({ title, label, records }) => [title, label, records.length])).toEqual([
+    ["Выплаты", "a1", 1],
+    ["Выплаты", "b1", 0],
+    ["Архив", "ivan", 1],
+    ["Архив", "Архив", 1],
   ]);
 });

@@ -14,11 +14,12 @@ import { forecastOf, monthTotal, pendingOf, type RailView } from "./figures";
 const DAYS_SHOWN = 8;
 
 function finBlockTotal(view: RailView): Html {
-  const { expense, ad, total } = monthTotal(view);
+  const { expense, ad, total, pending } = monthTotal(view);
   return listBlock("Итого за месяц", money(total), [
     ["Расход (одобрено)", money(expense)],
     ["Расход Ад (одобрено)", money(ad)],
     ["Доля Ад", fmtPct(percent(ad, total))],
+    ...(pending ? [["Ещё ждёт одобрения", money(pending)] as const] : []),
   ]);
 }
 

@@ -16,11 +16,19 @@ export interface RailView {
   mayApprove: boolean;
 }
 
-/** Approved in the current month. The reply's `rail` holds the whole book. */
+/**
+ * Approved in the current month. What is pending is left out here, while every day's money already counts it. The reply's
+ * `rail` holds the whole book.
+ */
 export function monthTotal({ data, month }: RailView) {
-  const approvedOf = ({ aggregates }: KindRows) => aggregates.months[month]?.approved ?? 0;
-  const [expense, ad] = [approvedOf(data.expense), approvedOf(data.ad)];
-  return { expense, ad, total: expense + ad };
+  const sumsOf = ({ aggregates }: KindRows) => aggregates.months[month] ?? { approved: 0, pendingTotal: 0 };
+  const [expense, ad] = [sumsOf(data.expense), sumsOf(data.ad)];
+  return {
+    expense: expense.approved,
+    ad: ad.approved,
+    total: expense.approved + ad.approved,
+    pending: expense.pendingTotal + ad.pendingTotal,
+  };
 }
 
 export function pendingOf({ data }: RailView) {

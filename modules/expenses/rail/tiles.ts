@@ -13,8 +13,9 @@ import { forecastOf, monthTotal, pendingOf, type RailView } from "./figures";
 const SHORTEST_BAR_PERCENT = 4;
 
 function totalTile(view: RailView): Html {
-  const { expense, ad, total } = monthTotal(view);
-  const note = dotted([`расход ${money(expense)}`, `реклама ${money(ad)}`]);
+  const { expense, ad, total, pending } = monthTotal(view);
+  const left = pending ? [`ещё ждёт одобрения ${money(pending)}`] : [];
+  const note = dotted([`расход ${money(expense)}`, `реклама ${money(ad)}`, ...left]);
   return tileHtml({ caption: "Итого за месяц", icon: "wallet", tone: "bad", size: "hero", figure: money(total), note });
 }
 

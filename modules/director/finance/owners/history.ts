@@ -24,8 +24,6 @@ import {
   signedRoubles,
 } from "../figures";
 
-const LANE_TITLES = ["Мои выплаты", "Выплаты Зорвика"];
-
 export interface Lane {
   key: string;
   label: string;
@@ -41,10 +39,11 @@ interface HistoryView {
 export function lanesOf(partners: readonly DirectorPartner[], items: readonly SettlementPaymentRecord[]): Lane[] {
   const laneKey = ({ partner }: SettlementPaymentRecord) => partner?.trim() || "legacy";
   const keys = new Set([...partners.flatMap(({ key }) => key || []), ...items.map(laneKey)]);
-  return [...keys].map((key, place) => {
-    const label = partners.find((partner) => partner.key === key)?.label || (key === "legacy" ? "Архив" : key);
+  return [...keys].map((key) => {
+    const partner = partners.find((known) => known.key === key);
+    const label = partner?.label || (key === "legacy" ? "Архив" : key);
     const records = items.filter((record) => laneKey(record) === key);
-    return { key, label, title: LANE_TITLES[place] ?? `Архив · ${label}`, records };
+    return { key, label, title: partner ? "Выплаты" : "Архив", records };
   });
 }
 
@@ -106,7 +105,7 @@ function laneHtml({ key, label, title, records }: Lane, view: HistoryView): Html
   const count = `${records.length} ${pluralize(records.length, "операция", "операции", "операций")} · доплаты`;
   return html`<section class="dirb-lane" data-key="${key}" data-payh-partner="${key}">
     <header class="dirb-lane-head">
-      <div><p class="note">${typed(label)}</p><h5>${title}</h5></div>
+      <h5><span>${title}</span>${title !== label && html` · ${typed(label)}`}</h5>
       <div><b class="amount">${signedRoubles(total)}</b><p class="note">${count}</p></div>
     </header>
     ${
