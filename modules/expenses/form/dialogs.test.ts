@@ -471,7 +471,6 @@ test.each(["form", "page"])(
       await answered();
     } else {
       await mountScreen("expenses.dialogs", "manager", { server });
-      await untilFormIsGone();
     }
     await globals.openExpenseDialog();
     await expect.poll(() => find("#expenseStaged").textContent).toContain("новый.pdf");
@@ -539,12 +538,6 @@ test("on a full device a receipt that is added during the save follows it when t
   expect(added()).toMatchObject([{ amount: 700, files: ["1.pdf"] }]);
 });
 
-/** The browser lets go of a page's locks a moment after it. */
-async function untilFormIsGone(): Promise<void> {
-  const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));
-  await expect.poll(isHeld).toBe(false);
-}
-
 test("a receipt that is added after a lost answer outlives the page as well", async () => {
   const { added, server, switches } = await mountDialogs();
   await globals.openExpenseDialog();
@@ -554,7 +547,6 @@ test("a receipt that is added after a lost answer outlives the page as well", as
   await save();
   drop([pdf("второй.pdf")]);
   const next = await reopen(server);
-  await untilFormIsGone();
   await globals.openExpenseDialog();
   await expect.poll(stagedCount).toBe(1);
   await save();
@@ -575,9 +567,8 @@ test("a half-typed expense outlives the page that a phone ends for its camera, a
   drop(pdfs(2));
   find("[data-exp-unstage='0']").click();
   await mountScreen("expenses.dialogs", "manager", { server });
-  await untilFormIsGone();
   await globals.openExpenseDialog();
-  expect(field("amount").value).toBe("700");
+  await expect.poll(() => field("amount").value).toBe("700");
   await expect.poll(() => find("#expenseStaged").textContent).toMatch(/^\s*2\.pdf/);
 
   const upload = switches.hold(UPLOAD);
