@@ -90,6 +90,19 @@ test("only a refused file stays in the dialog, and only it is sent again", async
   expect(switches.requests(UPLOAD)).toHaveLength(3);
 });
 
+test("an expense that is saved closes without a question although one of its files was refused", async () => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(2));
+  switches.refuse({ ...UPLOAD, nth: 1 }, 422);
+  await save();
+  expect(stagedCount()).toBe(1);
+  find("#cancelExpenseButton").click();
+  await expect.poll(isOpen).toBe(false);
+  expect(added()).toMatchObject([{ amount: 700, files: ["2.pdf"] }]);
+});
+
 /** The next page on the device, whose outbox has waited for its turn. */
 async function reopen(server: InProcessServer) {
   await mountScreen("expenses.dialogs", "manager", { server });
