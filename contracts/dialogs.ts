@@ -23,6 +23,8 @@ export interface PromptOptions {
   label?: string;
   placeholder?: string;
   value?: string;
+  /** Of a number: stands behind the field, and makes it one. */
+  unit?: string;
   okText?: string;
   /** For a question that may stay unanswered. */
   cancelText?: string;

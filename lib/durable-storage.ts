@@ -12,7 +12,7 @@
 import { waitAtMost } from "./async";
 import { deviceDatabase } from "./device-database";
 import { asNumber } from "./parse";
-import { readStored, writeStored } from "./storage";
+import { readStored, storedKeys, writeStored } from "./storage";
 
 interface Version {
   key: string;
@@ -119,14 +119,6 @@ export function writeDurable(key: string, text: string | null): DurableWrite {
  */
 function removeSeen(key: string): DurableWrite {
   return writeVersion({ key, text: null, stamp: localVersion(key).stamp + 1 });
-}
-
-function storedKeys(): string[] {
-  try {
-    return Object.keys(localStorage);
-  } catch {
-    return [];
-  }
 }
 
 /** The keys under the prefix that hold a record. */

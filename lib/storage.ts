@@ -21,6 +21,14 @@ export function writeStored(key: string, text: string | null): boolean {
   }
 }
 
+export function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 export function readStoredJson(key: string): unknown {
   return parseJson(readStored(key));
 }

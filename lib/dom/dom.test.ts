@@ -1,5 +1,6 @@
-import { beforeEach, describe, expect, test } from "vitest";
-import { isRendered } from "./dom";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { isRendered, onBackdropClick } from "./dom";
 
 describe.each([true, false])("when the browser can tell without measuring: %s", (canTell) => {
   beforeEach(() => {
@@ -18,4 +19,26 @@ describe.each([true, false])("when the browser can tell without measuring: %s", 
     expect(document.querySelector("b")?.getClientRects()).toHaveLength(1);
     expect(["section", "b"].filter((name) => isRendered(document.querySelector(name)))).toEqual([]);
   });
+});
+
+test.each([
+  { press: "the second half of a double click", pause: 0, closes: false },
+  { press: "a second press", pause: 300, closes: false },
+  { press: "a press after a look at the smaller dialog", pause: 1200, closes: true },
+])("$press, where the dialog's button was, closes it: $closes", async ({ pause, closes }) => {
+  document.body.innerHTML = `<dialog style="padding: 0"><p style="height: 400px">Исполнители</p><button>Поручить</button></dialog>`;
+  const [dialog, list, button] = ["dialog", "p", "button"].map((name) => document.querySelector<HTMLElement>(name));
+  if (!(dialog instanceof HTMLDialogElement) || !list || !button) return expect.unreachable();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(5000);
+  onBackdropClick(dialog, () => dialog.close());
+  button.onclick = () => list.remove();
+  dialog.showModal();
+  const { left, top } = button.getBoundingClientRect();
+  if (pause) {
+    await userEvent.click(button);
+    clock.mockReturnValue(5000 + pause);
+    const { x, y } = dialog.getBoundingClientRect();
+    await userEvent.click(dialog, { position: { x: left + 5 - x, y: top + 5 - y }, force: true });
+  } else await userEvent.dblClick(button);
+  expect([list.isConnected, dialog.open]).toEqual([false, !closes]);
 });

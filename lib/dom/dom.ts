@@ -68,27 +68,45 @@ export function isRendered(element: Element | null | undefined): boolean {
   return element.checkVisibility?.() ?? element.getClientRects().length > 0;
 }
 
+/** From seeing where a control is to having pressed it. */
+const AIM_MS = 700;
+
+const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent) =>
+  x >= left && x <= right && y >= top && y <= bottom;
+
 /**
  * A dialog is also the target of clicks on its own border and scroll bar; only those outside its box count. A text
- * selection that is dragged out of the box ends in such a click too, and must not throw away what was typed.
+ * selection that is dragged out of the box ends in such a click too, and must not throw away what was typed. Nor must a
+ * press at a button that was there until just now: a line that goes, or a list that closes, makes the dialog smaller.
  */
 export function onBackdropClick(dialog: HTMLDialogElement, dismiss: () => void, signal?: AbortSignal): void {
   let pressedInside = false;
+  let box = new DOMRect();
+  let formerBoxes: { box: DOMRect; until: number }[] = [];
 
-  function isOnBackdrop({ target, clientX, clientY }: MouseEvent): boolean {
-    const { left, right, top, bottom } = dialog.getBoundingClientRect();
-    return target === dialog && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+  const sizes = new ResizeObserver(() => {
+    const now = performance.now();
+    formerBoxes = [...formerBoxes.filter(({ until }) => now - until < AIM_MS), { box, until: now }];
+    box = dialog.getBoundingClientRect();
+  });
+
+  function isOnBackdrop(event: MouseEvent): boolean {
+    return event.target === dialog && !holds(dialog.getBoundingClientRect(), event);
   }
 
   function pressed(event: PointerEvent): void {
-    pressedInside = !isOnBackdrop(event);
+    const seen = formerBoxes.filter(({ until }) => performance.now() - until < AIM_MS);
+    pressedInside = !isOnBackdrop(event) || seen.some((former) => holds(former.box, event));
   }
 
   function clicked(event: MouseEvent): void {
-    if (!pressedInside && isOnBackdrop(event)) dismiss();
+    // The first half of a double click was meant for something in the dialog.
+    if (!pressedInside && event.detail < 2 && isOnBackdrop(event)) dismiss();
     pressedInside = false;
   }
 
+  sizes.observe(dialog);
+  signal?.addEventListener("abort", () => sizes.disconnect());
   dialog.addEventListener("pointerdown", pressed, { signal });
   dialog.addEventListener("click", clicked, { signal });
 }

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../async";
 import { html } from "../dom/html";
+import { PAGE_MARK } from "../living-page";
 import { createCommand } from "./command";
 import { createFormDialog, type FormDialogOptions } from "./form-dialog";
 import { fieldOf } from "./form-fields";
@@ -105,36 +106,54 @@ test.each(["in a field", "nowhere"])(
   },
 );
 
-test("a text whose page was lost comes back over the same record, but not over a colleague's, to another account, nor once thrown away", async () => {
+test("a text whose page was lost comes back over the same record, but not while a tab still has it, over a colleague's, to another account, nor once thrown away", async () => {
   let actor = "manager";
   vi.stubGlobal("TarkelPWA", { pwaActorRef: () => actor });
   const comment = () => [...document.querySelectorAll("textarea")].at(-1) ?? expect.unreachable();
-  function openOver(stored: string, isReadable = true) {
+  const livingPages = async () =>
+    (await navigator.locks.query()).held?.filter(({ name }) => name?.startsWith(PAGE_MARK)).length;
+  /** Another tab. */
+  async function openOver(stored: string, isReadable = true, person = "Борис") {
     function fill() {
       comment().value = stored;
       for (const field of comment().form?.elements ?? []) field.toggleAttribute("disabled", !isReadable);
     }
-    return { ...setUp({ keptAs: (person) => person, fill }), shown: comment().value };
+    const tab = setUp({ keptAs: (record) => record, fill });
+    tab.dialog.open(person);
+    // Answered after the form's own question.
+    await livingPages();
+    return { ...tab, shown: comment().value };
   }
-  const first = openOver("");
+  async function leave(...tabs: { leave(): void }[]) {
+    for (const tab of tabs) tab.leave();
+    await expect.poll(livingPages).toBe(0);
+  }
+
+  const first = await openOver("", true, "Анна");
   await userEvent.type(comment(), "Позвонить");
   // The record has just been created.
   first.dialog.adopt("Борис");
-  expect(openOver("").shown).toBe("");
-  first.dialog.adopt("Анна");
+  const second = await openOver("");
+  await userEvent.type(comment(), "Написать");
+  second.dialog.close();
+  await leave(first, second);
 
-  expect(openOver("Звонила Вера").shown).toBe("Звонила Вера");
+  const [ofAnother, colleagues] = [await openOver("", true, "Анна"), await openOver("Звонила Вера")];
+  await leave(ofAnother, colleagues);
   // Nobody, while they look into a colleague's cabinet.
   actor = "";
-  expect(openOver("").shown).toBe("");
+  const preview = await openOver("");
   await userEvent.type(comment(), "Чужое");
-  expect(openOver("").shown).toBe("");
   actor = "manager";
-  openOver("", false).dialog.close();
-  const { shown, host, dialog } = openOver("");
+  const unreadable = await openOver("", false);
+  unreadable.dialog.close();
+  await leave(preview, unreadable);
+  expect([second, ofAnother, colleagues, preview].map(({ shown }) => shown)).toEqual(["", "", "Звонила Вера", ""]);
+
+  const { shown, host, dialog } = await openOver("");
   expect([shown, host.toast.mock.calls.length, dialog.isDirty()]).toEqual(["Позвонить", 1, true]);
   dialog.close();
-  expect(openOver("").shown).toBe("");
+  expect((await openOver("")).shown).toBe("");
 });
 
 test("typed input is thrown away only after a yes, however often Escape is pressed", async () => {

@@ -165,8 +165,8 @@ export function createFormDialog<Subject = void, Values = unknown>(
   }
 
   /** The fields show the record: what was typed over it when the page was lost comes back. */
-  function recall(): void {
-    if (typed.begin(record())) host.toast(RECALLED, "info");
+  async function recall(): Promise<void> {
+    if (await typed.begin(record())) host.toast(RECALLED, "info");
   }
 
   return {
@@ -174,7 +174,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     ...modal,
     markClean() {
       form.markClean();
-      recall();
+      void recall();
     },
     get subject() {
       return shown?.subject;
@@ -184,7 +184,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
       fill(next);
       form.begin();
       modal.open();
-      recall();
+      void recall();
       return true;
     },
     refill: (next) => shown && fill(next),

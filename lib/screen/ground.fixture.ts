@@ -53,7 +53,7 @@ export function heldHost() {
 
   /** The next request that the test has not seen yet. */
   const next = () => vi.waitUntil(() => requests.shift(), { interval: 5, timeout: 20_000 });
-  return { host, requests, next, changeView: () => view++ };
+  return { host, requests, next, changeView: () => view++, leave: () => life.abort() };
 }
 
 export function mountForTest(markup: string): HTMLElement {

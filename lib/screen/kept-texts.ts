@@ -1,37 +1,56 @@
+import { markPage } from "../living-page";
 import { asRecord, asText } from "../parse";
-import { readStoredJson, writeStored } from "../storage";
+import { readStored, readStoredJson, storedKeys, writeStored } from "../storage";
 import { isField } from "./form-fields";
 
 type Texts = Record<string, string>;
 
 const TEXT_FIELD = "textarea, input:not([type]), input[type=text], input[type=tel]";
+const KEPT = "tarkel:kept-texts:";
 
 /**
  * The texts that somebody has typed into a form and not saved, kept on the device: a phone may end the page in the
- * background. They come back when the same record is opened again. A field that holds another text by then stays as it
- * is, for a colleague may have changed it.
+ * background. They come back when the same record is opened again, unless another tab still has them in its form. A field
+ * that holds another text by then stays as it is, for a colleague may have changed it.
  */
 export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
-  let key = "";
+  const page = markPage(signal);
+  /** The person and the record; nothing where no text is kept. */
+  let place = "";
   /** What the record itself holds. */
   let saved: Texts = {};
 
   const fields = () =>
     [...form.elements].filter(isField).filter((field) => field.name && !field.disabled && field.matches(TEXT_FIELD));
   const texts = (): Texts => Object.fromEntries(fields().map(({ name, value }) => [name, value]));
+  const keyOf = (name: string) => `${KEPT}${name}:${place}`;
 
   function store(): void {
-    if (!key) return;
+    if (!place) return;
     const typed = Object.entries(texts()).filter(([name, text]) => text !== saved[name]);
     const over = typed.map(([name]) => [name, saved[name]]);
     const kept = { typed: Object.fromEntries(typed), over: Object.fromEntries(over) };
-    writeStored(key, typed.length > 0 ? JSON.stringify(kept) : null);
+    if (typed.length > 0) page.hold();
+    writeStored(keyOf(page.name), typed.length > 0 ? JSON.stringify(kept) : null);
   }
 
   /** Nobody acts while a manager looks into somebody's cabinet, so nothing is kept there. */
-  function keyOf(record: string | undefined): string {
+  function placeOf(record: string | undefined): string {
     const actor = globalThis.TarkelPWA?.pwaActorRef();
-    return record && actor ? `tarkel:kept-texts:${actor}:${record}` : "";
+    return record && actor ? `${actor}:${record}` : "";
+  }
+
+  /** What a page that is gone has left becomes this one's. Of two such texts the other waits for the next form. */
+  function takeOver(isLiving: (name: string) => boolean): void {
+    if (readStored(keyOf(page.name))) return;
+    const isLeft = (key: string) => {
+      const [name = ""] = key.slice(KEPT.length).split(":", 1);
+      return key === keyOf(name) && !isLiving(name);
+    };
+    const left = storedKeys().find(isLeft);
+    if (!left) return;
+    page.hold();
+    if (writeStored(keyOf(page.name), readStored(left))) writeStored(left, null);
   }
 
   form.addEventListener("input", store, { signal });
@@ -40,10 +59,15 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
     texts,
 
     /** The fields show the record; without one, nothing is kept. Answers whether a text was put back over it. */
-    begin(record: string | undefined): boolean {
-      key = keyOf(record);
+    async begin(record: string | undefined): Promise<boolean> {
+      const asked = placeOf(record);
+      place = asked;
       saved = texts();
-      const kept = asRecord(readStoredJson(key));
+      if (!place) return false;
+      const isLiving = await page.whoLives();
+      if (place !== asked) return false;
+      takeOver(isLiving);
+      const kept = asRecord(readStoredJson(keyOf(page.name)));
       const [typed, over] = [asRecord(kept.typed), asRecord(kept.over)];
       const lost = fields().filter(({ name, value }) => name in typed && over[name] === value);
       for (const field of lost) {
@@ -62,18 +86,18 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
 
     /** The record got its id: what has been typed since it was saved is found under that. */
     rename(record: string | undefined): void {
-      const next = keyOf(record);
-      if (next === key) return;
-      if (key) writeStored(key, null);
-      key = next;
+      const next = placeOf(record);
+      if (next === place) return;
+      if (place) writeStored(keyOf(page.name), null);
+      place = next;
       store();
     },
 
     /** All was saved, or thrown away by the person, who has seen none of it where the record could not be read. */
     end(): void {
       const wasShown = Object.keys(saved).length > 0;
-      if (key && wasShown) writeStored(key, null);
-      key = "";
+      if (place && wasShown) writeStored(keyOf(page.name), null);
+      place = "";
     },
   };
 }

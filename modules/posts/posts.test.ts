@@ -82,7 +82,8 @@ test("a rejected post becomes a corrected copy with its photos, also after a los
   }
   await userEvent.fill(await correct(), "Без скидок");
   // A phone ends the page, and the correction goes on where it was.
-  expect((await correct()).value).toBe("Без скидок");
+  const title = await correct();
+  await expect.poll(() => title.value).toBe("Без скидок");
   find("#postSubmitBtn").click();
   await expect.poll(async () => (await stored("Без скидок")).map(({ photoCount }) => photoCount)).toEqual([2]);
   expect((await stored("Скидки")).map(({ status }) => status)).toEqual(["rejected"]);

@@ -53,6 +53,8 @@ test("an observer's report goes out with its pasted screenshots; one without an 
   ]);
 });
 
+const typed = () => find<HTMLTextAreaElement>("#bugReportText").value;
+
 test("a report whose page was lost before the answer comes back, and sent again is still one", async () => {
   const { server } = await mountScreen("problem-reports", "photographer");
   globals.openBugReport();
@@ -65,7 +67,7 @@ test("a report whose page was lost before the answer comes back, and sent again 
   sessionStorage.clear();
   const { toasts } = await mountScreen("problem-reports", "photographer", { server });
   globals.openBugReport();
-  expect(find<HTMLTextAreaElement>("#bugReportText").value).toBe("Не считает чеки");
+  await expect.poll(typed).toBe("Не считает чеки");
   find("#bugReportSubmit").click();
   await expect.poll(() => toasts.join()).toContain("Спасибо!");
   expect(problemReports(server.world)).toHaveLength(1);
@@ -83,6 +85,7 @@ test("a report with a screenshot whose page was lost is not sent again without i
   lost.off();
   await mountScreen("problem-reports", "photographer", { server });
   globals.openBugReport();
+  await expect.poll(typed).toBe("Не считает чеки");
   find("#bugReportSubmit").click();
   await expect.poll(() => find("#bugReportForm").textContent).toContain("Прошлое сообщение дошло");
   expect(problemReports(server.world)).toHaveLength(1);

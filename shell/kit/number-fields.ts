@@ -2,11 +2,14 @@
 // and be booked without a question.
 import { textBeforeTyping } from "../../lib/dom/typed-text";
 
-/** A signed sum has the keyboard of a text, for a phone's digits have no minus. */
+/** «₽», «%» or «мин» stands only behind a number. */
+const hasUnit = ({ parentElement }: HTMLInputElement) => parentElement?.querySelector(":scope > .input-unit") != null;
+
+/** A sum that may be negative has the keyboard of a text, for a phone's digits have no minus. */
 function isNumberField(target: EventTarget | null): target is HTMLInputElement {
   if (!(target instanceof HTMLInputElement)) return false;
-  if (target.inputMode === "text") return !/\p{L}/u.test(target.value);
-  return target.type === "number" || ["numeric", "decimal"].includes(target.inputMode);
+  if (target.type === "number" || ["numeric", "decimal"].includes(target.inputMode) || hasUnit(target)) return true;
+  return target.inputMode === "text" && !/\p{L}/u.test(target.value);
 }
 
 function selectUntyped(target: EventTarget | null): void {

@@ -18,6 +18,7 @@ function show(markup: string) {
 test.each([
   ["a sum", 'inputmode="numeric" value="6 798"', "5000"],
   ["a refund", 'inputmode="text" value="-800"', "5000"],
+  ["a sum before its unit", 'value="2600"><i class="input-unit">₽</i', "5000"],
   ["a quantity", 'type="number" value="40"', "5000"],
   ["an address stays", 'inputmode="text" value="ТЦ"', "ТЦ5000"],
 ])(

@@ -23,6 +23,7 @@ import type { SignedInProfile } from "../../contracts/profile";
 import type { BuiltEntry, RevealTarget } from "../../contracts/screen";
 import { cacheElements } from "../../lib/dom/element-ids";
 import { globals } from "../../lib/globals";
+import { PAGE_MARK } from "../../lib/living-page";
 import { readJsonSafe } from "../../lib/net/api";
 import { runLatePage } from "../../lib/net/late-page";
 import { isDeviceOnly } from "../../lib/net/silent-line";
@@ -120,10 +121,18 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   void offline?.pwaFlushQueue();
 }
 
+/** The browser lets go of a page's locks a moment after it, and until then another page takes it for a living tab. */
+async function pagesGone(): Promise<void> {
+  const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.startsWith(PAGE_MARK));
+  await vi.waitUntil(async () => !(await isHeld()), { interval: 5 });
+}
+
 /** `name` is a fragment ("summary", "analysis?tab=hiring") or the id of an entry without a route ("receipts"). */
 export async function mountScreen(name: string, login: string, options: MountOptions = {}) {
-  if (unmount) unmount();
-  else await startTest(options.server);
+  if (unmount) {
+    unmount();
+    await pagesGone();
+  } else await startTest(options.server);
   const { state, elements } = globals;
   const server = options.server ?? startInProcess();
   await signIn(server, login, options.city);

@@ -7,7 +7,8 @@ export interface Field {
   /** Equal for the same field of another record. */
   kind: string;
   value: string;
-  type: "number" | "time" | "clock" | "text";
+  /** A line without letters may be a number, too: that is seen only by what the server gets. */
+  type: "number" | "time" | "clock" | "line" | "text";
   /** Leaving it saves it; others wait for their form's button. */
   savesItself: boolean;
   hasFocus: boolean;
@@ -37,12 +38,18 @@ function lookForFields(wanted: string): Field[] {
     const names = [...field.attributes].flatMap(({ name, value }) =>
       /^(id|name|data-(field|edit|[a-z-]*field))$/.test(name) ? value : name.startsWith("data-") ? name : [],
     );
-    const isNumber = field.type === "number" || ["numeric", "decimal"].includes(field.inputMode);
+    const types = [
+      ["clock", field.type === "time"],
+      ["time", "time24" in field.dataset],
+      ["number", field.type === "number" || ["numeric", "decimal"].includes(field.inputMode)],
+      ["line", field.localName === "input" && field.type !== "tel" && !/\p{L}/u.test(field.value)],
+    ] as const;
+    const form = field.form?.getAttribute("id") ?? "";
     return {
       address,
-      kind: `${field.localName} ${names.join(" ").replace(/-\S*\d/g, "")}`,
+      kind: `${form} ${field.localName} ${names.join(" ")}`.replace(/-\S*\d/g, "").trim(),
       value: field.value,
-      type: field.type === "time" ? "clock" : "time24" in field.dataset ? "time" : isNumber ? "number" : "text",
+      type: types.find(([, fits]) => fits)?.[0] ?? "text",
       savesItself: !field.form?.querySelector("[type=submit], button:not([type])"),
       hasFocus: field === document.activeElement,
       // A browser's own time field takes the hours where they are clicked.
@@ -64,6 +71,7 @@ function nextText({ type, value }: Field, step: number): string {
   // Some browsers ask for the half of the day, all others ignore the letter.
   if (type === "clock") return `0${step}${30 + step}a`;
   if (type === "text") return `ель${++typings}.`;
+  if (type === "line") return String(11 + (++typings % 89));
   return String((Number.parseInt(value.replace(/\s/g, ""), 10) || 0) + step);
 }
 
@@ -87,31 +95,39 @@ const openDialogs = (page: Page) => page.locator("dialog[open]").count();
 export interface Typed {
   texts: string[];
   faults: string[];
+  /** Two numbers that stand in the field as one. In a comment they may; as a number they must not reach the server. */
+  joined: string[];
 }
 
-/** Three times, each in another way. */
-export async function typeInto(page: Page, field: Field): Promise<Typed> {
+/** Three times, each in another way, and once by a slow hand: much happens between its first key and the next. */
+export async function typeInto(page: Page, field: Field, meanwhile?: (page: Page) => Promise<void>): Promise<Typed> {
   const texts: string[] = [];
   const faults: string[] = [];
+  const joined: string[] = [];
   const dialogs = await openDialogs(page);
   const ways = [
-    { clicks: 1, leave: field.savesItself ? ["Enter"] : ["Tab"] },
-    { clicks: 2, leave: ["Tab"] },
-    ...(field.savesItself ? [{ clicks: 1, leave: ["Escape", "Tab"] }] : []),
+    { clicks: 1, leave: field.savesItself ? ["Enter"] : ["Tab"], isSlow: false },
+    { clicks: 2, leave: ["Tab"], isSlow: Boolean(meanwhile) && field.savesItself && field.type === "number" },
+    ...(field.savesItself ? [{ clicks: 1, leave: ["Escape", "Tab"], isSlow: false }] : []),
   ];
   // Within a browser's own time field, Tab only leads to the minutes.
   if (field.type === "clock") ways.splice(1);
-  for (const [index, { clicks, leave }] of ways.entries()) {
+  for (const [index, { clicks, leave, isSlow }] of ways.entries()) {
     const place = await click(page, field.address);
     // Enter may have put its text into a list and taken the field away.
     if (!place) break;
     if (clicks > 1) await page.mouse.click(place.x, place.y);
     const typed = nextText(field, index + 1);
-    await page.keyboard.type(typed);
+    const begun = isSlow ? 1 : 0;
+    await page.keyboard.type(typed.slice(0, begun));
+    if (isSlow) await meanwhile?.(page);
+    await page.keyboard.type(typed.slice(begun));
     if (!leave.includes("Escape")) texts.push(typed);
     const [{ value: shown } = place] = await fieldsOf(page, field.address);
-    if (field.type !== "text" && bare(shown) !== bare(typed))
-      faults.push(`shows «${shown}» after «${typed}» was typed over «${place.value}»`);
+    const isText = field.type === "text" || field.type === "line";
+    if (!isText && bare(shown) !== bare(typed))
+      faults.push(`shows «${shown}» after «${typed}» was typed ${isSlow ? "slowly " : ""}over «${place.value}»`);
+    if (field.type === "line" && place.value && bare(shown) === bare(place.value) + typed) joined.push(bare(shown));
     for (const key of leave) await page.keyboard.press(key);
     if (leave.includes("Escape")) {
       // The answer to the first text may come after the second was typed, and then that to the second.
@@ -123,5 +139,5 @@ export async function typeInto(page: Page, field: Field): Promise<Typed> {
       break;
     }
   }
-  return { texts, faults };
+  return { texts, faults, joined };
 }

@@ -90,6 +90,19 @@ test("only a refused file stays in the dialog, and only it is sent again", async
   expect(switches.requests(UPLOAD)).toHaveLength(3);
 });
 
+test("an expense that is saved closes without a question although one of its files was refused", async () => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(2));
+  switches.refuse({ ...UPLOAD, nth: 1 }, 422);
+  await save();
+  expect(stagedCount()).toBe(1);
+  find("#cancelExpenseButton").click();
+  await expect.poll(isOpen).toBe(false);
+  expect(added()).toMatchObject([{ amount: 700, files: ["2.pdf"] }]);
+});
+
 /** The next page on the device, whose outbox has waited for its turn. */
 async function reopen(server: InProcessServer) {
   await mountScreen("expenses.dialogs", "manager", { server });
@@ -318,6 +331,27 @@ test("a correction that comes back stands over a colleague's newer sum, and clos
   expect([rejected.amount, rejected.comment]).toEqual([amount, "Чек приложен"]);
 });
 
+test("an expense like one in the book is stored a second time only after a yes", async () => {
+  const { added } = await mountDialogs();
+  async function enter(comment: string) {
+    await globals.openExpenseDialog();
+    type({ amount: "700", comment });
+  }
+  for (const comment of ["Такси", "Батарейки"]) {
+    await enter(comment);
+    await save();
+  }
+  await enter("Такси");
+  press();
+  await answer("Такой же расход", "#confirmCancelBtn");
+  await answered();
+  expect([isOpen(), added().length]).toEqual([true, 2]);
+  press();
+  await answer("Такой же расход");
+  await answered();
+  expect(added().map(({ comment }) => comment)).toEqual(["Такси", "Батарейки", "Такси"]);
+});
+
 test("a rejected twin's correction that is refused after the form was closed comes back as a new expense", async () => {
   const { rejected, switches } = await mountDialogs();
   await globals.openExpenseDialog();
@@ -471,7 +505,6 @@ test.each(["form", "page"])(
       await answered();
     } else {
       await mountScreen("expenses.dialogs", "manager", { server });
-      await untilFormIsGone();
     }
     await globals.openExpenseDialog();
     await expect.poll(() => find("#expenseStaged").textContent).toContain("новый.pdf");
@@ -539,12 +572,6 @@ test("on a full device a receipt that is added during the save follows it when t
   expect(added()).toMatchObject([{ amount: 700, files: ["1.pdf"] }]);
 });
 
-/** The browser lets go of a page's locks a moment after it. */
-async function untilFormIsGone(): Promise<void> {
-  const isHeld = async () => (await navigator.locks.query()).held?.some(({ name }) => name?.includes("expense-form"));
-  await expect.poll(isHeld).toBe(false);
-}
-
 test("a receipt that is added after a lost answer outlives the page as well", async () => {
   const { added, server, switches } = await mountDialogs();
   await globals.openExpenseDialog();
@@ -554,7 +581,6 @@ test("a receipt that is added after a lost answer outlives the page as well", as
   await save();
   drop([pdf("второй.pdf")]);
   const next = await reopen(server);
-  await untilFormIsGone();
   await globals.openExpenseDialog();
   await expect.poll(stagedCount).toBe(1);
   await save();
@@ -575,9 +601,8 @@ test("a half-typed expense outlives the page that a phone ends for its camera, a
   drop(pdfs(2));
   find("[data-exp-unstage='0']").click();
   await mountScreen("expenses.dialogs", "manager", { server });
-  await untilFormIsGone();
   await globals.openExpenseDialog();
-  expect(field("amount").value).toBe("700");
+  await expect.poll(() => field("amount").value).toBe("700");
   await expect.poll(() => find("#expenseStaged").textContent).toMatch(/^\s*2\.pdf/);
 
   const upload = switches.hold(UPLOAD);
@@ -611,10 +636,10 @@ test("a correction leaves a colleague's newer comment, and replaces their newer 
   Object.assign(rejected, { amount: amount + 10, comment: "Уточнили" });
   type({ amount: String(amount + 50) });
   await save();
-  expect([toasts.at(-1) ?? find("#expenseForm").textContent, isOpen()]).toEqual([
-    expect.stringContaining("уже исправил другой руководитель"),
-    true,
-  ]);
+  // The form reads the book anew before it says so.
+  const said = () => toasts.at(-1) ?? find("#expenseForm").textContent;
+  await expect.poll(said).toContain("уже исправил другой руководитель");
+  expect(isOpen()).toBe(true);
   await save();
   expect([rejected.amount, rejected.comment, isOpen()]).toEqual([amount + 50, "Уточнили", false]);
   const whole = { city: city.code, kind, date, comment: "Уточнили", amount: amount + 50 };

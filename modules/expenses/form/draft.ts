@@ -28,6 +28,8 @@ export interface Draft {
   isSending?: boolean;
   /** As they were picked. */
   files: readonly File[];
+  /** The expense is saved, and these could not be attached. The person was told. */
+  refusedFiles?: readonly File[];
   /** The server's copies of files that came from the share sheet. */
   readonly stagedIds: Map<File, string>;
 }
@@ -35,6 +37,11 @@ export interface Draft {
 /** The expense to which its files belong is there, or may be. */
 export function mayHaveArrived({ unanswered, hasWritten }: Draft): boolean {
   return unanswered.length > 0 || hasWritten === true;
+}
+
+/** Files that a closed form would lose without a word. */
+export function hasFreshFiles({ files, refusedFiles = [] }: Draft): boolean {
+  return files.some((file) => !refusedFiles.includes(file));
 }
 
 export function readExpenseFields(fields: Fields, { kind }: Draft): ExpenseFields {
@@ -98,4 +105,8 @@ export function rebased(draft: Draft, item: ExpenseFields): Draft {
 export function rejectedTwin(book: readonly ExpenseRecord[], { date, amount }: ExpenseFields) {
   const twins = book.filter((item) => item.approval === "rejected" && item.date === date && item.amount === amount);
   return twins.length === 1 ? twins[0] : undefined;
+}
+
+export function hasEqual(book: readonly ExpenseRecord[], values: ExpenseFields): boolean {
+  return book.some((item) => item.approval !== "rejected" && !differs(values, item));
 }

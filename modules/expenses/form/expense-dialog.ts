@@ -22,7 +22,7 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, fieldsOf, mayHaveArrived, readExpenseFields, rebased } from "./draft";
+import { type Draft, fieldsOf, hasFreshFiles, mayHaveArrived, readExpenseFields, rebased } from "./draft";
 import { readBook } from "./entry-write";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
@@ -105,7 +105,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     },
     closed: () => leave(opened),
     onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
-    guard: (): boolean => Boolean(dialog.subject && (dialog.subject.files.length || isRestored(dialog.subject))),
+    guard: (): boolean => Boolean(dialog.subject && (hasFreshFiles(dialog.subject) || isRestored(dialog.subject))),
     // To take the receipt's photo a phone may end the page.
     keptAs: ({ city, kind, editId }: Draft) => editId || `new:${city}:${kind}`,
     closesWhileSending: true,
@@ -140,6 +140,10 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
         if (draft.files === files) files = left;
         draft.files = left;
         if (isShown()) renderExpenseStaged();
+      },
+      savedWithout(refused) {
+        draft.refusedFiles = refused;
+        dialog.markClean();
       },
       close: dialog.close,
     };
@@ -274,7 +278,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     },
   });
 
-  askBeforeUnload(host, () => submitsUnderWay > 0 || Boolean(dialog.subject?.files.length));
+  askBeforeUnload(host, () => submitsUnderWay > 0 || Boolean(dialog.subject && hasFreshFiles(dialog.subject)));
 
   return { openExpenseDialog, shareFilesToExpense, isSaving: () => submitsUnderWay > 0 };
 }

@@ -2,6 +2,7 @@
 // «Сохранить» the outbox has them.
 import type { Host } from "../../../contracts/host";
 import { receiptActor } from "../../../lib/domain/receipts";
+import { markPage } from "../../../lib/living-page";
 import { newClientKey } from "../../../lib/net/client-key";
 import { dropReceipt, keepReceipt, keptReceipts, receiptScope } from "../../../lib/screen/files/kept-receipts";
 import { type Draft, mayHaveArrived } from "./draft";
@@ -10,14 +11,9 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
   const keys = new Map<File, string>();
   /** Until their expense is refused the outbox has them. */
   const pressed = new WeakSet<File>();
-  /** Begins the keys of this page's files, and names a lock that the browser holds for as long as the page lives. */
-  const page = `tarkel:expense-form:${newClientKey()}`;
-  const isGone = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
+  /** Its name begins the keys of this page's files. */
+  const page = markPage(signal);
   const scopeOf = ({ city, kind }: Draft) => receiptScope(receiptActor(state), "/api/expenses", { city, kind });
-
-  function holdPage(): void {
-    navigator.locks?.request(page, { ifAvailable: true }, (lock) => lock && isGone).catch(() => undefined);
-  }
 
   function drop(files: readonly File[]): void {
     for (const file of files) {
@@ -35,9 +31,9 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
       // The server offers again what came from the share sheet.
       const isKept = (file: File) => keys.has(file) || draft.stagedIds.has(file) || isInOutbox(file);
       const added = draft.files.filter((file) => !isKept(file));
-      if (added.length) holdPage();
+      if (added.length) page.hold();
       for (const file of added) {
-        const key = `${page} ${newClientKey()}`;
+        const key = `${page.name} ${newClientKey()}`;
         keys.set(file, key);
         void keepReceipt({ key, file, scope: scopeOf(draft) });
       }
@@ -51,12 +47,8 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
 
     /** What a page that is gone has left. Another tab's form has its own. */
     async recall(draft: Draft, take: (files: File[]) => boolean): Promise<void> {
-      const [receipts, locks] = await Promise.all([
-        keptReceipts(scopeOf(draft)),
-        navigator.locks?.query().catch(() => undefined),
-      ]);
-      const living = [page, ...(locks?.held ?? []).map(({ name }) => name)];
-      const left = receipts.filter(({ key }) => !living.includes(key.split(" ")[0]));
+      const [receipts, isLiving] = await Promise.all([keptReceipts(scopeOf(draft)), page.whoLives()]);
+      const left = receipts.filter(({ key }) => !isLiving(key.split(" ")[0] ?? ""));
       if (left.length && take(left.map(({ file }) => file))) for (const { key } of left) void dropReceipt(key);
     },
   };

@@ -24,6 +24,8 @@ export interface SubmitView {
   adopt(): void;
   showUploading(): void;
   showFiles(files: readonly File[]): void;
+  /** All else is saved, and the person hears of these. */
+  savedWithout(files: readonly File[]): void;
   close(): void;
 }
 
@@ -77,6 +79,7 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     }
     if (failed.length) {
       view.showFiles(failed);
+      if (draft.hasWritten) view.savedWithout(failed);
       const text = draft.hasWritten
         ? `Расход сохранён, но не загрузилось файлов: ${failed.length}. Повтори сохранение — отправятся только они.`
         : "Не удалось прикрепить чек — расход не отправлен повторно";

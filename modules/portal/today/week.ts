@@ -51,6 +51,7 @@ export function createWeek(host: Host) {
       title: "Цель месяца",
       label: `Сколько хочешь заработать за месяц, ${currencySign()}. Пусто или 0 — убрать цель.`,
       value: moneyText(week.data?.goal?.monthly),
+      unit: currencySign(),
       okText: "Сохранить",
       placeholder: "Например, 150000",
     });

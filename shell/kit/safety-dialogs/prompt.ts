@@ -7,14 +7,19 @@ import { type FormQuestion, fieldOf, openForm, typedText } from "./question";
 
 let shown: FormQuestion<string> | undefined;
 
-function promptForm({ title, label, placeholder, okText, cancelText, multiline }: PromptOptions): Html {
+function withUnit(input: Html, unit: string): Html {
+  return html`<span class="input-wrap">${input}<span class="input-unit" aria-hidden="true">${unit}</span></span>`;
+}
+
+function promptForm({ title, label, placeholder, unit, okText, cancelText, multiline }: PromptOptions): Html {
   const heading = title || "Введи значение";
   const attributes = html`class="app-prompt-input input" placeholder="${placeholder}" aria-label="${label || heading}"`;
+  const input = html`<input ${attributes} autocomplete="off">`;
   return html`<form class="app-prompt-form dialog-body">
     <h2 class="app-prompt-title title">${heading}</h2>
     <label class="field">
       ${label && html`<span class="app-prompt-label field-label">${label}</span>`}
-      ${multiline ? html`<textarea ${attributes} rows="3"></textarea>` : html`<input ${attributes} autocomplete="off">`}
+      ${multiline ? html`<textarea ${attributes} rows="3"></textarea>` : unit ? withUnit(input, unit) : input}
     </label>
     <div class="app-prompt-acts actions">
       <button class="app-prompt-cancel btn" type="button" data-dialog-cancel>${cancelText || "Отмена"}</button>

@@ -69,7 +69,7 @@ export function createDebtCommands(finance: Finance) {
     const ledger = reads.data.dirDebts?.ledgers[key];
     if (!ledger || isReadOnly()) return;
     const title = `Стартовый долг «${ledgerTitle(key, ledger)}», целые рубли:`;
-    const answer = await host.prompt({ title, value: String(ledger.start) });
+    const answer = await host.prompt({ title, value: String(ledger.start), unit: "₽" });
     // Both starts are always sent, so the other one is taken as late as can be.
     const ledgers = reads.data.dirDebts?.ledgers;
     if (answer === null || !ledgers) return;
