@@ -164,7 +164,7 @@ export interface ResourceEngine {
   forget?(): Promise<void>;
 }
 
-export interface OutboxBridge extends Pick<Globals, "showToast" | "refreshDayStatus" | "flushWorkdayPending"> {
+export interface OutboxBridge extends Pick<Globals, "showToast" | "refreshDayStatus"> {
   getElements(): PageElements;
   getState(): AppState;
 }

@@ -1,6 +1,7 @@
 import type { Host } from "../../contracts/host";
 import { cityFacts } from "../../lib/domain/city";
 import { cityDateIso, cityOperationalDateIso } from "../../lib/domain/dates";
+import { withFreeHands } from "../../lib/screen/free-hands";
 import { DEFAULT_CITY } from "../../lib/settings";
 
 export interface HostParts extends Omit<Host, "city"> {
@@ -14,6 +15,9 @@ export function createHost({ selectCity, ...parts }: HostParts): Host {
   const facts = () => cityFacts(state.cities, code());
   return Object.freeze({
     ...parts,
+    confirm: withFreeHands(parts.confirm),
+    danger: withFreeHands(parts.danger),
+    prompt: withFreeHands(parts.prompt),
     city: Object.freeze({
       code,
       title: () => facts().title,

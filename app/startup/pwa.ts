@@ -9,6 +9,5 @@ export function bindOutbox(tell = showToast): void {
     getState: () => state,
     showToast: tell,
     refreshDayStatus: () => globals.refreshDayStatus(),
-    flushWorkdayPending: () => globals.flushWorkdayPending(),
   });
 }

@@ -87,6 +87,8 @@ export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "me
   refuse(message: string, found?: PresentSubject<Subject> | "gone"): void;
   /** A save that was refused after the form had closed: its text comes back over what it stood on, and meets the record. */
   resume(save: RefusedSave<Subject>): void;
+  /** The server has taken what was sent: it closes, unless something was typed since. Answers whether it did. */
+  finish(): boolean;
   /** The record got its id or a new baseline; what is typed stays. */
   adopt(subject: Subject): void;
   /** The record that it is open for. */
@@ -131,11 +133,12 @@ export function createFormDialog<Subject = void, Values = unknown>(
 
   /** While the write waits for an answer nothing has left yet: closing the form would lose what is typed. */
   const isLeaving = () => form.isSending() && !isAsking();
+  const isChanged = () => form.isDirty() || (guard ? guard() : false);
   const isLocked = () => isLeaving() && !options.closesWhileSending;
   const modal = createModal(host, dialog, {
     ...options,
     isLocked,
-    isDirty: () => guard !== false && !isLeaving() && !options.isKept?.() && (form.isDirty() || Boolean(guard?.())),
+    isDirty: () => guard !== false && !isLeaving() && !options.isKept?.() && isChanged(),
     closed() {
       shown = undefined;
       form.begin();
@@ -195,6 +198,11 @@ export function createFormDialog<Subject = void, Values = unknown>(
       type();
       form.meet(shownIn({ subject: now, ...change }));
       host.toast(RECALLED, "info");
+    },
+    finish() {
+      if (!shown || isChanged()) return false;
+      modal.close();
+      return true;
     },
     adopt(next) {
       shown &&= { subject: next };

@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { nextPaint } from "../../lib/dom/first-frame";
 import { globals } from "../../lib/globals";
 import { cityByCode } from "../../server/ground/rights";
-import type { InProcessServer } from "../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { slotsOfWeek, slotsOn, templatesOf, weekOf } from "../../server/shifts/records";
 import { mountScreen } from "../../tests/support/mount-screen";
 
@@ -27,6 +27,7 @@ const typedIn = (name: string) => document.querySelector<HTMLInputElement>(`dial
 const homeOf = (server: InProcessServer) => cityByCode(server.world, city);
 const firstSlot = (server: InProcessServer) => slotsOn(homeOf(server), "2026-07-18")[0] ?? expect.unreachable();
 
+/** Answers why it was refused. Otherwise the form has closed. */
 async function save(form = "shiftSlot"): Promise<string | undefined> {
   const caption = all(`#${form}Receipt`)[0];
   const said = new Promise(
@@ -34,8 +35,9 @@ async function save(form = "shiftSlot"): Promise<string | undefined> {
   );
   await click(`#${form}Form [type=submit]`);
   await said;
-  await until(() => ["confirmed", "refused"].includes(caption?.dataset.state ?? ""));
-  return caption?.textContent;
+  const isRefused = () => caption?.dataset.state === "refused";
+  await until(() => isRefused() || !all(`#${form}Dialog[open]`).length);
+  return isRefused() ? caption?.textContent : undefined;
 }
 
 /** The question's own button: the cards behind it have buttons of the same name. */
@@ -55,7 +57,7 @@ beforeEach(() => {
 });
 
 test("a booking is completed from the roster, checked, saved once however often it is saved, and deleted", async () => {
-  const { server } = await mountScreen("shifts", "manager");
+  const { server, toasts } = await mountScreen("shifts", "manager");
   const sunday = () => slotsOn(homeOf(server), SUNDAY);
   await until(() => all("#shiftSlotNames option").length);
   await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
@@ -67,15 +69,50 @@ test("a booking is completed from the roster, checked, saved once however often 
   expect(server.switches.requests(SAVE)).toEqual([]);
 
   await type("Телефон", "8 (900) 111-22-33");
-  expect(await save()).toBe(CONFIRMED);
+  expect(await save()).toBeUndefined();
+  await click(`[data-chip][data-date="${SUNDAY}"]`);
   await type("Телефон", "9001112244");
-  expect(await save()).toBe(CONFIRMED);
+  expect(await save()).toBeUndefined();
+  expect(toasts).toEqual(["Человек добавлен в смену", "Изменения сохранены"]);
   expect(sunday()).toMatchObject([{ name: "Глеб Орлов", phone: "9001112244", employeeId: "104" }]);
-  await until(() => all(`[data-chip][data-date="${SUNDAY}"]`).length === 1);
 
+  await click(`[data-chip][data-date="${SUNDAY}"]`);
   await press("Удалить");
   await until(() => !all("dialog[open]").length && !all(`[data-chip][data-date="${SUNDAY}"]`).length);
   expect(sunday()).toEqual([]);
+});
+
+test("the directory's number follows the name in a booking, and a typed one stays", async () => {
+  const server = startInProcess();
+  const slot = firstSlot(server);
+  Object.assign(slot, { name: "Глеб Орлов", phone: "+7 900 555-01-04" });
+  await mountScreen("shifts", "manager", { server });
+  await until(() => all("#shiftSlotNames option").length);
+  await click(`[data-chip="${slot.id}"]`);
+  const phones: unknown[] = [];
+  for (const name of ["Глеб Орлов, с 12:00", "Анна Ветрова", "Гость", "Глеб Орлов"]) {
+    await type("Имя", name);
+    await userEvent.tab();
+    phones.push(typedIn("phone"));
+  }
+  expect(phones).toEqual(["+7 900 555-01-04", "+79005550101", "", "+79005550104"]);
+  await type("Телефон", "9001112233");
+  await type("Имя", "Анна Ветрова");
+  expect(typedIn("phone")).toBe("9001112233");
+});
+
+test("a name that is typed while the last booking is on its way is the next person", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const held = server.switches.hold(SAVE);
+  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+  await type("Имя", "Первый");
+  await click("#shiftSlotSave");
+  await held.hit;
+  await type("Имя", "Второй");
+  held.off();
+  await until(() => textOf("#shiftSlotReceipt") === CONFIRMED);
+  expect(await save()).toBeUndefined();
+  expect(slotsOn(homeOf(server), SUNDAY).map(({ name }) => name)).toEqual(["Первый", "Второй"]);
 });
 
 test("whoever books somebody sees how they have marked the day by now", async () => {
@@ -113,7 +150,6 @@ test("a photographer's request of another week is found by its tile, and answere
   expect(request?.status).toBe("confirmed");
   await until(() => count() === "0");
 
-  await click("#closeShiftSlotDialog");
   Object.assign(request ?? {}, { status: "requested" });
   await click("#shiftPrevWeek");
   await until(() => count() === "1");
@@ -150,7 +186,7 @@ test("a booking whose reply is lost waits, refuses a second save, and exists onc
   await until(() => toasts.includes("Предложение уже сохранено в очереди."));
   vi.setSystemTime(Date.now() + 120_000);
   setOnline(true);
-  await until(() => textOf("#shiftSlotReceipt") === CONFIRMED);
+  await until(() => !all("dialog[open]").length);
   expect(slotsOn(homeOf(server), SUNDAY)).toHaveLength(1);
 });
 
@@ -165,7 +201,7 @@ test("the later of two managers is told, keeps what was typed, and can save agai
     () => all(`[data-chip="${slot.id}"].st-no_answer`).length && all("dialog[open] [data-queue-remove]").length,
   );
   expect([typedIn("phone"), slot.phone === "9001112233"]).toEqual(["9001112233", false]);
-  expect(await save()).toBe(CONFIRMED);
+  expect(await save()).toBeUndefined();
   expect([slot.phone, slot.status, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["9001112233", "no_answer", []]);
 });
 
@@ -188,7 +224,7 @@ test("behind a waiting booking a doubled one is not queued, and a colleague's ch
   await click("#shiftSlotSave");
   await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
   held.off();
-  await until(() => textOf("#shiftSlotReceipt") === CONFIRMED);
+  await until(() => !all("dialog[open]").length);
   expect(slotsOn(homeOf(server), SUNDAY).map(({ name }) => name)).toEqual(["Второй", "Первый", "Третий"]);
 });
 
@@ -307,17 +343,17 @@ test("a new template saved twice is one template, and applying it replaces the n
   await press("Новый шаблон");
   await type("Название", "Проба");
   await type("Вс 12:00", "25");
-  await save("shiftTemplate");
+  expect(await save("shiftTemplate")).toBeUndefined();
+  await until(() => all("#shiftTemplatesList [data-template-edit]").length === 3);
+  all("#shiftTemplatesList [data-template-edit]")[2]?.click();
   await type("Пн 11:00", "1");
-  expect(await save("shiftTemplate")).toBe(CONFIRMED);
+  expect(await save("shiftTemplate")).toBeUndefined();
   const cells = [
     { weekday: 0, slotTime: "11:00", capacity: 1 },
     { weekday: 6, slotTime: "12:00", capacity: 20 },
   ];
   expect(templatesOf(home).slice(2)).toMatchObject([{ name: "Проба", cells }]);
 
-  await press("Отмена");
-  await press("Шаблоны");
   await until(() => textOf("#shiftTemplatesList")?.includes("2 ячеек · 21 мест"));
   await press("Применить");
   await press("Да");
@@ -420,7 +456,7 @@ test("after a refused edit whose form was closed, the next status brings its tex
     "early",
     expect.stringMatching(/^Оксана Селезнёва, .*: 9002220002Взять$/),
   ]);
-  expect(await save()).toBe(CONFIRMED);
+  expect(await save()).toBeUndefined();
   expect(slot).toMatchObject({ phone: "9001112233", status: "early" });
   expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });

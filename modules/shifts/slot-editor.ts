@@ -9,6 +9,7 @@ import { employeeBooked, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from ".
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { tellDone } from "../../lib/screen/ending";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import { isFailed, refusal } from "../../lib/screen/outcome";
@@ -30,6 +31,7 @@ interface Editing {
 const FIELD_NAMES = ["name", "phone", "status", "slot_time"] as const;
 
 const savedOf = (slot: ShiftSlot | undefined) => slot && { id: slot.id, baseline: slot._offlineCurrent };
+const savedText = (isNew: boolean) => (isNew ? "Человек добавлен в смену" : "Изменения сохранены");
 const optionHtml = (value: string, label = value) => html`<option value="${value}">${label}</option>`;
 
 function readSlot(fields: Fields) {
@@ -63,14 +65,19 @@ export function createSlotEditor(board: Board) {
   const field = (name: string) => fieldOf(elements.shiftSlotForm, name);
   /** What the form last knew to be on the server. */
   let stored: Partial<Record<(typeof FIELD_NAMES)[number], unknown>> = {};
+  /** Whose number stands in the form, as far as the directory has given it: a typed one belongs to nobody. */
+  let phoneOf = "";
   /** The booking that this form is deleting. It is on the server a moment before the form hears of it. */
   let leaving = "";
 
   const dayMark = createDayMark(host, elements.shiftSlotMark);
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
-    confirmed({ id, baseline, body }) {
+    confirmed({ key, id, baseline, body }) {
+      const isNew = !dialog.subject?.saved;
       stored = body;
-      if (id) adopt({ id, baseline });
+      if (dialog.finish()) tellDone(host, key, savedText(isNew));
+      // Another name is the next person, who must not take this one's place.
+      else if (id && (!isNew || nameKey(field("name").value) === nameKey(asText(body.name)))) adopt({ id, baseline });
     },
     async refused(change) {
       const { subject } = dialog;
@@ -142,6 +149,7 @@ export function createSlotEditor(board: Board) {
     paint(field("slot_time"), html`${SHIFT_TIMES.map((each) => optionHtml(each))}`);
     field("name").value = slot?.name ?? "";
     field("phone").value = slot?.phone ?? "";
+    phoneOf = slot?.name ?? "";
     field("status").value = status;
     field("slot_time").value = SHIFT_TIMES.includes(time) ? time : "11:00";
     paint(elements.shiftSlotWhen, html`<span>${WEEKDAYS_SHORT[weekdayIndex(date)]}</span> ${dayDotMonth(date)}`);
@@ -183,7 +191,7 @@ export function createSlotEditor(board: Board) {
           }),
     });
     if (outcome.kind === "accepted") {
-      host.toast(saved ? "Изменения сохранены" : "Человек добавлен в смену", "success");
+      host.toast(savedText(!saved), "success");
       void board.reload();
     }
     return outcome;
@@ -231,16 +239,26 @@ export function createSlotEditor(board: Board) {
     if (dialog.subject?.saved?.id === id) dialog.close();
   }
 
-  /** A phone that was typed is never replaced. */
-  function completeFromRoster(mendsName: boolean): void {
-    const employee = globals.findEmployeeByName(field("name").value);
-    if (!employee) return;
-    if (mendsName) field("name").value = employee.full_name.trim() || field("name").value;
-    if (!field("phone").value.trim()) field("phone").value = employee.phone;
+  /** The directory's number follows the name; one that was typed is never replaced. */
+  function completeFromRoster(isNamed: boolean): void {
+    const [name, phone] = [field("name"), field("phone")];
+    const employee = globals.findEmployeeByName(name.value);
+    const given = globals.findEmployeeByName(phoneOf)?.phone;
+    if (isNamed && employee) name.value = employee.full_name.trim() || name.value;
+    // Half a name is nobody's yet, and a remark behind it names no other person.
+    if (!employee && (!isNamed || nameKey(name.value).startsWith(nameKey(phoneOf)))) return;
+    if (phone.value.trim() && waPhone(phone.value) !== waPhone(given ?? "")) return;
+    phone.value = employee?.phone ?? "";
+    phoneOf = employee?.full_name ?? "";
   }
 
   function followName(mendsName: boolean): void {
     completeFromRoster(mendsName);
+    showPerson();
+  }
+
+  function followPhone(): void {
+    phoneOf = "";
     showPerson();
   }
 
@@ -251,7 +269,7 @@ export function createSlotEditor(board: Board) {
   });
   bindActions(host, elements.shiftSlotForm, {
     click: { "slot-delete": deleteCurrentSlot },
-    input: { "slot-name": () => followName(false), "slot-phone": () => showPerson() },
+    input: { "slot-name": () => followName(false), "slot-phone": followPhone },
     change: { "slot-name": () => followName(true) },
   });
 

@@ -5,6 +5,7 @@ import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT } from "../../lib/domain/calendar";
 import { MAX_CAPACITY, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { tellDone } from "../../lib/screen/ending";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import type { Read } from "../../lib/screen/read";
@@ -23,6 +24,7 @@ type Saved = { id: string; baseline: unknown; template?: ShiftTemplate } | undef
 
 const savedOf = (template: ShiftTemplate | undefined): Saved =>
   template && { id: template.id, baseline: template._offlineCurrent, template };
+const SAVED = "Шаблон сохранён";
 const cellName = (weekday: number, time: string) => `cell-${weekday}-${time}`;
 
 function gridHtml(): Html {
@@ -57,8 +59,12 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
   const templateOf = (saved: Saved) => templates.data?.list.find(({ id }) => id === saved?.id);
 
   const receipt = createFormReceipt(host, elements.shiftTemplateReceipt, {
-    confirmed({ id, baseline }) {
-      adopt({ id, baseline });
+    confirmed({ key, id, baseline, body }) {
+      const isNext = !dialog.subject && field("name").value.trim() !== body.name;
+      if (dialog.finish()) {
+        tellDone(host, key, SAVED);
+        void showList();
+      } else if (!isNext) adopt({ id, baseline });
     },
     async refused(change) {
       const { subject } = dialog;
@@ -82,7 +88,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     staysOpen: ({ kind }) => kind === "queued",
     done(outcome, { isLate }) {
       if (outcome.kind === "queued") return isLate || receipt.follow(outcome.key);
-      host.toast("Шаблон сохранён", "success");
+      host.toast(SAVED, "success");
       return showList();
     },
     closed: receipt.reset,

@@ -96,7 +96,9 @@ export function wireWorkdayControls(): void {
   list.addEventListener("focusin", handleFieldFocus);
   elements.todayPage.addEventListener("click", (event) => {
     const step = closest(event, "[data-date-step]")?.dataset.dateStep;
-    if (step) void globals.openBusinessDate(addDaysIso(state.date, Number(step)));
+    // The field has the day that was chosen last; its rows may wait for a typed sum to be saved.
+    const shown = globals.elements.businessDate?.value || state.date;
+    if (step) void globals.openBusinessDate(addDaysIso(shown, Number(step)));
     if (closest(event, "[data-workday-add-row]")) addRow();
   });
 }

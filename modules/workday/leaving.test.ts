@@ -14,6 +14,7 @@ async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: bo
     { state: { ...startingState, rows }, toast, signal: ending.signal },
     {
       flushWorkdayPending: async () => false,
+      sendWorkdayPending: async () => false,
       hasPendingWorkdayWrites: () => true,
       pendingSaveError: () => "",
       persistDraft: () => true,

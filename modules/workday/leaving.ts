@@ -8,7 +8,12 @@ import type { WorkdayOperations } from "./controller/operations";
 
 type Writes = Pick<
   WorkdayOperations,
-  "flushWorkdayPending" | "hasPendingWorkdayWrites" | "pendingSaveError" | "saveDraft" | "persistDraft"
+  | "flushWorkdayPending"
+  | "sendWorkdayPending"
+  | "hasPendingWorkdayWrites"
+  | "pendingSaveError"
+  | "saveDraft"
+  | "persistDraft"
 >;
 
 const REFUSALS: Readonly<Record<Departure["reason"], string>> = {
@@ -54,13 +59,13 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
   function secureEdits(): void {
     if (state.route !== "today") return;
     writes.persistDraft();
-    if (hasUnsent()) void writes.flushWorkdayPending();
+    if (hasUnsent()) void writes.sendWorkdayPending();
   }
 
   document.addEventListener("visibilitychange", () => document.hidden && secureEdits(), { signal });
   // The day of a tab that was hidden long ago must not replace what another tab has drafted since.
   addEventListener("pagehide", () => (document.hidden && !hasUnsent()) || secureEdits(), { signal });
-  addEventListener("online", () => hasUnsent() && writes.flushWorkdayPending(), { signal });
+  addEventListener("online", () => hasUnsent() && writes.sendWorkdayPending(), { signal });
 
   return (departure: Departure) => (departure.reason === "route" ? mayHideDay(departure) : mayReplaceDay(departure));
 }

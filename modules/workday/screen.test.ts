@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { RosterEmployee } from "../../contracts/team";
 import { sleep } from "../../lib/async";
+import { addDaysIso } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
@@ -110,7 +111,8 @@ test("a colleague's close puts the server's sum back, also where the typed one w
   await reload();
   frames.mockRestore();
   for (const frame of waiting) requestAnimationFrame(frame);
-  expect(textOf("dialog[open]")).toContain("Вера Зимина — 900");
+  takings.blur();
+  await expect.poll(() => textOf("dialog[open]"), { timeout: 10_000 }).toContain("Вера Зимина — 900");
   await vi.waitFor(() => expect(takings.value).toBe(""));
 });
 
@@ -188,4 +190,44 @@ test("whoever has moved to the city since the day was opened is found by name, a
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   const added = () => day.shifts.find(({ fields }) => fields.employee_name === mover?.full_name)?.fields;
   await expect.poll(added).toMatchObject({ employee_id: mover?.id, level_code: "PRO" });
+});
+
+function hideTab(): void {
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  document.dispatchEvent(new Event("visibilitychange"));
+  hidden.mockRestore();
+  document.dispatchEvent(new Event("visibilitychange"));
+}
+
+test.each(["the network comes back", "the tab is hidden"])(
+  "takings are asked about whole and once they are left, although %s after their first digit",
+  async (what) => {
+    const { server, setOnline } = await mountScreen("today", "manager");
+    const [takings, next] = document.querySelectorAll<HTMLInputElement>('#betaList [data-field="revenue"]');
+    if (!takings || !next) return expect.unreachable();
+    await userEvent.click(takings);
+    await userEvent.keyboard("5");
+    if (what === "the tab is hidden") hideTab();
+    else for (const online of [false, true]) setOnline(online);
+    await sleep(1000);
+    await userEvent.keyboard("200");
+    await userEvent.click(next);
+    await userEvent.keyboard("7");
+    await sleep(1000);
+    await userEvent.keyboard("00000");
+    expect([takings.value, next.value, textOf("dialog[open]")]).toEqual(["5200", "700000", undefined]);
+    next.blur();
+    await expect.poll(() => textOf("dialog[open]"), { timeout: 5000 }).toContain("11 400 ₽ → 5 200 ₽");
+    expect(server.switches.requests({ method: "POST", path: "/api/work-day/shift" })).toHaveLength(1);
+  },
+);
+
+test("the day's arrows go on from the day that was chosen, while a typed sum is still being saved", async () => {
+  const { server } = await mountScreen("today", "manager");
+  const held = server.switches.hold({ method: "POST", path: "/api/work-day/shift" });
+  await type('[data-field="revenue"]', "20000");
+  for (const step of ["-1", "-1", "1"]) find(`[data-date-step="${step}"]`).click();
+  await held.hit;
+  held.off();
+  await expect.poll(() => globals.state.date).toBe(addDaysIso(TEST_DATE, -1));
 });

@@ -60,9 +60,12 @@ test("a note that is saved, changed and saved again is one note with the later t
   at('[data-docs-drive="newNote"]').click();
   await fill("#noteEditorName", "План съёмки");
   await fill("#noteEditorBody", "Первая версия");
+  const held = device.server.switches.hold({ method: "POST", path: "/api/documents/note" });
   submit("#noteEditorDialog");
-  await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка создана");
+  await held.hit;
   await fill("#noteEditorBody", "Вторая версия");
+  held.off();
+  await expect.poll(() => textOf("#noteEditorHint")).toContain("Новые изменения остались в редакторе");
   submit("#noteEditorDialog");
   await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");
 
@@ -76,6 +79,15 @@ test("a note that is saved, changed and saved again is one note with the later t
   await expect.poll(() => cardNamed("План съёмки")).toBeDefined();
   act("План съёмки", "note");
   await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая версия");
+});
+
+test("a new note closes once it is stored, so that the next one does not take its place", async () => {
+  const device = await mountScreen("documents", "manager");
+  at('[data-docs-drive="newNote"]').click();
+  await fill("#noteEditorName", "План съёмки");
+  submit("#noteEditorDialog");
+  await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
+  expect(device.toasts).toContain("Заметка создана");
 });
 
 test("a note that a colleague has changed meanwhile is replaced only when the person says so", async () => {

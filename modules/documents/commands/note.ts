@@ -5,7 +5,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { accepted, exchange } from "../../../lib/net/api";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
+import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
+import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
 import type { Drive, Part } from "../context";
 import { cityOfBaseline } from "../record";
 import { createReceipt } from "./receipt";
@@ -36,6 +38,7 @@ const RENAME = "document.rename";
 const NOTHING: Note = { id: "", city: "", folder: "", _offlineCurrent: null };
 const SHOWN_LINES = 12;
 const SAVED = "Заметка сохранена";
+const CREATED = "Заметка создана";
 const WAITS = "Заметка сохранена на устройстве · ожидает сервера";
 
 export function createNotes(drive: Drive, road: Road): Part {
@@ -96,7 +99,12 @@ export function createNotes(drive: Drive, road: Road): Part {
       if (!isLate) refused = undefined;
       if (outcome.kind === "queued") {
         if (isLate) return undefined;
-        return receipt.wait([outcome.key], WAITS, ({ id, baseline }) => adopt(note, id, baseline));
+        return receipt.wait([outcome.key], WAITS, ({ key, id, baseline }) => {
+          // Left open, it would have the next note take this one's place.
+          if (note.id || !dialog.finish()) return adopt(note, id, baseline);
+          tellDone(host, key, CREATED);
+          return "";
+        });
       }
       const { id, document } = outcome.reply;
       if (dialog.isOpen() && !isLate) host.toast(adopt(note, asText(id), asRecord(document)._offlineCurrent), "info");
@@ -116,7 +124,7 @@ export function createNotes(drive: Drive, road: Road): Part {
   function adopt(note: Note, id: string, baseline: unknown): string {
     dialog.adopt({ ...note, id: note.id || id, city: cityOfBaseline(baseline), _offlineCurrent: baseline });
     if (dialog.isDirty()) return "Сохранённая версия подтверждена. Новые изменения остались в редакторе";
-    return note.id ? SAVED : "Заметка создана";
+    return note.id ? SAVED : CREATED;
   }
 
   function lock(isLocked: boolean): void {
@@ -183,6 +191,9 @@ export function createNotes(drive: Drive, road: Road): Part {
     // What was saved after it stands behind it, and goes with it at the next save.
     receipt.begin();
     dialog.showProblem(message);
+    // Whoever goes on writing may have saved again by then.
+    if (isTyping()) await handsAreFree();
+    if (refused !== entry) return;
     const theirs = note.id ? await readNote(note.id).catch(() => undefined) : undefined;
     if (!theirs || dialog.subject !== note || isCanonicallyEqual(theirs.baseline, note._offlineCurrent)) return;
     const version = (label: string, title: string, text: string) => ({

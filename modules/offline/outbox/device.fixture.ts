@@ -131,7 +131,6 @@ export async function openDevice(profile = MANAGER) {
     getElements: () => ({}) as PageElements,
     showToast: (message) => void toasts.push(message),
     refreshDayStatus,
-    flushWorkdayPending: async () => true,
   });
 
   async function settled(): Promise<void> {

@@ -21,17 +21,8 @@ function resumeSending(): void {
   if (PWA.hiringOfflineIdentity && navigator.onLine) globals.pwaChatResumeQueue?.().catch(() => undefined);
 }
 
-function settleOpenWorkday(): void {
-  const { profile, bootHalted, route, dayClosedPersisted } = host().getState();
-  if (!profile?.role || bootHalted || PWA.hiringOfflineIdentity || route !== "today" || dayClosedPersisted) return;
-  warnOnFailure("[offline] the workday's edits were not settled", host().flushWorkdayPending);
-}
-
 function sendWheneverPossible(): void {
-  addEventListener("online", () => {
-    resumeSending();
-    settleOpenWorkday();
-  });
+  addEventListener("online", resumeSending);
   addEventListener("offline", () => pwaRefreshChip());
   // Without background sync the network may come back unnoticed while the page is hidden.
   document.addEventListener("visibilitychange", () => (document.hidden ? cancelRetryTimer() : resumeSending()));

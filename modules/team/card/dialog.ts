@@ -53,6 +53,7 @@ interface Opening extends Standing {
 const EDITS = { operation: "employee" };
 const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
+const SAVED = "Сотрудник сохранён";
 const CONFIRMED = "Карточка подтверждена сервером.";
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
@@ -209,6 +210,8 @@ export function createEmployeeDialog(host: Host) {
     // Once: a colleague may have changed the card since, and the next save stands on that.
     if (receipt?.state === "confirmed" && receipt.key !== opening.adoptedReceipt) {
       opening.adoptedReceipt = receipt.key;
+      // Left open, it would have the next name take the new person's place.
+      if (!opening.id && dialog.finish()) return void tellDone(host, receipt.key, SAVED);
       adopt(opening, receipt.id, receipt.baseline);
     }
     if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, CONFIRMED);
@@ -289,8 +292,7 @@ export function createEmployeeDialog(host: Host) {
   async function finish(opening: Opening, { reply }: Accepted): Promise<void> {
     const id = asText(asRecord(reply.employee).id) || opening.id;
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
-    if (isComplete)
-      host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : "Сотрудник сохранён", "success");
+    if (isComplete) host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED, "success");
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }

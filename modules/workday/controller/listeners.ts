@@ -68,11 +68,9 @@ export function listen(context: WorkdayContext): void {
   document.addEventListener(
     "focusout",
     (event) => {
-      const rowId = closest(event, "[data-row-id]")?.dataset.rowId;
-      if (!rowId) return;
+      if (!closest(event, "[data-row-id]")) return;
       context.setTimer(owners.merge.renderIfDue, 0);
-      if (closest(event, '[data-field="revenue"]'))
-        context.setTimer(() => owners.rowCommands.noteTakingsLeft(rowId), 0);
+      void owners.rowCommands.resumeHeldRows();
     },
     { signal },
   );

@@ -35,6 +35,7 @@ export function operationsOf(context: WorkdayContext) {
     noteWorkdayWrite: merge.noteAcknowledgedWrite,
 
     flushWorkdayPending: settlement.flushWorkdayPending,
+    sendWorkdayPending: settlement.sendWorkdayPending,
     hasPendingWorkdayWrites: settlement.hasPendingWorkdayWrites,
     pendingSaveError: settlement.pendingSaveError,
     resolveConflicts: settlement.resolveConflicts,

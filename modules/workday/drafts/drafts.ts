@@ -20,6 +20,8 @@ interface UnsentWork {
   plan?: StoredPlan;
 }
 
+const readDeleted = ({ deleted }: Record<string, unknown>) => [deleted ?? []].flat().map((id) => asText(id));
+
 /** The rows and the plan of one person, city and date on the device: shown first, and what survives a reload. */
 export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   const { host, state, owners } = context;
@@ -33,6 +35,9 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   let ownPlan: string | undefined;
   /** While the draft is still the text that this tab wrote, it need not be parsed again at every keystroke. */
   let lastWrite: { text: string; content?: string; foreign: UnsentWork } | undefined;
+
+  /** The shifts that this person has deleted here, in whichever tab: their own older edit must not bring one back. */
+  let deleted: string[] = [];
 
   /** How far the confirmed part of the rows and the plan has come, so that an older saved copy cannot undo it. */
   let standing: { dayRevision?: number; isAheadOfReads?: true } = {};
@@ -84,6 +89,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     const storedPlan = readStoredPlan(draft);
     heldScope = scope;
     lastWrite = undefined;
+    deleted = readDeleted(draft);
     standing = {
       dayRevision: isCount(draft.dayRevision) ? draft.dayRevision : undefined,
       isAheadOfReads: draft.isAheadOfReads === true || undefined,
@@ -111,6 +117,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     if (text === lastWrite?.text) return lastWrite.foreign;
     const draft = parseDraft(text);
     const storedPlan = readStoredPlan(draft);
+    deleted = [...new Set([...deleted, ...readDeleted(draft)])];
     return {
       rows: restoreRows(draft, scope).filter((row) => row._unsynced && !ownEdits.has(editKey(row))),
       plan: storedPlan.planUnsynced && storedPlan.plan !== ownPlan ? storedPlan : undefined,
@@ -123,7 +130,10 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     const key = storageKey(scope);
     const before = store.read(key);
     const foreign = workOfOtherTabs(before, scope);
-    const rows = withEditsOfOtherTabs(state.rows, foreign.rows);
+    const rows = withEditsOfOtherTabs(
+      state.rows,
+      foreign.rows.filter((row) => !deleted.includes(String(row.savedId))),
+    );
     if (foreign.plan) plan.noteOtherTab(foreign.plan);
     const myPlan = plan.stored();
     const foreignPlan = planOfOtherTab(myPlan, foreign.plan);
@@ -132,6 +142,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
       actorKey: workdayActorKey(),
       rows: rows.map(serializeDraftRow),
       ...(foreignPlan ? { ...foreignPlan, planKnownAmounts: myPlan.planKnownAmounts } : myPlan),
+      deleted: deleted.length ? deleted : undefined,
       legacyRecovery: plan.isLegacyRecovery() || rows.some((row) => row._legacyRecovery),
       ...standing,
     });
@@ -149,6 +160,16 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   function persistAfterPaint(): void {
     const isCurrent = context.captureWriteOwner();
     void context.nextPaint().then(() => isCurrent() && persistDraft());
+  }
+
+  function noteDeleted({ savedId }: WorkdayRow): void {
+    if (savedId !== null) deleted.push(String(savedId));
+  }
+
+  /** Another tab may have deleted it since this one looked. */
+  function isDeletedHere(row: WorkdayRow): boolean {
+    workOfOtherTabs(store.read(storageKey(row._workdayScope)), row._workdayScope);
+    return deleted.includes(String(row.savedId));
   }
 
   /** After a read that changed nothing here: only another tab may have written meanwhile. */
@@ -215,6 +236,8 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     loadDraft,
     hasStoredDraft,
     persistDraft,
+    noteDeleted,
+    isDeletedHere,
     persistAfterPaint,
     followOtherTabs,
     saveDraft,

@@ -63,7 +63,7 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
     owners.rowCommands.cancelDebounces();
     state.rows = rows;
   } else {
-    state.rows = reconcileRows(before, shifts, owners.rowCommands.isSending);
+    state.rows = reconcileRows(before, shifts, owners.rowCommands.isSending, owners.drafts.isDeletedHere);
     for (const row of before) if (!row._unsynced) owners.rowCommands.cancelScheduledSave(row.id);
   }
   state.dayFinance = readDayFinance(reply.finance);

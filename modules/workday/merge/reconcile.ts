@@ -116,6 +116,7 @@ export function reconcileRows(
   local: readonly WorkdayRow[],
   server: readonly WorkdayRow[],
   isSending: (row: WorkdayRow) => boolean,
+  isDeletedHere: (row: WorkdayRow) => boolean,
 ): WorkdayRow[] {
   const { pairs, added } = pairUp(local, server);
   const kept = pairs.filter(({ row, shift }) => {
@@ -123,7 +124,7 @@ export function reconcileRows(
     if (isSending(row) || row._offlinePendingClientKey || row._legacyRecovery) return true;
     if (!shift) {
       delete row._serverConflict;
-      return row._unsynced || row.savedId === null;
+      return row.savedId === null || (row._unsynced && !isDeletedHere(row));
     }
     if (holdAgainstLateSave(row, shift)) return true;
     if (!row._unsynced || isHeldByServer(row, shift)) refreshConfirmedRow(row, shift);

@@ -52,6 +52,29 @@ test("a read begun before the cancellation does not put the row back", async () 
   expect(() => page.row(VERA)).toThrow();
 });
 
+test.each([
+  ["waits for the network", false],
+  ["is about to leave", true],
+])("one's own edit that %s in another tab does not bring a deleted shift back", async (_when, isOnline) => {
+  const { open, clock, shiftsOf } = startEvening();
+  const one = await open();
+  const two = await open({ device: one.device });
+  one.line.isOnline = isOnline;
+  await one.type(VERA, "camera", "R6");
+  await clock.until(two.screen.deleteRow(two.row(VERA).id));
+  one.line.heal();
+  one.startTicking();
+  await clock.pass(30_000);
+  expect([await shiftsOf(VERA), one.askConfirm.mock.calls, one.screen.hasPendingWorkdayWrites()]).toEqual([
+    [],
+    [],
+    false,
+  ]);
+  expect(() => one.row(VERA)).toThrow();
+  const reloaded = await open({ device: one.device });
+  expect(() => reloaded.row(VERA)).toThrow();
+});
+
 test("somebody whose edit makes a deleted shift anew is told so, with the takings that come back", async () => {
   const { open, clock, shiftsOf } = startEvening();
   const [page, colleague] = [await open(), await open({ login: "admin" })];

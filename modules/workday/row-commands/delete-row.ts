@@ -16,6 +16,7 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   function removeLocalRow(row: WorkdayRow): void {
     queue.cancelScheduledSave(row.id);
     deletedIds.add(row.id);
+    owners.drafts.noteDeleted(row);
     state.rows = state.rows.filter((other) => other !== row);
     owners.drafts.persistDraft();
     render(context, { persistDraft: false });

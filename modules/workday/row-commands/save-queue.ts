@@ -1,8 +1,8 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { retryPauseMs } from "../../../lib/async";
-import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
+import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
 import type { Timer, WorkdayContext } from "../context";
 import { SAVE_PAUSE_MS } from "../writes";
 import { createRowSaver, type SaveOutcome } from "./save-row";
@@ -33,7 +33,7 @@ export function createSaveQueue(context: WorkdayContext) {
   const timers = new Map<string, { timer: Timer; readFirst: boolean }>();
   const flights = new Map<string, Flight>();
   const notes = new WeakMap<WorkdayRow, RowNotes>();
-  let runningFlushes = 0;
+  let awaitsFreeHands = false;
 
   function notesOf(row: WorkdayRow): RowNotes {
     const rowNotes = notes.get(row) ?? { failures: 0, levelChoices: 0, beingDeleted: false };
@@ -55,6 +55,8 @@ export function createSaveQueue(context: WorkdayContext) {
     const field = document.activeElement;
     return field?.matches(`[data-row-id="${CSS.escape(row.id)}"] [data-field="revenue"]`) === true;
   }
+
+  const isBeingTyped = (row: WorkdayRow) => hasCaretInTakings(row) || isTyping();
 
   function cancelScheduledSave(rowId: string): void {
     context.clearTimer(timers.get(rowId)?.timer);
@@ -93,6 +95,7 @@ export function createSaveQueue(context: WorkdayContext) {
     const isWanted = outcome === "again" || row._resaveRequested;
     delete row._resaveRequested;
     notesOf(row).isHeld = outcome === "held";
+    if (outcome === "held") void resumeHeldRows();
     if (outcome === "saved") notesOf(row).failures = 0;
     if (!state.rows.includes(row)) return;
     if (!row._unsynced) cancelScheduledSave(row.id);
@@ -120,7 +123,7 @@ export function createSaveQueue(context: WorkdayContext) {
       owner: context.captureWriteOwner(row._workdayScope),
       isRestored: rowNotes.editedBy === undefined,
       levelChoices: () => rowNotes.levelChoices,
-      isBeingTyped: () => runningFlushes === 0 && hasCaretInTakings(row),
+      isBeingTyped: () => isBeingTyped(row),
       setSending: (isSending) => {
         flight.isSending = isSending;
       },
@@ -134,30 +137,31 @@ export function createSaveQueue(context: WorkdayContext) {
     return outcome;
   }
 
-  /** At once, not after the pause: by then the operator would be typing in the next field. */
-  function noteTakingsLeft(rowId: string): void {
-    const row = sendableRows().find(({ id }) => id === rowId);
-    if (row && parseMoney(row.revenue) < (row._serverRevenue ?? 0)) void saveRow(row);
+  /** Asks about the lowered takings whose question waits for the person to leave the fields. */
+  async function resumeHeldRows(): Promise<void> {
+    if (awaitsFreeHands) return;
+    awaitsFreeHands = true;
+    await handsAreFree();
+    awaitsFreeHands = false;
+    for (const row of sendableRows()) if (notesOf(row).isHeld) void saveRow(row);
   }
 
   /** True when no row of the day is left unconfirmed. */
   async function flushRowSaves(isTimeUp: () => boolean, isCurrent: StillCurrent): Promise<boolean> {
     context.demandWriteRight();
-    runningFlushes += 1;
-    try {
-      return await saveUntilSettled(isTimeUp, isCurrent);
-    } finally {
-      runningFlushes -= 1;
-    }
-  }
-
-  async function saveUntilSettled(isTimeUp: () => boolean, isCurrent: StillCurrent): Promise<boolean> {
     while (isCurrent() && !isTimeUp()) {
       const rows = unsyncedRows();
       if (rows.length === 0) return true;
-      const outcomes = await Promise.all(rows.filter((row) => !hasConflict(row)).map((row) => saveRow(row)));
-      // Another pass only after progress: a row edited in flight is sent again, a failed or queued one is not.
-      if (outcomes.every((outcome) => outcome === "retry" || outcome === "stopped")) return false;
+      const goesOn = await Promise.all(
+        rows
+          .filter((row) => !hasConflict(row))
+          .map(async (row) => {
+            const outcome = await saveRow(row);
+            return outcome === "held" ? !isBeingTyped(row) : outcome === "saved" || outcome === "again";
+          }),
+      );
+      // Another pass only after progress: a row edited in flight is sent again, a failed, queued or half-typed one is not.
+      if (!goesOn.includes(true)) return false;
     }
     return false;
   }
@@ -207,7 +211,7 @@ export function createSaveQueue(context: WorkdayContext) {
     retryTransientRows,
     resumeRows,
     saveAnew,
-    noteTakingsLeft,
+    resumeHeldRows,
     withSavesHeld,
     cancelScheduledSave,
     cancelDebounces() {

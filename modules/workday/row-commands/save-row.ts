@@ -301,6 +301,10 @@ export function createRowSaver(context: WorkdayContext) {
         row._offlineSentFingerprint = rowFingerprint(content);
         return awaitCommand(row, verdict.clientKey);
       case "gone":
+        if (owners.drafts.isDeletedHere(row)) {
+          await owners.merge.compareWithServer();
+          return "stopped";
+        }
         // With it come back the takings that the deletion took out of the day.
         showNotice(
           host,

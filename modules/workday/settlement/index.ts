@@ -87,8 +87,11 @@ export function createSettlement(context: WorkdayContext) {
     return false;
   }
 
-  /** When the time is up the saves go on in the background; only the answer is no. */
-  async function flushWorkdayPending(): Promise<boolean> {
+  /**
+   * Sends what is typed, and finishes nothing for the person: the caret may stand behind the first digit. When the time is
+   * up the saves go on in the background; only the answer is no.
+   */
+  async function sendWorkdayPending(): Promise<boolean> {
     if (state.route !== "today" || state.dayClosedPersisted) return true;
     let timer: Timer | undefined;
     try {
@@ -117,10 +120,18 @@ export function createSettlement(context: WorkdayContext) {
     }
   }
 
+  /** For whoever leaves the day or closes it: what stands in the field with the caret is meant as it is. */
+  function flushWorkdayPending(): Promise<boolean> {
+    const field = document.activeElement;
+    if (field instanceof HTMLElement && field.closest("[data-row-id]")) field.blur();
+    return sendWorkdayPending();
+  }
+
   return {
     ensureBusinessDayId,
     hasPendingWorkdayWrites,
     pendingSaveError,
+    sendWorkdayPending,
     flushWorkdayPending,
     cancelPendingDebounces,
     ...createConflictResolution(context),

@@ -1,0 +1,40 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { sleep } from "../async";
+import { isTyping, withFreeHands } from "./free-hands";
+
+const at = (selector: string) => document.querySelector<HTMLElement>(selector) ?? expect.unreachable();
+
+beforeEach(() => {
+  const form = document.body.appendChild(document.createElement("form"));
+  form.innerHTML = `<input name="sum"><input name="note"><button type="button">Удалить</button>`;
+  onTestFinished(() => form.remove());
+  return userEvent.click(at("[name=sum]"));
+});
+
+test("a question that comes by itself waits until the person has left the fields, and takes no key", async () => {
+  const question = vi.fn(async (text: string) => `${text} Да`);
+  await userEvent.keyboard("5");
+  const answer = withFreeHands(question)("Записать?");
+  // A slow hand, which then goes on in the next field.
+  await sleep(1000);
+  await userEvent.keyboard("200{Tab}утро");
+  await sleep(1000);
+  expect(question).not.toHaveBeenCalled();
+  await userEvent.click(at("button"));
+  expect(await answer).toBe("Записать? Да");
+});
+
+test.each([
+  ["a press", () => userEvent.click(at("button")), false],
+  ["a press that leaves the caret where it was, as on some phones", async () => at("button").click(), false],
+  ["Enter", () => userEvent.keyboard("{Enter}"), false],
+  ["another address", async () => dispatchEvent(new Event("hashchange")), false],
+  ["Tab", () => userEvent.keyboard("{Tab}"), true],
+  ["the next field", () => userEvent.click(at("[name=note]")), true],
+])("after %s a question is the answer, or waits", async (_what, act, expected) => {
+  await userEvent.keyboard("5");
+  expect(isTyping()).toBe(true);
+  await act();
+  expect(isTyping()).toBe(expected);
+});
