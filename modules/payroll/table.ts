@@ -1,6 +1,7 @@
 import type { Html } from "../../contracts/html";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
+import { formatShortDate } from "../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
@@ -9,6 +10,7 @@ import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
 import { datesText, type PayPeriod } from "./period";
 import { overpaidHtml, payoutStatusMeta } from "./status";
+import type { UnnamedShift } from "./unnamed";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
   if (!parts.length) return amount;
@@ -62,7 +64,18 @@ function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, ownLabel?: st
   }`;
 }
 
-function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
+/** Nobody can be paid before the shift says whom. */
+function unnamedHtml(shifts: readonly UnnamedShift[]): Html {
+  return html`<span class="payroll-actions">${shifts.map(({ id, date, employee }) => {
+    const missing = employee
+      ? `${formatShortDate(date)} · нет стажировщика: ${employee}`
+      : `${formatShortDate(date)} · нет фотографа`;
+    return buttonHtml({ label: missing, isSmall: true, marks: { "data-unnamed-shift": id } });
+  })}</span>`;
+}
+
+function actionsHtml({ employee }: PayrollRow, { mayPay, unnamed }: Shown): Html {
+  if (!employee) return unnamedHtml(unnamed);
   const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee || "—"}` };
   const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee || "—"}` };
   return html`<span class="payroll-actions">${buttonHtml({ label: "Лист", kind: "quiet", isSmall: true, marks: slip })}${
@@ -73,6 +86,8 @@ function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
 interface Shown {
   isMonth: boolean;
   mayPay: boolean;
+  /** The shifts behind a row without a person. */
+  unnamed: readonly UnnamedShift[];
   /** Given where the night that was just closed lies in another period than the one on screen. */
   lastNight?: PayPeriod;
 }
@@ -83,7 +98,8 @@ function nothingHtml(lastNight: PayPeriod | undefined): Html {
   return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период", action })}</div>`;
 }
 
-export function payrollTableHtml({ rows, totals }: PayrollReport, { isMonth, mayPay, lastNight }: Shown): Html {
+export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown): Html {
+  const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, `Выплачено ${money(totals.paid)}`);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
@@ -98,7 +114,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, { isMonth, may
         isText: true,
         cell: (row) => statusHtml([row], isMonth),
       },
-      { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, mayPay) },
+      { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, shown) },
     ],
     rows,
     row: ({ employee }) => ({ key: `name ${employee}` }),
