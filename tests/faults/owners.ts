@@ -166,8 +166,12 @@ export const OWNERS_WRITES: MoneyWrites = {
       await press("[data-dirb-pedit-toggle]");
       await type("[data-dirb-pedit-pct='1']", "35");
       await press("[data-dirb-pedit-save]");
+      await agree();
     },
-    again: () => press("[data-dirb-pedit-save]"),
+    async again() {
+      await press("[data-dirb-pedit-save]");
+      await agree();
+    },
     held: ({ world }) => ownersOf(world).partners[1]?.pct,
     once: 0.35,
     unanswered: "repeats",
