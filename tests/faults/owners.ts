@@ -77,7 +77,6 @@ export const OWNERS_WRITES: MoneyWrites = {
       await type("#dirExpenseAmount", "1234");
       await press("#dirExpenseSubmit");
     },
-    again: () => press("#dirExpenseSubmit"),
     async resume() {
       await press("[data-dirb-direxp-add]");
       await type("#dirExpenseAmount", "1234");
@@ -85,7 +84,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     },
     held: ({ world }) => directorExpensesOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a director's corrected expense": {
@@ -126,7 +125,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     resume: payIn,
     held: ({ world }) => payInsOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a corrected pay-in": {
@@ -184,7 +183,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     resume: addDebt,
     held: ({ world }) => debtEntriesOf(world).filter(({ amount }) => Math.abs(amount) === 1234).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a debt's deleted operation": {
