@@ -18,7 +18,7 @@ import { exchange, USUAL_LIMIT_MS, uploadTimeMs } from "../net/api";
 import { asRecord, asText, errorMessage } from "../parse";
 import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
 import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
-import { equalsShown, findUnheard, judgeSilence, type Listed } from "./unheard";
+import { acceptedAs, equalsShown, findUnheard, judgeSilence, type Listed } from "./unheard";
 
 export type CommandHost = Pick<Host, "transport"> & { state: Pick<Host["state"], "profile"> };
 
@@ -153,7 +153,7 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     const earlier = before?.fingerprint === fingerprint ? before : undefined;
     const equals = earlier ? earlier.equals : equalsShown(listed);
     const late = earlier && (await findUnheard(host.transport, listed, equals));
-    if (late) return judgeSilence(withoutResponse("unanswered", key, ""), late);
+    if (late) return acceptedAs(late, key, true);
     const outcome = await deliver(write, key);
     if (outcome.kind !== "unanswered") return outcome;
     lost.set(key, { deletions: before?.deletions ?? deleted.length, fingerprint, equals });

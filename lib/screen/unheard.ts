@@ -41,9 +41,14 @@ export async function findUnheard(
   return list && (ids(asRecord(list)).find((id) => !before.includes(id)) ?? "");
 }
 
+/** A repeat that finds the first attempt counts as a repeat, as it does where the server knows the key. */
+export function acceptedAs(found: string, key: string, dedup?: true): Accepted {
+  return { kind: "accepted", key, reply: { ok: true, id: found, dedup }, found };
+}
+
 /** What the list makes of a write without an answer. */
 export function judgeSilence(failed: Failed, found: string | undefined): Accepted | Failed {
-  if (found) return { kind: "accepted", key: failed.key, reply: { ok: true, id: found }, found };
+  if (found) return acceptedAs(found, failed.key);
   return { ...failed, message: found === "" ? ABSENT : UNKNOWN };
 }
 

@@ -91,9 +91,10 @@ test("an expense whose reply was lost and which a colleague has voided is record
   await choose("#dirExpenseReceipts", pdf("a.pdf"));
   const count = directorExpensesOf(world).length;
   switches.dropReply({ ...NEW_EXPENSE, times: 1 });
-  switches.cut({ method: "GET", path: "/api/dir-expenses", times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir-expenses" });
   await press("#dirExpenseSubmit");
   await until(lastToast).toBe("Сервер не ответил, и проверить запись не удалось. Сверь список, прежде чем повторять");
+  unread.off();
   const id = directorExpensesOf(world).at(-1)?.id;
   await server.api("director").send("DELETE", `/api/dir-expenses/${id}`, { reason: "Уже внесено" });
   await reload();
@@ -226,18 +227,19 @@ test("a pay-in without an answer is looked for in the history, and the person to
   await press(OWNER_SAVE);
   await until(() => textOf("[data-dirb-settle-error]")).toBe("Введите сумму выплаты больше 0");
   await type(OWNER_AMOUNT, "5000");
-  switches.cut({ ...PAY_IN, times: 1 });
-  await press(OWNER_SAVE);
-  await agree();
-  await until(lastToast).toBe("Сервер не ответил. Записи в списке нет — можно повторить");
-  expect(at(OWNER_AMOUNT)?.value).toBe("5000");
-  await shown("[data-dir-payment-id]");
   switches.dropReply({ ...PAY_IN, times: 1 });
   await press(OWNER_SAVE);
   await agree();
   await until(lastToast).toMatch(/^Сервер не ответил, но запись дошла. Доплата записана · всего отдано/);
   await until(() => textOf("[data-payh-partner=owner]")).toContain("+5 000 ₽");
   expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, ""]);
+
+  await type(OWNER_AMOUNT, "5000");
+  switches.cut({ ...PAY_IN, times: 1 });
+  await press(OWNER_SAVE);
+  await agree();
+  await until(lastToast).toBe("Сервер не ответил. Записи в списке нет — можно повторить");
+  expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, "5000"]);
 });
 
 test("a request that the browser repeats by itself is one record, and the same sum pressed again is another", async () => {
@@ -293,9 +295,10 @@ test("an expense that a partner has just entered is asked about once, and then s
   await press("#dirExpenseSubmit");
   await shown("#confirmDialog[open]");
   switches.dropReply({ ...NEW_EXPENSE, times: 1 });
-  switches.cut({ method: "GET", path: "/api/dir-expenses", times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir-expenses" });
   await agree();
   await until(lastToast).toMatch(/проверить запись не удалось/);
+  unread.off();
   await press("#dirExpenseSubmit");
   await until(lastToast).toMatch(/^Такая запись уже была сохранена/);
   expect(count()).toBe(2);
@@ -316,7 +319,7 @@ test("new shares are saved whatever their sum, and a removed partner's row takes
 });
 
 test("a debt's payoff without an answer shows at once; a doubtful sum is refused, and a start keeps the other", async () => {
-  const { world, switches, lastToast } = await openFinance();
+  const { world, switches, reload, lastToast } = await openFinance();
   await press("#dirDebtsBoard > summary");
   await shown(".ddbt-row");
   const [total, count] = [amountIn("#ddbtTotal"), debtEntriesOf(world).length];
@@ -339,8 +342,11 @@ test("a debt's payoff without an answer shows at once; a doubtful sum is refused
   // Lost again with the list, and deleted before the second press: then it is wanted anew.
   await type("#ddbtAmount", "700");
   switches.dropReply({ method: "POST", path: "/api/dir/debts", times: 1 });
-  switches.cut({ method: "GET", path: "/api/dir/debts", times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir/debts" });
   await press("#ddbtAdd");
+  await until(lastToast).toContain("проверить запись не удалось");
+  unread.off();
+  await reload();
   await until(() => amountIn("#ddbtTotal")).toBe(total - 5700);
   const removeLast = async (left: number) => {
     await press("[data-ddbt-del]");
