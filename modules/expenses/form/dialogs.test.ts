@@ -318,6 +318,27 @@ test("a correction that comes back stands over a colleague's newer sum, and clos
   expect([rejected.amount, rejected.comment]).toEqual([amount, "Чек приложен"]);
 });
 
+test("an expense like one in the book is stored a second time only after a yes", async () => {
+  const { added } = await mountDialogs();
+  async function enter(comment: string) {
+    await globals.openExpenseDialog();
+    type({ amount: "700", comment });
+  }
+  for (const comment of ["Такси", "Батарейки"]) {
+    await enter(comment);
+    await save();
+  }
+  await enter("Такси");
+  press();
+  await answer("Такой же расход", "#confirmCancelBtn");
+  await answered();
+  expect([isOpen(), added().length]).toEqual([true, 2]);
+  press();
+  await answer("Такой же расход");
+  await answered();
+  expect(added().map(({ comment }) => comment)).toEqual(["Такси", "Батарейки", "Такси"]);
+});
+
 test("a rejected twin's correction that is refused after the form was closed comes back as a new expense", async () => {
   const { rejected, switches } = await mountDialogs();
   await globals.openExpenseDialog();
@@ -611,10 +632,10 @@ test("a correction leaves a colleague's newer comment, and replaces their newer 
   Object.assign(rejected, { amount: amount + 10, comment: "Уточнили" });
   type({ amount: String(amount + 50) });
   await save();
-  expect([toasts.at(-1) ?? find("#expenseForm").textContent, isOpen()]).toEqual([
-    expect.stringContaining("уже исправил другой руководитель"),
-    true,
-  ]);
+  // The form reads the book anew before it says so.
+  const said = () => toasts.at(-1) ?? find("#expenseForm").textContent;
+  await expect.poll(said).toContain("уже исправил другой руководитель");
+  expect(isOpen()).toBe(true);
   await save();
   expect([rejected.amount, rejected.comment, isOpen()]).toEqual([amount + 50, "Уточнили", false]);
   const whole = { city: city.code, kind, date, comment: "Уточнили", amount: amount + 50 };

@@ -99,3 +99,7 @@ export function rejectedTwin(book: readonly ExpenseRecord[], { date, amount }: E
   const twins = book.filter((item) => item.approval === "rejected" && item.date === date && item.amount === amount);
   return twins.length === 1 ? twins[0] : undefined;
 }
+
+export function hasEqual(book: readonly ExpenseRecord[], values: ExpenseFields): boolean {
+  return book.some((item) => item.approval !== "rejected" && !differs(values, item));
+}

@@ -1,4 +1,5 @@
 // The expense itself: what is asked before it is written, and the write.
+import type { ConfirmOptions } from "../../../contracts/dialogs";
 import type { ExpenseFields, ExpenseRecord } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
@@ -12,7 +13,7 @@ import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
-import { correctionOf, type Draft, differs, fieldsOf, knownOf, rejectedTwin } from "./draft";
+import { correctionOf, type Draft, differs, fieldsOf, hasEqual, knownOf, rejectedTwin } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
 type EntryResult = Outcome | "unchanged" | undefined;
@@ -80,16 +81,27 @@ export function createEntryWriter(host: Host) {
     return undefined;
   }
 
-  /** Either answer writes something, so whoever merely closes the question has to be asked again. */
-  async function meansEarlier(question: string): Promise<boolean> {
-    let meansNew = false;
+  /** Either answer decides what becomes of the expense, so whoever merely closes the question has to be asked again. */
+  async function decide(question: string, labels: ConfirmOptions, unanswered: string): Promise<boolean> {
+    let isNo = false;
     const declined = () => {
-      meansNew = true;
+      isNo = true;
     };
+    const isYes = await host.confirm(question, { ...labels, declined });
+    if (isYes || isNo) return isYes;
+    throw new Error(unanswered);
+  }
+
+  function meansEarlier(question: string): Promise<boolean> {
     const labels = { okLabel: "Исправить прежний", cancelLabel: "Записать новый" };
-    const isEarlier = await host.confirm(question, { ...labels, declined });
-    if (isEarlier || meansNew) return isEarlier;
-    throw new Error("Сохрани ещё раз и выбери: исправить прежний расход или записать новый");
+    return decide(question, labels, "Сохрани ещё раз и выбери: исправить прежний расход или записать новый");
+  }
+
+  /** Two people may have the same receipt before them, or one person two tabs. */
+  function meansAnother({ amount, date }: ExpenseFields): Promise<boolean> {
+    const question = `Такой же расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже записан. Записать ещё один?`;
+    const labels = { okLabel: "Записать ещё один", cancelLabel: "Не записывать" };
+    return decide(question, labels, "Сохрани ещё раз и выбери, нужен ли второй такой же расход");
   }
 
   /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
@@ -146,6 +158,8 @@ export function createEntryWriter(host: Host) {
     // After a lost answer the record may exist, and turning to its twin would make two.
     const twin = isCurrent() && !draft.editId && !draft.unanswered.length && rejectedTwin(book, values);
     if (twin && (await wantsTwin(twin)) && isCurrent()) draft.editId = twin.id;
+    const isFresh = !draft.editId && !draft.unanswered.length;
+    if (isCurrent() && isFresh && hasEqual(book, values) && !(await meansAnother(values))) return undefined;
     if (!isCurrent()) return undefined;
     if (draft.editId) {
       const record = book.find(({ id }) => id === draft.editId);
