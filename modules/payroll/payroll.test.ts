@@ -252,6 +252,7 @@ test("a row without a person cannot be paid, and leads to the shift that lacks i
   const opened = vi.fn(async () => false);
   vi.stubGlobal("openBusinessDate", opened);
   await mountScreen("payroll", "manager", { server });
-  await page.getByRole("button", { name: `нет стажировщика: ${shift.fields.employee_name}` }).click();
+  await expect.poll(() => textOf("#payrollTable")).toContain(`нет стажировщика: ${shift.fields.employee_name}`);
+  await press("Открыть выход");
   expect([opened.mock.lastCall, at("[data-payout-emp]")]).toEqual([["2026-07-14"], null]);
 });

@@ -64,20 +64,24 @@ function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, ownLabel?: st
   }`;
 }
 
-/** Nobody can be paid before the shift says whom. */
-function unnamedHtml(shifts: readonly UnnamedShift[]): Html {
-  return html`<span class="payroll-actions">${shifts.map(({ id, date, employee }) => {
-    const missing = employee
-      ? `${formatShortDate(date)} · нет стажировщика: ${employee}`
-      : `${formatShortDate(date)} · нет фотографа`;
-    return buttonHtml({ label: missing, isSmall: true, marks: { "data-unnamed-shift": id } });
-  })}</span>`;
+function nameHtml({ employee }: PayrollRow, unnamed: readonly UnnamedShift[]): HtmlValue {
+  if (employee) return typed(employee);
+  const lines = unnamed.map((shift) => {
+    const date = formatShortDate(shift.date);
+    return shift.employee ? `${date}, нет стажировщика: ${shift.employee}` : `${date}, нет фотографа`;
+  });
+  return html`—${lines.map((line) => html`<small class="payroll-parts">${line}</small>`)}`;
 }
 
 function actionsHtml({ employee }: PayrollRow, { mayPay, unnamed }: Shown): Html {
-  if (!employee) return unnamedHtml(unnamed);
-  const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee || "—"}` };
-  const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee || "—"}` };
+  // Nobody can be paid before the shift says whom.
+  if (!employee) {
+    const [first] = unnamed;
+    const marks = { "data-unnamed-shift": first?.id };
+    return html`<span class="payroll-actions">${first && buttonHtml({ label: "Открыть выход", isSmall: true, marks })}</span>`;
+  }
+  const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee}` };
+  const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee}` };
   return html`<span class="payroll-actions">${buttonHtml({ label: "Лист", kind: "quiet", isSmall: true, marks: slip })}${
     mayPay && buttonHtml({ label: "Выплатить", isSmall: true, marks: pay })
   }</span>`;
@@ -106,7 +110,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
-      { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => typed(row.employee || "—") },
+      { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
       {
         key: "status",
