@@ -35,6 +35,8 @@ export interface EmployeeBaseline {
 export interface RosterEmployee extends EmployeeFields {
   id: string;
   camera: string;
+  /** While the card has no level, or that of a first day: when they first went out. Empty for who never has. */
+  first_shift_date?: string;
   has_avatar: boolean;
   avatar_version: number;
   _offlineCurrent: unknown;

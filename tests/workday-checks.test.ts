@@ -47,7 +47,7 @@ function manualCheck(page: Page) {
   };
 }
 
-test("a manual check whose reply was lost is submitted again and counts once; the next one counts too", async ({
+test("a manual check whose reply was lost is found among the day's and counts once; the next one counts too", async ({
   app,
 }) => {
   const page = await openDay(app);
@@ -56,14 +56,9 @@ test("a manual check whose reply was lost is submitted again and counts once; th
   await form.open();
   await form.fill(VERA, "1 500,4");
   await form.submit();
-  await expect(form.hint).toHaveAttribute("data-state", "error");
-  await expect(form.amount).toHaveValue("1 500,4");
-  expect(await checksOf(app, VERA)).toEqual([1500]);
-
-  lost.off();
-  await form.submit();
   await expect(form.dialog).toBeHidden();
-  await saw(page, "Чек 1 500 ₽ уже был записан. Если это ещё один, внеси его снова");
+  await saw(page, "Сервер не ответил, но запись дошла. Чек 1 500 ₽ добавлен: Вера Зимина");
+  lost.off();
   await expect(takingsOf(page, VERA)).toHaveValue("1500");
   await expect(page.locator("#betaChecks .workday-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
   expect(await checksOf(app, VERA)).toEqual([1500]);

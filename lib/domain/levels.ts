@@ -28,6 +28,24 @@ export function levelOfCode(code: string): string {
   return STORED_LEVELS[trimmed.toUpperCase()] ?? trimmed;
 }
 
+/** What decides a person's level on a shift, as their card in the roster says it. */
+export interface LevelOnCard {
+  /** A code; empty while nobody has chosen one. */
+  level_code: string;
+  /** Told only while the card has no level, or that of a first day. */
+  first_shift_date?: unknown;
+}
+
+export function isLevelUndecided(code: string): boolean {
+  return code === "" || code === "P";
+}
+
+/** A code. Everybody has one first day: whose card names no other level is a newcomer from the next day on. */
+export function levelOnShift({ level_code: code, first_shift_date: first }: LevelOnCard, date: string): string {
+  if (!isLevelUndecided(code)) return code;
+  return typeof first === "string" && first !== "" && first < date ? "N" : "P";
+}
+
 export function statusOptionLabel(letter: string | null | undefined): string {
   return letter ? (STATUS_LABELS[letter] ?? letter) : "—";
 }

@@ -10,5 +10,5 @@ test.each([
 ])("the rates %j pay from 10 000", (reply, amounts) => {
   const rates = parseSalaryRates(reply);
   const salaries = ["П", "Ш"].map((level) => shiftSalary(level, 10_000, rates));
-  expect([...salaries, trainerShare("П", 10_000, rates)]).toEqual(amounts);
+  expect([...salaries, trainerShare({ status: "П", trainer: "Анна" }, 10_000, rates)]).toEqual(amounts);
 });

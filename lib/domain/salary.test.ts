@@ -23,8 +23,10 @@ test("a city's rates fall back level by level, but an empty list is a choice", (
   const rates = { tiers: { Н: [0.1, 0.2], ПРО: [] }, bounds: { Н: [100, 200] as const }, trainee: 0.15 };
   const salaries = ["Н", "Ш", "ПРО"].map((level) => shiftSalary(level, 1000, rates));
   expect(salaries).toEqual([200, 350, 0]);
-  expect([trainerShare("П", 8000, rates), trainerShare("П", 8000, SALARY_RATES_FALLBACK)]).toEqual([1200, 800]);
-  expect([trainerShare("Н", 8000), trainerShare("П", -8000)]).toEqual([0, 0]);
+  const trained = { status: "П", trainer: "Анна" };
+  expect([trainerShare(trained, 8000, rates), trainerShare(trained, 8000, SALARY_RATES_FALLBACK)]).toEqual([1200, 800]);
+  const unpaid = [trainerShare({ ...trained, status: "Н" }, 8000), trainerShare({ ...trained, trainer: " " }, 8000)];
+  expect([...unpaid, trainerShare(trained, -8000)]).toEqual([0, 0, 0]);
 });
 
 test.each([

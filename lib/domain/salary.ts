@@ -49,9 +49,14 @@ export function shiftSalary(level: string, takings: number, rates = SALARY_RATES
   return takings > 0 ? partOf(takings, salaryRate(level, takings, rates)) : 0;
 }
 
-/** Paid on every first-day shift, whether or not a trainer is named. Not rounded. */
-export function trainerShare(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
-  return level === FIRST_DAY_LEVEL && takings > 0 ? partOf(takings, rates.trainee) : 0;
+/** Of a first day's takings. Without a name it would be taken off the day and owed to nobody. Not rounded. */
+export function trainerShare(
+  { status, trainer }: { status: string; trainer: string },
+  takings: number,
+  rates = SALARY_RATES_FALLBACK,
+): number {
+  const isTrained = status === FIRST_DAY_LEVEL && trainer.trim() !== "";
+  return isTrained && takings > 0 ? partOf(takings, rates.trainee) : 0;
 }
 
 /** Whole units. Nobody earns a referral on their own shift. */

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { asRecords } from "../parse";
 import { type Command, createCommand } from "./command";
 import { type HeldRequest, heldHost } from "./ground.fixture";
 import { fingerprintOf } from "./intent-keys";
+import { ABSENT, type Listed, UNKNOWN } from "./unheard";
 
 const TEXTS = { failure: "Не сохранено", unanswered: "Нет ответа" };
 const payout = (amount: number) => ({ path: "/api/payouts", body: { amount } });
@@ -82,6 +84,35 @@ test("what was made without an answer and then deleted is made anew, not taken f
   }
   expect(await sending).toMatchObject({ kind: "accepted", reply: replies[1] });
   expect(keys.map((key) => key === first)).toEqual([true, false]);
+});
+
+test("after no answer the list tells whether the new record is there, and again before a repeat", async () => {
+  const { host, next } = heldHost();
+  const command = createCommand(host, TEXTS);
+  const listOf = (...ids: number[]) => ({ ok: true, items: ids.map((id) => ({ id, amount: 500 })) });
+  const listed: Listed = {
+    path: "/api/payouts?month=07",
+    shown: listOf(1),
+    ids: ({ items }) => asRecords(items).map(({ id }) => String(id)),
+  };
+  /** What each request of one press gets: a reply, or none. */
+  async function press(...replies: (object | undefined)[]) {
+    const sending = command.send({ ...payout(500), listed });
+    const methods = [];
+    for (const reply of replies) {
+      const request = await next();
+      methods.push(request.init.method ?? "GET");
+      if (reply) request.answer(reply);
+      else request.drop();
+    }
+    const outcome = await sending;
+    return [...methods, "message" in outcome ? outcome.message : "found" in outcome && outcome.found];
+  }
+  expect(await press(undefined, undefined)).toEqual(["POST", "GET", UNKNOWN]);
+  expect(await press(listOf(1), undefined, listOf(1))).toEqual(["GET", "POST", "GET", ABSENT]);
+  // One of both arrived late: nothing is sent again.
+  expect(await press(listOf(1, 2))).toEqual(["GET", "2"]);
+  expect(await press(undefined, listOf(1, 2, 3))).toEqual(["POST", "GET", "2"]);
 });
 
 test("a second press does nothing; other values wait their turn, other records do not", async () => {

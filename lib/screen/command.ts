@@ -7,7 +7,8 @@
  *
  * `send` never rejects and is not ended by leaving the screen. Keep the time of the press out of the body: what
  * differs from the last attempt is a new intent and gets a new key. Where records are added one at a time, say
- * `isOneRecord`: whoever corrects a field after a lost answer would make a second one.
+ * `isOneRecord`: whoever corrects a field after a lost answer would make a second one. Where these carry money, name the
+ * list that shows them (`listed`): it is read before anybody repeats a write without an answer.
  */
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
@@ -17,6 +18,7 @@ import { exchange, USUAL_LIMIT_MS, uploadTimeMs } from "../net/api";
 import { asRecord, asText, errorMessage } from "../parse";
 import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
 import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
+import { acceptedAs, equalsShown, findUnheard, judgeSilence, type Listed } from "./unheard";
 
 export type CommandHost = Pick<Host, "transport"> & { state: Pick<Host["state"], "profile"> };
 
@@ -45,6 +47,8 @@ export interface Write {
   fileBytes?: number;
   /** Sent directly, it also gets out when the page is closed at that moment. For small bodies only. */
   keepalive?: boolean;
+  /** Where the new record shows. After no answer it is looked for there, and found, it counts as accepted. */
+  listed?: Listed;
   /** A button that looks busy meanwhile. */
   control?: Element | null;
   /** In place of `ok`. A success that it rejects is unanswered. */
@@ -95,8 +99,8 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
   const keys = createIntentKeys(options);
   /** By slot, the last write in its line. */
   const flights = new Map<string, Flight>();
-  /** By the key of a write that got no answer, how much had been deleted by then. */
-  const lost = new Map<string, number>();
+  /** By the key of a write that got no answer: how much had been deleted by then, and the records that equalled its own. */
+  const lost = new Map<string, { deletions: number; fingerprint?: string; equals?: readonly string[] }>();
 
   /** An enqueue that throws has stored nothing. One that finds the write already waiting answers with that one's key. */
   async function queue(key: string, enqueue: () => Promise<unknown>): Promise<Settled> {
@@ -141,16 +145,31 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     return rescued.kind === "queued" ? rescued : outcome;
   }
 
+  /** Also before a repeat: the first attempt may have arrived after it was looked for. */
+  async function deliverOnce(write: Write, key: string, fingerprint: string): Promise<Settled> {
+    const { listed } = write;
+    if (!listed) return deliver(write, key);
+    const before = lost.get(key);
+    const earlier = before?.fingerprint === fingerprint ? before : undefined;
+    const equals = earlier ? earlier.equals : equalsShown(listed);
+    const late = earlier && (await findUnheard(host.transport, listed, equals));
+    if (late) return acceptedAs(late, key, true);
+    const outcome = await deliver(write, key);
+    if (outcome.kind !== "unanswered") return outcome;
+    lost.set(key, { deletions: before?.deletions ?? deleted.length, fingerprint, equals });
+    return judgeSilence(outcome, await findUnheard(host.transport, listed, equals));
+  }
+
   async function settle(write: Write, slot: string, fingerprint: string, before?: Flight): Promise<Settled> {
     if (before) await before.outcome;
     const key = write.key ?? keys.keyFor(slot, fingerprint);
-    const outcome = await deliver(write, key);
-    if (outcome.kind === "unanswered") lost.set(key, lost.get(key) ?? deleted.length);
+    const outcome = await deliverOnce(write, key, fingerprint);
+    if (outcome.kind === "unanswered") lost.set(key, lost.get(key) ?? { deletions: deleted.length });
     else keys.release(slot, key);
     if (outcome.kind !== "accepted") return outcome;
     noteDeletion(write);
     // Made, lost, deleted and made again: the server takes the last for the first, and nothing would be there.
-    const since = write.key ? undefined : lost.get(key);
+    const since = write.key ? undefined : lost.get(key)?.deletions;
     const isGone = since !== undefined && namesDeleted(write, outcome.reply, since);
     return isGone ? settle(write, slot, fingerprint) : outcome;
   }

@@ -8,6 +8,8 @@ export interface Accepted {
   kind: "accepted";
   key: string;
   reply: Reply;
+  /** No answer came, and the list of records has this one: its id, which is all that `reply` says. */
+  found?: string;
 }
 
 /** Safe on the device, not yet on the server. `followWrite` tells how it ends. */

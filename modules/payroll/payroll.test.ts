@@ -1,10 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PayoutHistory } from "../../contracts/payroll";
 import { archiveCity } from "../../server/cities/archive.fixture";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { knownPayouts } from "../../server/payroll/records";
+import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { startClock } from "../../tests/support/running-clock";
 
@@ -255,4 +256,18 @@ test("an archived city still shows whom it owes, and pays them", async () => {
   await expect.poll(() => toasts.at(-1)).toContain("Выплата проведена: ");
   const made = knownPayouts(cityByCode(server.world, "primorsk")).filter(({ clientKey }) => clientKey);
   expect(made.map(({ name }) => name)).toEqual([first?.dataset.payoutEmp]);
+});
+
+test("a row without a person cannot be paid, and leads to the shift that lacks its trainer", async () => {
+  const server = startInProcess();
+  const shift = dayOf(cityByCode(server.world, "severogorsk"), "2026-07-14").shifts[0] ?? expect.unreachable();
+  Object.assign(shift.fields, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
+  const rows = [{ employee: "", trainee: 500, payout: 500 }];
+  server.switches.refuse({ method: "GET", path: "/api/payroll" }, 200, { ok: true, rows });
+  const opened = vi.fn(async () => false);
+  vi.stubGlobal("openBusinessDate", opened);
+  await mountScreen("payroll", "manager", { server });
+  await expect.poll(() => textOf("#payrollTable")).toContain(`нет стажировщика: ${shift.fields.employee_name}`);
+  await press("Открыть выход");
+  expect([opened.mock.lastCall, at("[data-payout-emp]")]).toEqual([["2026-07-14"], null]);
 });

@@ -15,6 +15,7 @@ import { tabsHtml } from "../../lib/screen/look/controls";
 import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../lib/screen/look/view-bar";
+import { openRecord } from "../../lib/screen/open-record";
 import { registerRail } from "../../lib/screen/rail-blocks";
 import { money } from "../../lib/screen/rail-figures";
 import { createRead } from "../../lib/screen/read";
@@ -27,6 +28,7 @@ import { DECADES, decadeText, isSamePeriod, type PayPeriod, periodOn } from "./p
 import { PAYROLL_BLOCKS } from "./rail";
 import { parsePayroll } from "./replies";
 import { payrollTableHtml } from "./table";
+import { createUnnamedShifts } from "./unnamed";
 
 declare global {
   interface Globals {
@@ -70,11 +72,17 @@ export default defineScreen({
       parse: parsePayroll,
       paint(report) {
         renderPayroll(report);
+        void unnamed.refresh();
         if (report) keepFinanceGround("payroll", host.city.code());
       },
       notice: () => elements.payrollNotice,
       failure: "Не удалось загрузить расчёт",
     });
+    const unnamed = createUnnamedShifts(
+      { host, period },
+      () => read.data?.rows.find(({ employee }) => !employee),
+      () => renderPayroll(read.data),
+    );
     const payroll: Payroll = { host, period, reload: () => read.reload() };
     const openPayoutDialog = createPayoutDialog(payroll);
     const openPayoutsHistory = createHistoryDialog(payroll);
@@ -95,6 +103,7 @@ export default defineScreen({
           ? payrollTableHtml(report, {
               isMonth: decade === "month",
               mayPay: canManagePayouts(host),
+              unnamed: unnamed.data ?? [],
               lastNight: lastNightsPeriod(),
             })
           : html``,
@@ -131,6 +140,11 @@ export default defineScreen({
         "last-night": () => choose(lastNightsPeriod() ?? period()),
         "payouts-open": openPayoutsHistory,
         "payroll-export": (format) => downloadPayroll(payroll, format),
+        "unnamed-shift"(id) {
+          const date = unnamed.data?.find((shift) => shift.id === id)?.date;
+          const place = { route: "today", city: host.city.code().toLowerCase(), record: { kind: "shift", id } };
+          return date && openRecord(host, { ...place, date, isDeleted: false });
+        },
         "payslip-emp": createPayslipDialog(payroll),
         "payout-emp"(name) {
           const row = read.data?.rows.find(({ employee }) => employee === name);

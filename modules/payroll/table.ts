@@ -1,6 +1,7 @@
 import type { Html } from "../../contracts/html";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
+import { formatShortDate } from "../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf, paidStatusOf } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
@@ -9,6 +10,7 @@ import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
 import { datesText, type PayPeriod } from "./period";
 import { overpaidHtml, payoutStatusMeta, payslipStatusMeta } from "./status";
+import type { UnnamedShift } from "./unnamed";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
   if (!parts.length) return amount;
@@ -63,9 +65,24 @@ function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = fal
   }`;
 }
 
-function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
-  const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee || "—"}` };
-  const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee || "—"}` };
+function nameHtml({ employee }: PayrollRow, unnamed: readonly UnnamedShift[]): HtmlValue {
+  if (employee) return typed(employee);
+  const lines = unnamed.map((shift) => {
+    const date = formatShortDate(shift.date);
+    return shift.employee ? `${date}, нет стажировщика: ${shift.employee}` : `${date}, нет фотографа`;
+  });
+  return html`—${lines.map((line) => html`<small class="payroll-parts">${line}</small>`)}`;
+}
+
+function actionsHtml({ employee }: PayrollRow, { mayPay, unnamed }: Shown): Html {
+  // Nobody can be paid before the shift says whom.
+  if (!employee) {
+    const [first] = unnamed;
+    const marks = { "data-unnamed-shift": first?.id };
+    return html`<span class="payroll-actions">${first && buttonHtml({ label: "Открыть выход", isSmall: true, marks })}</span>`;
+  }
+  const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee}` };
+  const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee}` };
   return html`<span class="payroll-actions">${buttonHtml({ label: "Лист", kind: "quiet", isSmall: true, marks: slip })}${
     mayPay && buttonHtml({ label: "Выплатить", isSmall: true, marks: pay })
   }</span>`;
@@ -74,6 +91,8 @@ function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
 interface Shown {
   isMonth: boolean;
   mayPay: boolean;
+  /** The shifts behind a row without a person. */
+  unnamed: readonly UnnamedShift[];
   /** Given where the night that was just closed lies in another period than the one on screen. */
   lastNight?: PayPeriod;
 }
@@ -84,14 +103,15 @@ function nothingHtml(lastNight: PayPeriod | undefined): Html {
   return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период", action })}</div>`;
 }
 
-export function payrollTableHtml({ rows, totals }: PayrollReport, { isMonth, mayPay, lastNight }: Shown): Html {
+export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown): Html {
+  const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
-      { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => typed(row.employee || "—") },
+      { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
       {
         key: "status",
@@ -99,7 +119,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, { isMonth, may
         isText: true,
         cell: (row) => statusHtml([row], isMonth),
       },
-      { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, mayPay) },
+      { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, shown) },
     ],
     rows,
     row: ({ employee }) => ({ key: `name ${employee}` }),

@@ -162,9 +162,11 @@ test("a check whose reply was lost counts once, also when others have got throug
 
   await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
   const lost = server.switches.dropReply({ path: "/api/checks/manual" });
+  const unread = server.switches.cut({ method: "GET", path: "/api/checks" });
   await enter("Анна Ветрова", "5001");
   await expect.poll(() => find("#workdayManualCheckHint").dataset.state).toBe("error");
   lost.off();
+  unread.off();
   for (const [name, amount] of [
     ["Вера Зимина", "5002"],
     ["Анна Ветрова", "5003"],

@@ -3,7 +3,7 @@
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import { effectiveShares } from "../cities/shares";
-import { closuresOf } from "../director/records";
+import { closuresOf, ownersOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { takeSnapshot } from "../director/settlement";
 import { directorWrite } from "../director/writes";
@@ -59,8 +59,9 @@ function closeMonth(call: Call) {
   demandKnownMonth(call, month, preconditions.pending_expenses);
   const [snapshot, reportId] = [takeSnapshot(world, month), fileReport(call, month)];
   const cityShares = new Map(world.cities.map((city) => [city.id, effectiveShares(city)]));
+  const agreed = { cityShares, partners: ownersOf(world).partners };
   trail.changed(call, { world, month }, { action: "month.close" }, () =>
-    closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, cityShares, snapshot, reportId }),
+    closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, ...agreed, snapshot, reportId }),
   );
   return { ok: true, month, report: { ok: true, format: "html", documentId: reportId } } as const;
 }

@@ -18,7 +18,7 @@ import { startInProcess } from "../in-process";
 import { expense } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
 import { networkCities } from "./city-month";
-import { closuresOf, directorExpensesOf, ownersOf, payInsOf } from "./records";
+import { closuresOf, directorExpensesOf, payInsOf } from "./records";
 import { snapshotOf } from "./settlement";
 import { sharesOf, splitOf } from "./split";
 
@@ -209,16 +209,31 @@ test("the payback cuts both months at today", async () => {
   expect([toDay, rows[0]?.revPrev]).toEqual([16, takings]);
 });
 
-test("new shares reprice a closed month, and leave its snapshot", async () => {
-  const { world, summary } = openBoard();
-  const before = await summary("2026-05");
-  ownersOf(world).partners = [{ key: "owner", label: "Один", pct: 0.9 }];
-  const { settlement, split } = await summary("2026-05");
-  expect([split.sumOk, split.sumPct]).toEqual([false, 0.9]);
-  expect(settlement.owner?.accrued).toBeGreaterThan(before.settlement.owner?.accrued ?? 0);
+test("new shares leave a closed month alone, and make of the balances what was announced", async () => {
+  const { server, world, get, summary } = openBoard();
+  const [closed, open] = [await summary("2026-05"), await summary("2026-06")];
+  const partners = [
+    { key: "owner", label: "Астахов", pct: 0.5 },
+    { key: "zorvik", label: "Зорвик", pct: 0.3 },
+    { key: "ivan", label: "Иван", pct: 0.2 },
+  ];
+  const shares = partners.map(({ key, pct }) => `${key}:${pct}`).join();
+  type Balances = Record<"before" | "after", { key: string; balance: number }[]>;
+  const announced = await get<Balances>(`/api/dir-config/balances?shares=${shares}`);
+  const balances = async () =>
+    Object.entries((await summary()).settlement).map(([key, { balance }]) => ({ key, balance }));
+  expect(announced.before).toEqual(await balances());
+  await server.api("owner").send("PUT", "/api/dir-config", { partners });
+  expect(announced.after).toEqual(await balances());
+
+  const [after, openAfter] = [await summary("2026-05"), await summary("2026-06")];
+  expect([after.split, after.totals]).toEqual([closed.split, closed.totals]);
+  expect(after.settlement).toMatchObject({ ...closed.settlement, ivan: { available: 0 } });
   const closure = closuresOf(world).get("2026-05");
-  const { accrued = 0, paid = 0 } = before.settlement.owner ?? {};
+  const { accrued = 0, paid = 0 } = after.settlement.owner ?? {};
   expect(closure && snapshotOf(world, "2026-05", closure).partners[0]?.rest).toBe(accrued - paid);
+  expect(openAfter.settlement.owner?.accrued).toBeLessThan(open.settlement.owner?.accrued ?? 0);
+  expect(openAfter.settlement.ivan?.carryover).toBe(0);
 });
 
 test("a day is open only with shifts, and a past one without takings is a gap", async () => {

@@ -19,8 +19,7 @@ import { sumsOf } from "../summary/periods";
 import { plansOf, projectedTakings } from "../summary/targets";
 import { businessDate } from "../workday/days";
 import { type CityDay, citiesOfMonths, cityDays } from "./city-month";
-import { ownersOf } from "./records";
-import { directorExpenseOn, settlementOf } from "./settlement";
+import { directorExpenseOn, settlementOf, sharingOf } from "./settlement";
 import { sharesOf, splitOf } from "./split";
 
 interface CityMonth {
@@ -143,7 +142,7 @@ function capabilitiesOf(account: Account): DirectorCapabilities {
 export function directorMonth({ world, account }: { world: World; account: Account }, month: string): DirectorMonth {
   const everyCity = citiesOfMonths(world).map((city) => ({ city, days: cityDays(city, month) }));
   const cities = everyCity.filter(({ city }) => isInNetworkCurrency(city));
-  const split = splitOf(ownersOf(world).partners);
+  const split = splitOf(sharingOf(world, month));
   const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));
   const workedDays = days.filter(({ oborot }) => oborot > 0).length;
   const totals = figuresBy(split.partners, (figure) => sumOf(days, (day) => day[figure] ?? 0));

@@ -50,6 +50,8 @@ export interface MonthClosure {
   closedBy: string;
   /** By city id. A day without shifts is never closed itself, yet a refund on it is shared out: by these. */
   cityShares: Map<string, City["shares"]>;
+  /** Who shared the money, and in what parts. Later shares and owners change nothing of it. */
+  partners?: DirectorPartner[];
   /** A month that was closed before the server started has none yet: read it through `snapshotOf`. */
   snapshot?: ClosureSnapshot;
   /** Its report among the documents. A seeded closure has none. */
@@ -59,7 +61,7 @@ export interface MonthClosure {
 /** Oldest first. */
 export const directorExpensesOf = worldRecords(seedDirectorExpenses);
 
-/** The shares hold for every month at once, closed ones too. */
+/** The shares hold for every month that is not closed. */
 export const ownersOf = worldRecords((): { partners: DirectorPartner[] } => ({ partners: seedPartners() }));
 
 /** Oldest first. */

@@ -5,7 +5,7 @@ import { sumOf } from "../../lib/domain/money";
 import type { World } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { cityDays, networkCities } from "./city-month";
-import { directorExpensesOf, type MonthClosure, ownersOf, type PayIn, payInsOf } from "./records";
+import { closuresOf, directorExpensesOf, type MonthClosure, ownersOf, type PayIn, payInsOf } from "./records";
 import { firstMonthOfBooks, seedPartners, seedPayIns } from "./seed";
 import { sharesOf, splitOf } from "./split";
 
@@ -31,12 +31,21 @@ export function paidTo(partner: string, month: string, payIns: readonly PayIn[])
   );
 }
 
+/** A closed month is shared as it was agreed when it was closed. */
+export function sharingOf(world: World, month: string, present = ownersOf(world).partners): DirectorPartner[] {
+  return closuresOf(world).get(month)?.partners ?? present;
+}
+
+/** Whoever has joined since has earned nothing in a closed month, but may have been paid for it. */
 export function partnersIn(
   world: World,
   month: string,
-  partners = ownersOf(world).partners,
+  present = ownersOf(world).partners,
   payIns = payInsOf(world),
 ): PartnerMonth[] {
+  const agreed = sharingOf(world, month, present);
+  const later = present.filter(({ key }) => !agreed.some((partner) => partner.key === key));
+  const partners = [...agreed, ...later.map((partner) => ({ ...partner, pct: 0 }))];
   const [split, transfers] = [splitOf(partners), dailyTransfers(world, month)];
   const days = datesOfMonth(month).map((date, place) =>
     sharesOf((transfers[place] ?? 0) - directorExpenseOn(world, date), split),
@@ -60,11 +69,15 @@ export function monthsCarriedInto(world: World, month: string): string[] {
   return months;
 }
 
-/** By partner key. */
-export function settlementOf(world: World, month: string): Record<string, SettlementEntry> {
-  const earlier = monthsCarriedInto(world, month).flatMap((carried) => partnersIn(world, carried));
+/** By partner key; with other shares than the present ones, what these would make of it. */
+export function settlementOf(
+  world: World,
+  month: string,
+  present = ownersOf(world).partners,
+): Record<string, SettlementEntry> {
+  const earlier = monthsCarriedInto(world, month).flatMap((carried) => partnersIn(world, carried, present));
   return Object.fromEntries(
-    partnersIn(world, month).map(({ key, accrued, paid }) => {
+    partnersIn(world, month, present).map(({ key, accrued, paid }) => {
       const carryover = sumOf(earlier, (partner) => (partner.key === key ? partner.rest : 0));
       const available = accrued + carryover;
       return [key, { accrued, carryover, available, paid, balance: available - paid }];

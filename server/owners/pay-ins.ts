@@ -1,7 +1,7 @@
 // Money handed to the owners. It changes no figure of the month itself, so a closed month takes it too.
 import { ownersOf, type PayIn, payInsOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
-import { paidTo } from "../director/settlement";
+import { paidTo, sharingOf } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -47,11 +47,13 @@ export const payInRoutes = [
     find: noCity,
     apply(call) {
       const { world, account, input } = call;
-      const partner = ownersOf(world).partners.find(({ key }) => key === input.partner)?.key;
-      if (!partner) throw new Refusal(409, "Этого партнёра больше нет в дележе — обнови данные");
       readChoice(input.mode, "Вид выплаты", ["add"]);
       const month = readMonth(input.month);
       demandMonthOfBooks(world, month);
+      // Who has left the split since is still owed what they earned in a closed month.
+      const known = [...ownersOf(world).partners, ...sharingOf(world, month)];
+      const partner = known.find(({ key }) => key === input.partner)?.key;
+      if (!partner) throw new Refusal(409, "Этого партнёра больше нет в дележе — обнови данные");
       const entered = {
         partner,
         month,

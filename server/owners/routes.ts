@@ -1,6 +1,6 @@
 import { debtRoutes } from "./debts";
 import { expenseRoutes } from "./expenses";
 import { payInRoutes } from "./pay-ins";
-import { sharesRoute } from "./shares";
+import { balancesRoute, sharesRoute } from "./shares";
 
-export const routes = [...expenseRoutes, ...payInRoutes, sharesRoute, ...debtRoutes];
+export const routes = [...expenseRoutes, ...payInRoutes, balancesRoute, sharesRoute, ...debtRoutes];

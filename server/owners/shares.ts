@@ -5,11 +5,14 @@ import { asText } from "../../lib/parse";
 import { configReply } from "../director/reads";
 import { ownersOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
+import { settlementOf } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import { decimalOf, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { noCity } from "../ground/rights";
+import { read } from "../ground/route";
+import { businessDate } from "../workday/days";
 
 const MAX_PARTNERS = 20;
 const PARTNER_KEY = /^[a-z0-9][a-z0-9_]{1,39}$/;
@@ -34,6 +37,31 @@ function readPartners(value: unknown): DirectorPartner[] {
   if (keys.size < partners.length) throw new Refusal(422, "У каждого партнёра должен быть свой ключ");
   return partners;
 }
+
+/** «owner:0.5,zorvik:0.5» */
+function readProposal(value: unknown): DirectorPartner[] {
+  return asText(value)
+    .split(",")
+    .map((each) => {
+      const [key = "", pct] = each.split(":");
+      return { key, label: key, pct: decimalOf(pct) || 0 };
+    });
+}
+
+/** What each owner's balance of this month would become. Who is left out keeps what closed months owe them. */
+export const balancesRoute = read("GET /api/dir-config/balances", {
+  who: readsDirectorBoard,
+  find: noCity,
+  reply({ world, input }) {
+    const [present, proposed] = [ownersOf(world).partners, readProposal(input.shares)];
+    const leaving = present.filter(({ key }) => !proposed.some((partner) => partner.key === key));
+    const month = world.cities.map(businessDate).sort().at(-1)?.slice(0, 7) ?? "";
+    const balances = (partners: readonly DirectorPartner[]) =>
+      Object.entries(settlementOf(world, month, [...partners])).map(([key, { balance }]) => ({ key, balance }));
+    const next = [...proposed, ...leaving.map((partner) => ({ ...partner, pct: 0 }))];
+    return { ok: true, before: balances(present), after: balances(next) };
+  },
+});
 
 export const sharesRoute = directorWrite("PUT /api/dir-config", {
   find: noCity,

@@ -62,7 +62,6 @@ test("trainer and referrer are paid without a shift; two shifts are one exit; a 
     { name: "Новичок", employeeId: "", shifts: 2, exits: 1, revenue: 6350, salary: 1338 + 250, payout: 1788 },
     { employeeId: "101", exits: 0, trainee: 535, payout: 535 },
     { employeeId: "102", name: "Тимур Садыков", exits: 0, referralBonus: 268, payout: 268 },
-    { employeeId: "", name: "", trainee: 100, payout: 100 },
     { employeeId: "103", salary: 1873, payout: 1873 },
   ]);
 });

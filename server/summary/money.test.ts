@@ -19,7 +19,7 @@ test("a day counted by hand", async () => {
   const date = EMPTY_DATE;
   const referred = { referral_enabled: true, referrer_employee_id: "201" };
   await post("/api/work-day/shift", { date, level_code: "SH", revenue: 5350, bonus: 300 });
-  await post("/api/work-day/shift", { date, level_code: "P", revenue: 6010, ...referred });
+  await post("/api/work-day/shift", { date, level_code: "P", revenue: 6010, trainee_name: "Тренер", ...referred });
   const line = { product_id: "1", name: "", quantity: 1, line_total_minor: 35_000, commission_pct: 25 };
   const sold = {
     ...line,

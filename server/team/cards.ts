@@ -1,6 +1,7 @@
 // An employee's card: where it is found, what the client is told of it, and the trail of its changes.
 import type { EmployeeBaseline, EmployeeFields, RosterEmployee } from "../../contracts/team";
 import { EMPLOYEE_CONTRACT } from "../../lib/domain/employees";
+import { isLevelUndecided } from "../../lib/domain/levels";
 import { asText } from "../../lib/parse";
 import { learningOf } from "../academy/academy";
 import { auditTrail } from "../ground/audit";
@@ -9,6 +10,7 @@ import { Refusal } from "../ground/http";
 import { isManagement, type Right } from "../ground/rights";
 import type { City, Employee, World } from "../ground/world";
 import { heldUnits } from "../inventory/records";
+import { firstShiftDate } from "../workday/first-shift";
 
 export interface Card {
   city: City;
@@ -64,7 +66,8 @@ export function rosterEntry(card: Card): RosterEmployee {
   const picture = { has_avatar: Boolean(photo), avatar_version: photo?.version ?? 0 };
   const equipment = heldUnits(card.city.world, id).map(({ kind, name, serial }) => ({ kind, name, serial }));
   const academy = learningOf(card.city, id);
-  return { id, ...fieldsOf(card), camera, equipment, ...picture, academy, _offlineCurrent: baselineOf(card) };
+  const first = isLevelUndecided(card.employee.level) && { first_shift_date: firstShiftDate(card.city.world, id) };
+  return { id, ...fieldsOf(card), ...first, camera, equipment, ...picture, academy, _offlineCurrent: baselineOf(card) };
 }
 
 export const employeeTrail = auditTrail<Card>({

@@ -9,7 +9,13 @@ test("finance follows levels, brackets, referrals and bonuses, and its parts add
   const { save, read } = openWorkday({ city: "primorsk", date: TOMORROW, login: "admin" });
   await save({ level_code: "SH", revenue: 5999 });
   await save({ level_code: "SH", revenue: 6000, bonus: 300 });
-  await save({ level_code: "P", revenue: 3010, referral_enabled: true, referrer_employee_id: "201" });
+  await save({
+    level_code: "P",
+    revenue: 3010,
+    trainee_name: "Тренер",
+    referral_enabled: true,
+    referrer_employee_id: "201",
+  });
   await save({ level_code: "N", revenue: 1000, referral_enabled: true, referrer_employee_id: "201" });
   expect((await read()).finance).toMatchObject({
     sum: 16_009,

@@ -79,16 +79,17 @@ test("a check that is entered the next morning heads the list of its day", async
   expect((await checks()).items[0]).toMatchObject({ amount: 711, time: "09:42" });
 });
 
-test("who has no level on their card is paid for a first day, which is what the shift's card shows", async () => {
+test.each([
+  ["Яна Черных", "P", 250],
+  ["Егор Лапин", "N", 300],
+])("%s, whose card has no level, is paid for «%s», which is what the shift's card shows", async (name, level, pay) => {
   const { server, read } = openWorkday();
-  const employee = server.world.cities[0]?.employees.find(({ fullName }) => fullName === "Егор Лапин");
+  const employee = server.world.cities[0]?.employees.find(({ fullName }) => fullName === name);
   Object.assign(employee ?? {}, { level: "" });
-  const { photoSalary, traineeSalary } = (await read()).finance;
-  server.switches.deliverCheck({ employee: "Егор Лапин", amount: 1000 });
+  const { photoSalary } = (await read()).finance;
+  server.switches.deliverCheck({ employee: name, amount: 1000 });
   const { shifts, finance } = await read();
-  expect([shifts.at(-1)?.level_code, finance.photoSalary - photoSalary, finance.traineeSalary - traineeSalary]).toEqual(
-    ["P", 250, 100],
-  );
+  expect([shifts.at(-1)?.level_code, finance.photoSalary - photoSalary]).toEqual([level, pay]);
 });
 
 test.each([

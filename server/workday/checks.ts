@@ -2,6 +2,7 @@ import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks"
 import type { GameResult } from "../../contracts/game";
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
+import { levelOnShift } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import { plannedShiftFields } from "../day-plan/plans";
@@ -12,8 +13,9 @@ import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, cardOfPerson } from "../ground/world";
+import { type Author, cardOfPerson, type Employee } from "../ground/world";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
+import { firstShiftDate } from "./first-shift";
 import { checkTaken } from "./notices";
 import {
   activeChecks,
@@ -82,6 +84,10 @@ export function shiftAt(
   return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
+function levelOn({ city, date }: Day, { id, level }: Employee): string {
+  return levelOnShift({ level_code: level, first_shift_date: firstShiftDate(city.world, id) }, date);
+}
+
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
 export function recordCheck(
   author: Author,
@@ -96,7 +102,7 @@ export function recordCheck(
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const fields = employee
-      ? { ...fieldsOfEmployee(employee), ...plannedShiftFields(day, employee.id) }
+      ? { ...fieldsOfEmployee(employee), ...plannedShiftFields(day, employee.id), level_code: levelOn(day, employee) }
       : { ...blankShiftFields(), employee_name: person.fullName };
     shift = createShift(author, day, { ...fields, start_time: time });
   }

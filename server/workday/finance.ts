@@ -46,12 +46,13 @@ export interface DayMoney extends MoneyFigures {
 export function shiftPay({ city, closedWith }: Pick<Day, "city" | "closedWith">, shift: Shift) {
   const { salaryRates } = closedWith ?? city;
   const { level_code, revenue, bonus, employee_id, referral_enabled, referrer_employee_id } = shift.fields;
+  const trainer = shift.fields.trainee_employee_id || shift.fields.trainee_name;
   const level = CODE_TO_LEVEL[level_code] ?? "";
   return {
     salary: Math.round(shiftSalary(level, revenue, salaryRates)),
     commission: sumOf(soldLinesOf(shift), commissionMinor) / 100,
     bonus,
-    trainer: Math.round(trainerShare(level, revenue, salaryRates)),
+    trainer: Math.round(trainerShare({ status: level, trainer }, revenue, salaryRates)),
     referral: referralBonus({ status: level, employee_id, referral_enabled, referrer_employee_id }, revenue),
   };
 }

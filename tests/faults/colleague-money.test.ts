@@ -10,7 +10,7 @@ import { ruleOf } from "../../server/penalties/rule";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { press, pressTab, type } from "./hands";
+import { agree, press, pressTab, type } from "./hands";
 
 const TODAY = "2026-07-16";
 const CITY = "severogorsk";
@@ -85,7 +85,10 @@ const FORMS: SharedForms = {
     },
     field: "[data-dirb-pedit-pct='1']",
     mine: { text: "35", held: 0.35 },
-    save: () => press("[data-dirb-pedit-save]"),
+    async save() {
+      await press("[data-dirb-pedit-save]");
+      await agree();
+    },
     held({ world }) {
       const [first, second] = ownersOf(world).partners;
       return [second?.pct, first?.label];

@@ -139,11 +139,10 @@ export const DAY_WRITES: MoneyWrites = {
     login: "manager",
     open,
     make: enterCheck,
-    again: () => press("#workdayManualCheckSubmit"),
     resume: enterCheck,
     held: checksOf(VERA),
     once: [1500],
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a corrected check": {

@@ -198,14 +198,13 @@ export const OFFICE_WRITES: MoneyWrites = {
       await type("#bonusAmount", "1000");
       await press("#bonusProposeForm [type=submit]");
     },
-    again: () => press("#bonusProposeForm [type=submit]"),
     async resume() {
       await type("#bonusAmount", "1000");
       await press("#bonusProposeForm [type=submit]");
     },
     held: (server) => bonusesOf(cityOf(server)).filter(({ amount }) => amount === 1000).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a bonus's approval": {

@@ -77,7 +77,6 @@ export const OWNERS_WRITES: MoneyWrites = {
       await type("#dirExpenseAmount", "1234");
       await press("#dirExpenseSubmit");
     },
-    again: () => press("#dirExpenseSubmit"),
     async resume() {
       await press("[data-dirb-direxp-add]");
       await type("#dirExpenseAmount", "1234");
@@ -85,7 +84,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     },
     held: ({ world }) => directorExpensesOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a director's corrected expense": {
@@ -126,7 +125,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     resume: payIn,
     held: ({ world }) => payInsOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a corrected pay-in": {
@@ -166,8 +165,12 @@ export const OWNERS_WRITES: MoneyWrites = {
       await press("[data-dirb-pedit-toggle]");
       await type("[data-dirb-pedit-pct='1']", "35");
       await press("[data-dirb-pedit-save]");
+      await agree();
     },
-    again: () => press("[data-dirb-pedit-save]"),
+    async again() {
+      await press("[data-dirb-pedit-save]");
+      await agree();
+    },
     held: ({ world }) => ownersOf(world).partners[1]?.pct,
     once: 0.35,
     unanswered: "repeats",
@@ -180,7 +183,7 @@ export const OWNERS_WRITES: MoneyWrites = {
     resume: addDebt,
     held: ({ world }) => debtEntriesOf(world).filter(({ amount }) => Math.abs(amount) === 1234).length,
     once: 1,
-    unanswered: "repeats",
+    unanswered: "reads",
     addsUp: true,
   },
   "a debt's deleted operation": {

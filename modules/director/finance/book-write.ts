@@ -7,6 +7,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asRecords, asText, parseJson } from "../../../lib/parse";
 import { type CommandHost, type CommandOptions, createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import type { Listed } from "../../../lib/screen/unheard";
 
 /** What the person reads when an earlier press, of which they never heard, has already made the record. */
 export const KNOWN = "Такая запись уже была сохранена. Если это ещё одна, внеси её снова";
@@ -20,10 +21,12 @@ interface BookWriteOptions<Entry> extends Pick<CommandOptions, "keyField" | "key
   fields: readonly (keyof Entry)[];
   /** The server answers a repeat with the first reply, but somebody may have voided that record since. */
   isVoided(reply: Reply, entry: Entry): boolean | Promise<boolean>;
+  /** The list that shows it. */
+  listed(entry: Entry): Listed;
 }
 
 export function createBookWrite<Entry extends object>(host: CommandHost, options: BookWriteOptions<Entry>) {
-  const { path, name, fields, isVoided, ...keyOptions } = options;
+  const { path, name, fields, isVoided, listed, ...keyOptions } = options;
   const command = createCommand(host, { failure: "Ошибка", ...keyOptions });
   /** No preference: those follow the account, and a choice made on another device would take the keys along. */
   const prefix = `tarkel:${name}:pending:v2:`;
@@ -49,7 +52,7 @@ export function createBookWrite<Entry extends object>(host: CommandHost, options
     const attempt = earlier ?? { signature: signatureOf(entry), clientKey: `${name}:${newClientKey()}`, shown };
     if (!earlier) await keep([...attempts(), attempt]);
     const body = { ...entry, ...asRecord(attempt.shown) };
-    const outcome = await command.send({ path, body, key: asText(attempt.clientKey) });
+    const outcome = await command.send({ path, body, key: asText(attempt.clientKey), listed: listed(entry) });
     // A refusal of the sign-in says nothing of an earlier attempt.
     if (isFailed(outcome) && outcome.kind !== "unanswered" && ![401, 403].includes(outcome.status)) settle(entry);
     const isKnown = Boolean(earlier) && outcome.kind === "accepted" && outcome.reply.dedup === true;

@@ -69,9 +69,7 @@ test("an expense whose reply was lost is recorded once and shared out; voided, i
   await type("#dirExpenseAmount", "10 000");
   switches.dropReply({ ...NEW_EXPENSE, times: 1 });
   await press("#dirExpenseSubmit");
-  await until(() => directorExpensesOf(world)).toHaveLength(count + 1);
-  await press("#dirExpenseSubmit");
-  await until(lastToast).toBe("Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
+  await until(lastToast).toBe("Сервер не ответил, но запись дошла. Дир-расход добавлен");
   await until(accrued).toEqual([owner - 6000, zorvik - 4000]);
   expect([directorExpensesOf(world).length, at("#dirExpenseAmount")?.value]).toEqual([count + 1, ""]);
 
@@ -93,8 +91,10 @@ test("an expense whose reply was lost and which a colleague has voided is record
   await choose("#dirExpenseReceipts", pdf("a.pdf"));
   const count = directorExpensesOf(world).length;
   switches.dropReply({ ...NEW_EXPENSE, times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir-expenses" });
   await press("#dirExpenseSubmit");
-  await until(() => directorExpensesOf(world)).toHaveLength(count + 1);
+  await until(lastToast).toBe("Сервер не ответил, и проверить запись не удалось. Сверь список, прежде чем повторять");
+  unread.off();
   const id = directorExpensesOf(world).at(-1)?.id;
   await server.api("director").send("DELETE", `/api/dir-expenses/${id}`, { reason: "Уже внесено" });
   await reload();
@@ -221,9 +221,8 @@ test("a pay-in that is recorded during a live read and a view switch is finished
   expect([at(OWNER_AMOUNT)?.value, payInsOf(world).at(-1)?.receipt?.name]).toEqual(["", "перевод.pdf"]);
 });
 
-test("a pay-in without an answer shows in the history, and its second press learns that it is there", async () => {
+test("a pay-in without an answer is looked for in the history, and the person told whether it is there", async () => {
   const { world, switches, lastToast } = await openFinance();
-  const paid = figure("owner", "Отдано");
   const count = payInsOf(world).length;
   await press(OWNER_SAVE);
   await until(() => textOf("[data-dirb-settle-error]")).toBe("Введите сумму выплаты больше 0");
@@ -231,15 +230,16 @@ test("a pay-in without an answer shows in the history, and its second press lear
   switches.dropReply({ ...PAY_IN, times: 1 });
   await press(OWNER_SAVE);
   await agree();
+  await until(lastToast).toMatch(/^Сервер не ответил, но запись дошла. Доплата записана · всего отдано/);
   await until(() => textOf("[data-payh-partner=owner]")).toContain("+5 000 ₽");
-  expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, "5000"]);
-  await press(OWNER_SAVE);
-  await until(() => textOf("#confirmDialog[open]")).toContain(
-    `станет ${plain((paid + 5000).toLocaleString("ru-RU"))} ₽`,
-  );
-  await agree();
-  await until(lastToast).toBe("Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
   expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, ""]);
+
+  await type(OWNER_AMOUNT, "5000");
+  switches.cut({ ...PAY_IN, times: 1 });
+  await press(OWNER_SAVE);
+  await agree();
+  await until(lastToast).toBe("Сервер не ответил. Записи в списке нет — можно повторить");
+  expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, "5000"]);
 });
 
 test("a request that the browser repeats by itself is one record, and the same sum pressed again is another", async () => {
@@ -295,8 +295,10 @@ test("an expense that a partner has just entered is asked about once, and then s
   await press("#dirExpenseSubmit");
   await shown("#confirmDialog[open]");
   switches.dropReply({ ...NEW_EXPENSE, times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir-expenses" });
   await agree();
-  await until(count).toBe(2);
+  await until(lastToast).toMatch(/проверить запись не удалось/);
+  unread.off();
   await press("#dirExpenseSubmit");
   await until(lastToast).toMatch(/^Такая запись уже была сохранена/);
   expect(count()).toBe(2);
@@ -312,11 +314,12 @@ test("new shares are saved whatever their sum, and a removed partner's row takes
   await press("[data-dirb-pedit-del='1']");
   expect([textOf(".dirb-pedit-sum"), at("[data-dirb-pedit-label='1']")?.value]).toEqual(["Σ 99,5% — не 100%", "Иван"]);
   await press("[data-dirb-pedit-save]");
+  await agree();
   await until(() => textOf(".dirb-partner[data-key=ivan] header")).toBe("Иван39,5%");
 });
 
 test("a debt's payoff without an answer shows at once; a doubtful sum is refused, and a start keeps the other", async () => {
-  const { world, switches, lastToast } = await openFinance();
+  const { world, switches, reload, lastToast } = await openFinance();
   await press("#dirDebtsBoard > summary");
   await shown(".ddbt-row");
   const [total, count] = [amountIn("#ddbtTotal"), debtEntriesOf(world).length];
@@ -330,16 +333,20 @@ test("a debt's payoff without an answer shows at once; a doubtful sum is refused
   switches.dropReply({ method: "POST", path: "/api/dir/debts", times: 1 });
   await press("#ddbtAdd");
   await until(() => amountIn("#ddbtTotal")).toBe(total - 5000);
-  expect([textOf(".ddbt-row .dirb-record-comment"), at("#ddbtAmount")?.value]).toEqual(["Северогорск", "5 000"]);
-  expect([lastToast().split(":")[0], debtEntriesOf(world).length]).toEqual(["Не сохранилось", count + 1]);
-  await press("#ddbtAdd");
-  await until(lastToast).toBe("Такая запись уже была сохранена. Если это ещё одна, внеси её снова");
-  expect([amountIn("#ddbtTotal"), at("#ddbtAmount")?.value]).toEqual([total - 5000, ""]);
+  expect([textOf(".ddbt-row .dirb-record-comment"), at("#ddbtAmount")?.value]).toEqual(["Северогорск", ""]);
+  expect([lastToast(), debtEntriesOf(world).length]).toEqual([
+    "Сервер не ответил, но запись дошла. Погашение записано",
+    count + 1,
+  ]);
 
-  // Lost again, and deleted before the second press: then it is wanted anew.
+  // Lost again with the list, and deleted before the second press: then it is wanted anew.
   await type("#ddbtAmount", "700");
   switches.dropReply({ method: "POST", path: "/api/dir/debts", times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir/debts" });
   await press("#ddbtAdd");
+  await until(lastToast).toContain("проверить запись не удалось");
+  unread.off();
+  await reload();
   await until(() => amountIn("#ddbtTotal")).toBe(total - 5700);
   const removeLast = async (left: number) => {
     await press("[data-ddbt-del]");

@@ -728,3 +728,16 @@ test("the page asks before it goes while it alone holds a receipt", async () => 
   await uploading;
   expect(asks()).toBe(false);
 });
+
+test("a colleague's expense from the same receipt is asked about, whatever its category", async () => {
+  const { added, server } = await mountDialogs();
+  const receipt = { amount: 700, comment: "Такси" };
+  const theirs = { city: "severogorsk", kind: "expense", date: TEST_DATE, category: "Реклама", ...receipt };
+  await server.api("owner").post("/api/expenses", theirs);
+  await globals.openExpenseDialog();
+  type({ amount: "700", comment: "Такси" });
+  press();
+  await answer("Такой же расход", "#confirmCancelBtn");
+  await expect.poll(() => find("#expenseForm").ariaBusy).toBeNull();
+  expect([isOpen(), added().length]).toEqual([true, 1]);
+});

@@ -107,6 +107,8 @@ export function rejectedTwin(book: readonly ExpenseRecord[], { date, amount }: E
   return twins.length === 1 ? twins[0] : undefined;
 }
 
-export function hasEqual(book: readonly ExpenseRecord[], values: ExpenseFields): boolean {
-  return book.some((item) => item.approval !== "rejected" && !differs(values, item));
+/** Two people with one receipt may well put it under two categories. */
+export function hasEqual(book: readonly ExpenseRecord[], { date, amount, comment }: ExpenseFields): boolean {
+  const isEqual = (item: ExpenseRecord) => item.date === date && item.amount === amount && item.comment === comment;
+  return book.some((item) => item.approval !== "rejected" && isEqual(item));
 }

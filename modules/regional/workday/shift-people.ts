@@ -1,8 +1,7 @@
 // Whose shift a typed name makes it. Its level, phone and Telegram are that person's: left on the shift, the pay would be
 // counted by the level of whoever had it before.
 
-import { LEVEL_TO_CODE, levelOfCode } from "../../../lib/domain/levels";
-import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import { LEVEL_TO_CODE, levelOfCode, levelOnShift } from "../../../lib/domain/levels";
 import type { Region } from "../context";
 import { isSomebodys, personNamed, type ShiftTexts } from "./shift-fields";
 
@@ -29,9 +28,8 @@ export function createShiftPeople({ drafts, shifts, staff }: Pick<Region, "draft
     else unknown.delete(key);
     if (person?.id === before?.id) return;
 
-    const level = levelOfCode(person?.level_code ?? "") || FIRST_DAY_LEVEL;
     const texts = person && {
-      level_code: LEVEL_TO_CODE[level] ?? "",
+      level_code: LEVEL_TO_CODE[levelOfCode(levelOnShift(person, listed.date))] ?? "",
       phone: person.phone,
       telegram: person.telegram,
     };

@@ -30,13 +30,12 @@ test.each([
 });
 
 test("a proposal whose reply was lost stands once, and only somebody else approves it", async () => {
-  const { server, city } = await openAnalytics("admin", 0);
+  const { server, city, toasts: told } = await openAnalytics("admin", 0);
   await userEvent.fill(page.getByLabelText("Сумма бонуса"), "999,50 ₽");
   server.switches.dropReply({ method: "POST", path: "/api/employee-bonuses", times: 1 });
   await button("Предложить").click();
-  await expect.poll(() => text("#bonusProposeForm .field-error")).not.toBe("");
-  await button("Предложить").click();
   await expect.poll(() => text("#empAnBonusList")).toContain("ждёт одобрения регионала");
+  expect(told.at(-1)).toBe("Сервер не ответил, но запись дошла. Бонус предложен — ждёт одобрения");
   expect(bonusesOf(city).filter(({ amount }) => amount === 1000)).toHaveLength(1);
 
   const { toasts } = await openAnalytics("owner", 0, server);
@@ -63,8 +62,10 @@ test("a proposal corrected after its reply was lost is no second bonus, and the 
   const before = bonusesOf(city).length;
   await userEvent.fill(page.getByLabelText("Сумма бонуса"), "777");
   server.switches.dropReply({ method: "POST", path: "/api/employee-bonuses", times: 1 });
+  const unread = server.switches.cut({ method: "GET", path: "/api/employee-bonuses" });
   await button("Предложить").click();
   await expect.poll(() => text("#bonusProposeForm .field-error")).not.toBe("");
+  unread.off();
   await userEvent.fill(page.getByLabelText("Сумма бонуса"), "888");
   await button("Предложить").click();
   await expect.poll(() => text("#bonusProposeForm .field-error")).toContain("уже записана с другими данными");
@@ -76,12 +77,14 @@ test("an equal proposal after one whose reply was lost says that it was taken fo
   const { server, city, toasts } = await openAnalytics("admin", 0);
   const before = bonusesOf(city).length;
   server.switches.dropReply({ method: "POST", path: "/api/employee-bonuses", times: 1 });
+  const unread = server.switches.cut({ method: "GET", path: "/api/employee-bonuses" });
   const said = ["", "Такой бонус уже был предложен", "Бонус предложен"];
   for (const [presses, text] of said.entries()) {
     await userEvent.fill(page.getByLabelText("Сумма бонуса"), "777");
     await button("Предложить").click();
     if (text) await expect.poll(() => toasts.at(-1)).toContain(text);
     else await expect.poll(() => document.querySelector("#bonusProposeForm .field-error")).not.toBeNull();
+    unread.off();
     expect(bonusesOf(city)).toHaveLength(before + (presses === 2 ? 2 : 1));
   }
 });

@@ -4,10 +4,12 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { withQuery } from "../../../lib/net/api";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { createRead } from "../../../lib/screen/read";
+import { foundText, type Listed } from "../../../lib/screen/unheard";
 import { mayEditTeam } from "../access";
 import { createBonusDecision } from "../bonus-decision";
 import { bonusHeadHtml, bonusListHtml } from "./bonus-view";
@@ -15,6 +17,8 @@ import { currencyOf, type Subject } from "./context";
 import { parseBonuses } from "./replies";
 
 const KNOWN = "Такой бонус уже был предложен. Если это ещё один, предложи его снова";
+
+const bonusesOf = ({ id, city }: Subject) => withQuery("/api/employee-bonuses", { employee: id, city });
 
 export function createBonuses(host: Host, subject: () => Subject | undefined, onApproved: () => unknown) {
   const elements = findElements({
@@ -37,7 +41,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
   const bonuses = createRead(host, {
     url() {
       const who = subject();
-      return who && withQuery("/api/employee-bonuses", { employee: who.id, city: who.city });
+      return who && bonusesOf(who);
     },
     bare: true,
     parse: parseBonuses,
@@ -55,8 +59,17 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     read: (fields) => ({ amount: String(fields.money("amount")), reason: fields.exact("reason") }),
     async send(typed) {
       const who = subject();
-      const body = { employee: who?.id, city: who?.city, ...typed };
-      return who && proposal.send({ path: "/api/employee-bonuses", body, about: who.id });
+      if (!who) return undefined;
+      const listed: Listed = {
+        path: bonusesOf(who),
+        shown: bonuses.data,
+        ids: ({ items }) =>
+          asRecords(items)
+            .filter(({ amount, reason }) => asNumber(amount) === Number(typed.amount) && reason === typed.reason.trim())
+            .map(({ id }) => asText(id)),
+      };
+      const body = { employee: who.id, city: who.city, ...typed };
+      return proposal.send({ path: "/api/employee-bonuses", body, about: who.id, listed });
     },
     onSending(isSending) {
       elements.bonusProposeFields.disabled = isSending;
@@ -65,7 +78,8 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     done(outcome, { isLate }) {
       // The former one's answer was lost, and this may be a second bonus of the same sum.
       if (outcome.kind === "accepted" && outcome.reply.dedup) host.toast(KNOWN, "warn");
-      else host.toast("Бонус предложен — ждёт одобрения", "success");
+      else if (outcome.kind === "accepted")
+        host.toast(foundText(outcome, "Бонус предложен — ждёт одобрения"), "success");
       if (!isLate) elements.bonusProposeForm.reset();
       return bonuses.reload();
     },

@@ -241,8 +241,10 @@ test("a hire whose interview was not linked keeps its key, and with changed fiel
   const request = vi.spyOn(host.transport, "request");
   server.switches.refuse(SAVE, 200, { ok: true, employee: { id: "77" } });
   await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: "5" });
+  await save();
+  expect(textOf("#employeeForm [data-form-problem]")).toBe("Выбери уровень: по нему считается зарплата");
   for (const telegram of ["", "", "ada"]) {
-    await save({ telegram });
+    await save({ telegram, level_code: "N" });
     await expect
       .poll(() => textOf("#employeeForm [data-form-problem]"))
       .toBe("Сотрудник сохранён, но связь с собеседованием не создана");
@@ -259,7 +261,7 @@ test("a candidate whose card was deleted after a hire without an answer is hired
   const interview = interviews.find(({ employeeId }) => !employeeId) ?? expect.unreachable();
   async function hire(): Promise<void> {
     await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: interview.id });
-    await save();
+    await save({ level_code: "N" });
     await expect.poll(() => interview.employeeId).toBeTruthy();
   }
   server.switches.dropReply({ ...SAVE, times: 1 });
@@ -280,7 +282,7 @@ test("a repeated hire makes no second card because the device's older list does 
   const interview = interviews.find(({ employeeId }) => !employeeId) ?? expect.unreachable();
   await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: interview.id });
   server.switches.dropReply({ ...SAVE, times: 1 });
-  await save();
+  await save({ level_code: "N" });
   await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBeTruthy();
   server.switches.cut({ method: "GET", path: "/api/employees" });
   await save();

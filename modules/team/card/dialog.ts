@@ -299,7 +299,7 @@ export function createEmployeeDialog(host: Host) {
 
   const dialog = createFormDialog(host, root, {
     fill: ({ card, city }: Opening) => fillFields(form, { ...card, city }, host.state.cities),
-    read: readFields,
+    read: (fields, { interviewId }) => readFields(fields, interviewId !== ""),
     send,
     present: (_failure, opening) => presentCard(opening),
     success: false,

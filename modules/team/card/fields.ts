@@ -49,14 +49,15 @@ export function fillUntouched(form: HTMLFormElement, shown: EmployeePrefill, car
   }
 }
 
-export function readFields(fields: Fields): EmployeeFields {
+/** Whoever is hired is asked about: without a level their pay would be guessed. */
+export function readFields(fields: Fields, isHired = false): EmployeeFields {
   const full_name = fields.text("full_name", "Укажи имя сотрудника");
   const phone = validatePhone(fields.text("phone"));
   if (!phone.ok) fields.refuse(phone.error, "phone");
   return {
     city: fields.text("city"),
     full_name,
-    level_code: fields.text("level_code"),
+    level_code: fields.text("level_code", isHired ? "Выбери уровень: по нему считается зарплата" : undefined),
     status: fields.text("status"),
     phone: phone.value,
     telegram: fields.text("telegram"),

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
-import { agree, explain, press, ready } from "../../../tests/faults/hands";
+import { agree, explain, press, ready, shows } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
 const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
@@ -49,6 +49,26 @@ test("a plan that a colleague changes while a day is being closed is shown befor
   await expect.poll(() => toasts.join(), SLOW).toMatch(/План дня тем временем изменился: теперь 55.000/);
   expect(day.closedWith).toBeUndefined();
   await press("#closeShiftButton");
+  await agree();
+  await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
+});
+
+test("of a first day without a trainer the closing asks who it was", async () => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  const newcomer = day.shifts.find(({ fields }) => fields.revenue > 0)?.fields ?? expect.unreachable();
+  Object.assign(newcomer, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
+  await mountScreen("today", "owner", { server });
+  await ready(".beta-row");
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", new RegExp(`Закрыть без стажировщика.*${newcomer.employee_name}`));
+  await press("#confirmDialog[open] #confirmCancelBtn");
+  await expect.poll(() => document.activeElement?.getAttribute("data-field")).toBe("trainee");
+  expect(day.closedWith).toBeUndefined();
+  await press("#closeShiftButton");
+  await agree();
+  await shows("#confirmDialog[open]", /В базу попадёт выходов/);
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
 });

@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
-import { referralMembers, rowIsEmpty } from "../../../lib/domain/workday-row";
+import { FIRST_DAY_LEVEL, referralMembers, rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
 
 /** Takings are not among them: a shift can end without a sale. */
 export const REQUIRED_SHIFT_FIELDS = [
@@ -86,6 +86,11 @@ export function incompleteRowsMessage(problems: readonly IncompleteRow[]): strin
   return others > 0
     ? `Заполни выходы перед закрытием — не хватает: ${named} и ещё ${others}`
     : `Заполни выходы перед закрытием — не хватает: ${named}`;
+}
+
+/** Of a first day without a trainer nobody gets the share for teaching. */
+export function findUntrained(rows: readonly WorkdayRow[]): WorkdayRow[] {
+  return rows.filter((row) => row.status === FIRST_DAY_LEVEL && !row.trainee.trim() && takingsOf(row) > 0);
 }
 
 export interface InvalidAmount {

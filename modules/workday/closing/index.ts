@@ -11,10 +11,16 @@ import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
 import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, Unanswered } from "./commit";
-import { buildShiftsPayload, findIncompleteShiftRows, findInvalidAmount, incompleteRowsMessage } from "./commit-rules";
+import {
+  buildShiftsPayload,
+  findIncompleteShiftRows,
+  findInvalidAmount,
+  findUntrained,
+  incompleteRowsMessage,
+} from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
-import { focusInvalidAmount, highlightIncompleteRows, highlightPlanField } from "./point-out";
+import { focusField, highlightIncompleteRows, highlightPlanField } from "./point-out";
 
 const REOPEN_FAILED = "Не удалось открыть смену";
 
@@ -34,8 +40,28 @@ function requireCompleteRows(): void {
 function requireValidAmounts(): void {
   const amount = findInvalidAmount(state.rows);
   if (!amount) return;
-  focusInvalidAmount(amount);
+  focusField(amount, amount.field);
   throw new Error(amount.message);
+}
+
+/** A trainer need not be named, but whoever has taught somebody would go without their share. */
+async function confirmUntrained(): Promise<boolean> {
+  const untrained = findUntrained(state.rows);
+  const [first] = untrained;
+  if (!first) return true;
+  const names = untrained.map(({ employee }) => employee).join(", ");
+  let namesNow = false;
+  const question = `Закрыть без стажировщика? Первый день: ${names}. Долю за обучение никто не получит.`;
+  const closes = await host.confirm(question, {
+    okLabel: "Закрыть без него",
+    cancelLabel: "Указать",
+    declined: () => {
+      namesNow = true;
+    },
+  });
+  // Only now the dialog is gone, and gives the focus away.
+  if (namesNow) focusField(first, "trainee");
+  return closes;
 }
 
 function confirmClosing(day: ChosenDay): Promise<boolean> {
@@ -135,6 +161,7 @@ async function closeShift(): Promise<void> {
     requirePlan(day);
     requireValidAmounts();
     requireCompleteRows();
+    if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
   } catch (error) {

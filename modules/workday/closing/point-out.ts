@@ -33,9 +33,9 @@ async function bringToMiddle(field: Element | null | undefined): Promise<void> {
   }
 }
 
-export function focusInvalidAmount(amount: InvalidAmount): void {
-  unfold([amount]);
-  const selector = `[data-row-id="${CSS.escape(amount.id)}"] [data-field="${amount.field}"]`;
+export function focusField(row: { id: string }, name: InvalidAmount["field"] | "trainee"): void {
+  unfold([row]);
+  const selector = `[data-row-id="${CSS.escape(row.id)}"] [data-field="${name}"]`;
   const field = document.querySelector<HTMLElement>(selector);
   field?.focus({ preventScroll: true });
   void bringToMiddle(field);

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
 import { clampTime24, formatTime24Live } from "../row-codec/time-text";
 import { type Page, startEvening } from "../workday.fixture";
 
@@ -155,6 +156,21 @@ describe("the photographer", () => {
     const row = page.row(FIRST_DAY);
     await page.type(row.id, "employee", "Тимур Садыков");
     expect(row.status).toBe("СШ");
+  });
+
+  test("whose card has no level has one first day, and is a newcomer from then on", async () => {
+    const evening = startEvening();
+    const { employees } = cityByCode(evening.server.world, "severogorsk");
+    for (const employee of employees)
+      if (["Тимур Садыков", "Яна Черных"].includes(employee.fullName)) employee.level = "";
+    const page = await evening.open();
+    const row = page.row(FIRST_DAY);
+    const levels = [];
+    for (const name of ["Тимур Садыков", "Яна Черных"]) {
+      await page.type(row.id, "employee", name);
+      levels.push(row.status);
+    }
+    expect(levels).toEqual(["Н", "П"]);
   });
 });
 

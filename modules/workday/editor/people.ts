@@ -1,6 +1,6 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
@@ -47,10 +47,12 @@ function unbind(card: HTMLElement, row: WorkdayRow): void {
 
 /** The photographer and the trainee: typed freely, then resolved against the city's roster. */
 export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
+  const levelOf = (employee: EmployeeRosterEntry) => CODE_TO_LEVEL[levelOnShift(employee, context.state.date)];
+
   /** Left on the shift, it would decide the pay of whoever has it now. */
   function hasFormersLevel({ _personBefore, status }: WorkdayRow, employee: EmployeeRosterEntry): boolean {
     const former = globals.findEmployeeById(_personBefore?.employee_id);
-    return former !== null && former.id !== employee.id && CODE_TO_LEVEL[former.level_code] === status;
+    return former !== null && former.id !== employee.id && levelOf(former) === status;
   }
 
   /** Contacts and a level that the operator entered are never replaced. Answers whether the row changed. */
@@ -68,7 +70,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       ["employee_id", employee.id],
       ["phone", (!row.phone.trim() && employee.phone) || row.phone],
       ["telegram", (!row.telegram.trim() && employee.telegram) || row.telegram],
-      ["status", (takesLevel && CODE_TO_LEVEL[employee.level_code]) || row.status],
+      ["status", (takesLevel && levelOf(employee)) || row.status],
     ];
     const changes = filled.filter(([field, value]) => row[field] !== value);
     for (const [field, value] of changes) write(card, row, field, value);
@@ -79,10 +81,11 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     return globals.ensureDirectory().catch(() => undefined);
   }
 
-  /** Whoever was hired or moved here since the day was opened is on no older list. */
+  /** Whoever was hired, moved here or had their first day since the list was read: an older one does not say so. */
   async function loadRosterWith(name: string): Promise<void> {
     await loadRoster();
-    if (!name || !context.isOnline() || globals.findEmployeeByIdentity(name)) return;
+    const known = globals.findEmployeeByIdentity(name);
+    if (!name || !context.isOnline() || (known && !isLevelUndecided(known.level_code))) return;
     const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, NEWER_ROSTER_MS));
     await Promise.race([globals.ensureDirectory(true).catch(() => undefined), timeUp]);
   }

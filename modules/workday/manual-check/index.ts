@@ -5,12 +5,15 @@ import { paintText } from "../../../lib/dom/paint";
 import { knownCheckText } from "../../../lib/domain/checks";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
-import { errorMessage } from "../../../lib/parse";
-import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
+import { withQuery } from "../../../lib/net/api";
+import { asRecords, asText, errorMessage } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { createModal, type Modal } from "../../../lib/screen/modal";
 import { currencySign } from "../../../lib/screen/money-field";
+import { type Accepted, isFailed } from "../../../lib/screen/outcome";
+import { foundText, type Listed } from "../../../lib/screen/unheard";
 import type { WorkdayContext } from "../context";
-import { requestJsonTimed } from "../controller/requests";
 import { formatMoney } from "../writes";
 import {
   type CheckForm,
@@ -30,6 +33,8 @@ export const MANUAL_CHECK_BUTTON = "[data-workday-manual-check-open]";
 /** How long the same check is taken for a repeat of an unanswered one rather than for a second sale. */
 const KEY_LIFETIME_MS = 300_000;
 
+const FAILURE = "Чек не сохранился";
+
 interface ManualCheck {
   city: string;
   date: string;
@@ -40,7 +45,13 @@ interface ManualCheck {
 
 export function createManualChecks(context: WorkdayContext) {
   // A phone may end the page before the person has pressed again.
-  const keys = createIntentKeys({ keepAs: "tarkel:manual-check", keepOnDevice: true, keyLifeMs: KEY_LIFETIME_MS });
+  const command = createCommand(
+    { transport: context.server, state: context.state },
+    {
+      ...{ failure: FAILURE, keyField: "client_key", keyHeaders: ["Idempotency-Key"] },
+      ...{ keepAs: "tarkel:manual-check", keepOnDevice: true, keyLifeMs: KEY_LIFETIME_MS },
+    },
+  );
   let submission: { ownsForm: StillCurrent } | undefined;
   let modal: Modal | undefined;
 
@@ -119,23 +130,27 @@ export function createManualChecks(context: WorkdayContext) {
       context.canWriteWorkday();
   }
 
-  /**
-   * Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. True when the
-   * server knew it already.
-   */
-  async function sendCheck(check: ManualCheck): Promise<boolean> {
+  /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */
+  async function sendCheck(check: ManualCheck): Promise<Accepted> {
+    const { city, date, shift_id, amount } = check;
+    const { _workdayChecksReadStatus: read, _dayChecksData } = context.state;
+    const listed: Listed = {
+      path: withQuery("/api/checks", { city, date }),
+      shown: read?.status === "ready" ? _dayChecksData : undefined,
+      ids: ({ items }) =>
+        asRecords(items)
+          .filter((item) => item.shiftId === shift_id && item.amount === amount && !item.voided)
+          .map(({ id }) => asText(id)),
+    };
     // Another check that gets through meanwhile does not make the repeat of this one a second sale.
-    const content = fingerprintOf(check);
-    const slot = `${context.owners.drafts.workdayActorKey()} ${content}`;
-    const key = keys.keyFor(slot, content);
-    const { response, data } = await requestJsonTimed(context, "/api/checks/manual", {
-      method: "POST",
-      headers: { "Content-Type": "application/json", "Idempotency-Key": key },
-      body: JSON.stringify({ ...check, client_key: key }),
+    const outcome = await command.send({
+      path: "/api/checks/manual",
+      body: check,
+      about: fingerprintOf(check),
+      listed,
     });
-    if (!response.ok || data.ok !== true) throw new Error(data.error || "Чек не сохранился");
-    keys.release(slot, key);
-    return data.dedup === true;
+    if (outcome.kind === "accepted") return outcome;
+    throw new Error(isFailed(outcome) ? outcome.message : FAILURE);
   }
 
   async function showNewTotals(ownsForm: StillCurrent): Promise<void> {
@@ -156,18 +171,18 @@ export function createManualChecks(context: WorkdayContext) {
     submission = own;
     renderManualCheck();
     try {
-      const wasKnown = await sendCheck(check);
+      const outcome = await sendCheck(check);
       // Also in a form that has changed hands: left standing, the amount would invite a second check.
       if ((!submission || submission === own) && view.amount.value === typed) view.amount.value = "";
       if (!ownsForm()) return true;
       const money = formatMoney(host, check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
       modal?.close();
-      if (wasKnown) host.toast(knownCheckText(money), "warn");
-      else host.toast(`Чек ${money} добавлен: ${row.employee}`, "success");
+      if (outcome.reply.dedup) host.toast(knownCheckText(money), "warn");
+      else host.toast(foundText(outcome, `Чек ${money} добавлен: ${row.employee}`), "success");
     } catch (error) {
       if (!ownsForm()) return false;
-      const message = errorMessage(error, "Чек не сохранился");
+      const message = errorMessage(error, FAILURE);
       showOutcome(view, "error", message);
       host.toast(message, "error");
       return false;

@@ -28,7 +28,7 @@ export function shiftMoney(row: WorkdayRow) {
   const takings = takingsOf(row);
   const rates = state.dayRates ?? state.salaryRates;
   const salary = Math.round(shiftSalary(row.status, takings, rates));
-  const trainer = Math.round(trainerShare(row.status, takings, rates));
+  const trainer = Math.round(trainerShare({ status: row.status, trainer: row.trainee }, takings, rates));
   const referral = referralBonus(row, takings);
   const net = takings - salary - trainer - referral - typedAmount(row.bonus);
   return { takings, salary, trainer, referral, net };

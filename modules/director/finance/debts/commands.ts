@@ -1,8 +1,9 @@
 // The writes to the debts. After a lost answer the ledgers are read at once.
 import type { DebtLedgerKey } from "../../../../contracts/director";
-import { asText } from "../../../../lib/parse";
+import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
+import { foundText } from "../../../../lib/screen/unheard";
 import { ddbtParseSigned } from "../amounts";
 import { createBookWrite, KNOWN } from "../book-write";
 import type { Finance } from "../context";
@@ -32,6 +33,14 @@ export function createDebtCommands(finance: Finance) {
       const isListed = () => reads.data.dirDebts?.ledgers[ledger].items.some((item) => String(item.id) === asText(id));
       return !isListed() && (await reads.loadDirDebts()) && isListed() === false;
     },
+    listed: ({ ledger, date, amount, comment }) => ({
+      path: DEBTS,
+      shown: reads.data.dirDebts,
+      ids: ({ ledgers }) =>
+        asRecords(asRecord(asRecord(ledgers)[ledger]).items)
+          .filter((item) => item.date === date && item.amount === amount && item.comment === comment)
+          .map(({ id }) => asText(id)),
+    }),
   });
   const isReadOnly = () => finance.isReadOnly(reads.data.dirDebts);
 
@@ -40,7 +49,7 @@ export function createDebtCommands(finance: Finance) {
     if (isFailed(outcome)) host.toast(failure(outcome.message), "error");
     else {
       accepted?.();
-      host.toast(success, "success");
+      host.toast(outcome.kind === "accepted" ? foundText(outcome, success) : success, "success");
     }
     await reads.loadDirDebts();
   }

@@ -4,9 +4,11 @@ import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { brWhen } from "../../../../lib/domain/moments";
+import { withQuery } from "../../../../lib/net/api";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
 import { isFailed } from "../../../../lib/screen/outcome";
+import { foundText } from "../../../../lib/screen/unheard";
 import { askBeforeUnload } from "../../../../lib/screen/unload";
 import { READ_ONLY } from "../access";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
@@ -53,6 +55,15 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     name: "dir-expense",
     fields: ["date", "amount", "comment"],
     isVoided: (reply) => finance.expense(idOf(reply))?.reversed === true,
+    listed: ({ date, amount, comment }) => ({
+      path: withQuery("/api/dir-expenses", { month: date.slice(0, 7) }),
+      // Another month's is not on screen.
+      shown: date.startsWith(finance.director.month()) ? finance.reads.data.dirExpenses : undefined,
+      ids: ({ items }) =>
+        asRecords(items)
+          .filter((item) => item.date === date && item.amount === amount && item.comment === comment && !item.reversed)
+          .map(({ id }) => asText(id)),
+    }),
   });
   const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField]);
   let chosen: File[] = [];
@@ -105,7 +116,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       return;
     }
     if (outcome.kind !== "accepted") return;
-    const id = idOf(outcome.reply);
+    const id = outcome.found ?? idOf(outcome.reply);
     if (files.length && !id)
       return host.toast("Сервер не подтвердил ID расхода. Квитанции остались в форме — повторите сохранение", "error");
 
@@ -122,7 +133,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     if (failed.length) host.toast(receiptsFailedText(entry.amount < 0, failed.length), "error");
     // The former one's answer was lost, and this may be a second payment of the same day and sum.
     else if (isKnown) host.toast(KNOWN, "warn");
-    else host.toast(savedText(entry.amount < 0, files.length > 0) + elsewhere, "success");
+    else host.toast(foundText(outcome, savedText(entry.amount < 0, files.length > 0) + elsewhere), "success");
     await finance.reread();
   }
 

@@ -1,6 +1,8 @@
 // Handing money to an owner.
-import { asNumber, asText, errorMessage } from "../../../../lib/parse";
+import { withQuery } from "../../../../lib/net/api";
+import { asNumber, asRecords, asText, errorMessage } from "../../../../lib/parse";
 import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
+import { foundText } from "../../../../lib/screen/unheard";
 import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import { createBookWrite, KNOWN } from "../book-write";
@@ -32,6 +34,16 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     keyField: false,
     keyHeaders: ["Idempotency-Key"],
     isVoided: ({ auditId }) => finance.payment(asText(auditId))?.voided === true,
+    listed: ({ partner, month, paid, comment }) => ({
+      path: withQuery("/api/dir-settlement/history", { month }),
+      shown: finance.history()?.ok ? finance.history() : undefined,
+      ids: ({ items }) =>
+        asRecords(items)
+          .filter(
+            (item) => item.partner === partner && item.amount === paid && item.comment === comment && !item.voided,
+          )
+          .map(({ id }) => asText(id)),
+    }),
   });
 
   async function dirbPickSettleReceipt(partner: string): Promise<void> {
@@ -47,7 +59,7 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
 
   /** The money is recorded, so this runs to its end whichever month or screen is open by now. */
   async function finish(
-    { reply }: Accepted,
+    outcome: Accepted,
     { draft, sent, total, isKnown }: { draft: PayInDraft; sent: PayInDraft; total: number; isKnown: boolean },
   ): Promise<void> {
     const isSameActor = finance.captureActor();
@@ -55,7 +67,8 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     if (draft.comment === sent.comment) draft.comment = "";
     if (draft.file === sent.file) draft.file = undefined;
     repaint();
-    const [{ file }, id, paid] = [sent, asNumber(reply.auditId), roubles(asNumber(reply.paid, total))];
+    const { reply, found } = outcome;
+    const [{ file }, id, paid] = [sent, asNumber(found ?? reply.auditId), roubles(asNumber(reply.paid, total))];
     let failure = "";
     try {
       if (file) await dirReceiptUpload(finance, { path: "/api/dir-settlement-receipt", id, file, isSameActor });
@@ -65,8 +78,8 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     if (!isSameActor()) return;
     if (failure) host.toast(`Выплата записана, но чек не загрузился: ${failure}`, "error");
     else if (isKnown) host.toast(KNOWN, "warn");
-    else if (file) host.toast(`Доплата и чек записана · всего отдано ${paid}`, "success");
-    else host.toast(`Доплата записана · всего отдано ${paid}`, "success");
+    else if (file) host.toast(foundText(outcome, `Доплата и чек записана · всего отдано ${paid}`), "success");
+    else host.toast(foundText(outcome, `Доплата записана · всего отдано ${paid}`), "success");
   }
 
   async function record(payIn: PayIn, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {

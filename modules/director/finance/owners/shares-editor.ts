@@ -11,6 +11,7 @@ import { isFailed } from "../../../../lib/screen/outcome";
 import { type Change, changeIn, theirsHtml } from "../../../../lib/screen/theirs";
 import type { Finance } from "../context";
 import { rowButtonHtml } from "../figures";
+import { agreesToShares } from "./new-balances";
 import { metRows, type PartnerDraftRow, partnersFrom, rowsOf, sumOfShares } from "./shares";
 
 const EDITOR_STALE = "Аккаунт или доступ изменились. Откройте редактор заново.";
@@ -46,7 +47,7 @@ export function sharesEditorHtml({ rows, change }: Editing): Html {
       <b class="${classes("dirb-pedit-sum push", !isRight && "is-bad")}" aria-live="polite">${isRight ? `Σ ${formatNumber(sum)}%` : `Σ ${formatNumber(sum)}% — не 100%`}</b>
       ${buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-dirb-pedit-save": true, "data-requires-write": true } })}
     </div>
-    <p class="note">Удаление убирает партнёра из дележа (история «Отдал» остаётся в БД). Доли применяются ко всем месяцам сразу.</p>
+    <p class="note">Удаление убирает партнёра из дележа (история «Отдал» остаётся в БД). Доли применяются ко всем незакрытым месяцам сразу.</p>
   </div>`;
 }
 
@@ -65,6 +66,8 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
   const saveShares = createCommand(host, { failure: "Ошибка сохранения", keyField: false });
   const editors = new Map<string, Editing | undefined>();
   const editing = () => editors.get(actor());
+  /** Those of the month on the board may be older: a closed one keeps its own. */
+  const present = () => reads.data.dirConfig?.partners ?? reads.dirPartners();
 
   function show(next: Editing | undefined): void {
     editors.set(actor(), next);
@@ -81,7 +84,7 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
    * colleague at all.
    */
   async function meetColleague(change: Change): Promise<boolean> {
-    const [isRead, editing, from] = [await finance.reread(), editors.get(actor()), reads.dirPartners()];
+    const [isRead, editing, from] = [await finance.reread(), editors.get(actor()), present()];
     if (!isRead || !editing) return false;
     const isOwn = isCanonicallyEqual(editing.sent ?? null, from);
     show({ rows: isOwn ? editing.rows : metRows(editing.rows, editing.from, from), from, change });
@@ -93,6 +96,7 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
     const [editing, isSameActor] = [editors.get(actor()), finance.captureActor()];
     const partners = partnersFrom(editing?.rows ?? []);
     if (typeof partners === "string") return host.toast(partners);
+    if (!(await agreesToShares(host, editing?.from ?? [], partners)) || !isSameActor()) return;
     const body = { partners, expectedPartners: editing?.from };
     const outcome = await saveShares.send({ path: "/api/dir-config", method: "PUT", body, control });
     if (!isSameActor() || outcome.kind === "ignored") return;
@@ -112,7 +116,7 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
   return {
     /** Nothing while it is closed. */
     editing,
-    toggle: () => show(editing() ? undefined : { rows: rowsOf(reads.dirPartners()), from: reads.dirPartners() }),
+    toggle: () => show(editing() ? undefined : { rows: rowsOf(present()), from: present() }),
     add: () => edit((known) => [...known, { key: "", label: "", pctWhole: "0" }]),
     remove: (index: number) => edit((known) => known.filter((_row, place) => place !== index)),
     change: (index: number, typed: Partial<PartnerDraftRow>) =>

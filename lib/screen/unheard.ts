@@ -1,0 +1,58 @@
+/**
+ * A new record whose answer was lost may be there all the same, and a server that does not know its key makes a second one
+ * of the repeat. Only the list of such records can tell:
+ *
+ *   listed: {
+ *     path: withQuery("/api/employee-bonuses", { employee, city }),
+ *     shown: bonuses.data,
+ *     ids: ({ items }) => asRecords(items).filter((item) => item.amount === amount).map(({ id }) => asText(id)),
+ *   }
+ */
+import { type Answer, acceptedRead, exchange, isSavedCopy, SIDE_LIMIT_MS, type Transport } from "../net/api";
+import { asRecord } from "../parse";
+import type { Accepted, Failed } from "./outcome";
+
+export interface Listed {
+  path: string;
+  /** The same list as it was on screen before the write; without one nobody can say which record is new. */
+  shown: object | null | undefined;
+  /** The records in it that say what the new one says. */
+  ids(list: Record<string, unknown>): string[];
+}
+
+export const ABSENT = "Сервер не ответил. Записи в списке нет — можно повторить";
+export const UNKNOWN = "Сервер не ответил, и проверить запись не удалось. Сверь список, прежде чем повторять";
+
+export function equalsShown({ shown, ids }: Listed): readonly string[] | undefined {
+  return shown ? ids(asRecord(shown)) : undefined;
+}
+
+/** The new record's id; empty where there is none, and nothing where that cannot be told. */
+export async function findUnheard(
+  transport: Transport,
+  { path, ids }: Listed,
+  before: readonly string[] | undefined,
+): Promise<string | undefined> {
+  if (!before) return undefined;
+  const confirmed = (answer: Answer) => (isSavedCopy(answer) ? undefined : acceptedRead(answer, ""));
+  const list = await exchange(transport, path, { cache: "no-store" }, SIDE_LIMIT_MS)
+    .then(confirmed)
+    .catch(() => undefined);
+  return list && (ids(asRecord(list)).find((id) => !before.includes(id)) ?? "");
+}
+
+/** A repeat that finds the first attempt counts as a repeat, as it does where the server knows the key. */
+export function acceptedAs(found: string, key: string, dedup?: true): Accepted {
+  return { kind: "accepted", key, reply: { ok: true, id: found, dedup }, found };
+}
+
+/** What the list makes of a write without an answer. */
+export function judgeSilence(failed: Failed, found: string | undefined): Accepted | Failed {
+  if (found) return acceptedAs(found, failed.key);
+  return { ...failed, message: found === "" ? ABSENT : UNKNOWN };
+}
+
+/** The words of a success that nobody has answered. */
+export function foundText({ found }: Accepted, success: string): string {
+  return found ? `Сервер не ответил, но запись дошла. ${success}` : success;
+}

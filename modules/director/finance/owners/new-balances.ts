@@ -1,0 +1,36 @@
+// New shares divide every month anew that is not closed. Whoever saves them sees first what that makes of each owner's balance.
+import type { ConflictVersion } from "../../../../contracts/dialogs";
+import type { DirectorPartner } from "../../../../contracts/director";
+import type { Host } from "../../../../contracts/host";
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { accepted, readJson } from "../../../../lib/net/api";
+import { asNumber, asRecords, asText } from "../../../../lib/parse";
+import { roubles } from "../../format";
+import { sharePercent } from "../figures";
+
+type Partners = readonly DirectorPartner[];
+
+const sharesIn = (partners: Partners) => partners.map(({ key, pct }) => [key, pct]);
+
+/** Nothing where the server could not tell. */
+async function readBalances({ transport }: Host, from: Partners, to: Partners): Promise<ConflictVersion[]> {
+  const shares = to.map(({ key, pct }) => `${key}:${pct}`).join();
+  const reply = accepted(await readJson(transport, "/api/dir-config/balances", { shares }), "");
+  const labels = new Map([...from, ...to].map(({ key, label }) => [key, label || key]));
+  const version = (label: string, partners: Partners, balances: unknown) => ({
+    label,
+    value: partners.map(({ pct }) => `${sharePercent(pct)}%`).join(" / "),
+    details: asRecords(balances).map(
+      ({ key, balance }) => `${labels.get(asText(key)) ?? asText(key)}: ${roubles(asNumber(balance))}`,
+    ),
+  });
+  return [version("Остаток сейчас", from, reply.before), version("Остаток станет", to, reply.after)];
+}
+
+/** A new name alone moves no money, and needs no question. */
+export async function agreesToShares(host: Host, from: Partners, to: Partners): Promise<boolean> {
+  if (isCanonicallyEqual(sharesIn(from), sharesIn(to))) return true;
+  const versions = await readBalances(host, from, to).catch(() => []);
+  const question = "Сохранить новые доли? Все незакрытые месяцы будут поделены заново.";
+  return host.confirm(question, { okLabel: "Сохранить", versions });
+}

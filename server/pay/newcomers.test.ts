@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import type { InterviewRecord } from "../../contracts/hiring";
+import type { PayrollReport } from "../../contracts/payroll";
+import type { RosterEmployee } from "../../contracts/team";
+import type { WorkDayReply } from "../../contracts/workday-api";
+import { sumOf } from "../../lib/domain/money";
+import { startInProcess } from "../in-process";
+
+const DAYS = ["2026-08-03", "2026-08-04", "2026-08-05"];
+const NEW_CITY = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
+const TAKINGS = 4000;
+
+test.each([
+  ["severogorsk", "", ["P", "N", "N"]],
+  ["novy_gorod", "", ["P", "N", "N"]],
+  ["novy_gorod", "SH", ["SH", "SH", "SH"]],
+])(
+  "all that somebody hired in %s with the level «%s» takes is owed to people with a name",
+  async (city, level, levels) => {
+    const server = startInProcess();
+    const owner = server.api("owner");
+    server.switches.setClock(`${DAYS[0]}T12:00:00+03:00`);
+    await owner.post("/api/cities", NEW_CITY);
+    const meeting = {
+      city,
+      name: "Ада Новикова",
+      phone: "89005550011",
+      scheduledDate: DAYS[0],
+      time: "13:00",
+      sourceCode: "flyers",
+    };
+    const { interview } = (await owner.post<{ interview: InterviewRecord }>("/api/interviews", meeting)).body;
+    const card = { city, full_name: meeting.name, level_code: level, status: "active", interviewId: interview.id };
+    const { employee } = (await owner.post<{ employee: RosterEmployee }>("/api/employees", card)).body;
+
+    const worked: (string | undefined)[] = [];
+    let spent = 0;
+    for (const date of DAYS) {
+      server.switches.setClock(`${date}T18:00:00+03:00`);
+      server.switches.usePlainPlan(city);
+      server.switches.deliverCheck({ city, employee: employee.id, amount: TAKINGS });
+      const closing = await owner.post("/api/work-day/commit", { city, date, status: "closed", plan: 5000 });
+      expect([closing.status, closing.body.error]).toEqual([200, undefined]);
+      const { shifts, finance } = (await owner.get<WorkDayReply>(`/api/work-day?city=${city}&date=${date}`)).body;
+      worked.push(shifts.find(({ employee_id }) => employee_id === employee.id)?.level_code);
+      spent += finance.oborot - finance.net;
+    }
+    expect(worked).toEqual(levels);
+
+    const period = `from=${DAYS[0]}&to=${DAYS.at(-1)}`;
+    const { rows } = (await owner.get<PayrollReport>(`/api/payroll?city=${city}&${period}`)).body;
+    expect(rows.map((row) => [row.employee, row.revenue])).toEqual([[meeting.name, DAYS.length * TAKINGS]]);
+    expect(sumOf(rows, ({ payout }) => payout)).toBe(spent);
+  },
+);

@@ -1,0 +1,17 @@
+import type { World } from "../ground/world";
+import { seededDates, seededPeople } from "../seed/history";
+import { daysOpened } from "./days";
+import { liveShifts } from "./records";
+
+/** When somebody went out for the first time, in whichever city; empty for who never has. */
+export function firstShiftDate({ cities }: World, employeeId: string): string {
+  const dates = cities.flatMap((city) => {
+    const opened = daysOpened(city)
+      .filter((day) => liveShifts(day).some(({ fields }) => fields.employee_id === employeeId))
+      .map(({ date }) => date);
+    return seededPeople(city).some(({ id }) => id === employeeId)
+      ? [...opened, ...seededDates(city).slice(0, 1)]
+      : opened;
+  });
+  return dates.sort()[0] ?? "";
+}
