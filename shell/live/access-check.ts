@@ -1,8 +1,9 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { warnOnFailure } from "../../lib/async";
-import { profileKey } from "../../lib/domain/profile-key";
+import { differsOnlyInCities, profileKey } from "../../lib/domain/profile-key";
 import { globals } from "../../lib/globals";
 import { confirmedProfile } from "../../lib/net/confirmed-profile";
+import { refreshCities } from "../city-shell/city-list";
 import { leaving } from "../leaving";
 import { fetchWithTimeout } from "../network/requests";
 import { refreshNavBadges } from "../routing/nav-badges";
@@ -72,10 +73,15 @@ export async function checkAccess(): Promise<AccessOutcome> {
   }
   if (!isCurrent()) return "ended";
 
-  const freshKey = profileKey(await confirmedProfile(response));
+  const fresh = await confirmedProfile(response);
+  const freshKey = profileKey(fresh);
   if (!isCurrent()) return "ended";
-  if (!key || !freshKey) return "unreachable";
+  if (!key || !fresh || !freshKey) return "unreachable";
   if (freshKey !== key) {
+    if (!state.portalMode && differsOnlyInCities(profile, fresh)) {
+      await refreshCities(true);
+      return state.profile === profile ? "unreachable" : checkAccess();
+    }
     haltApp();
     leaving.reload();
     return "ended";

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Screen } from "../../contracts/screen";
+import { refreshCities } from "../city-shell/city-list";
 import { invalidateEmployeeRoster } from "../directory/roster";
 import { leaving } from "../leaving";
 import { beginRoute } from "../on-screen";
@@ -10,6 +11,7 @@ import { showToast } from "../toast/toast";
 import { createLiveRefresh } from "./create-live-refresh";
 import { liveRefresh } from "./live-refresh";
 
+vi.mock("../city-shell/city-list", () => ({ refreshCities: vi.fn() }));
 vi.mock("../directory/roster", () => ({ invalidateEmployeeRoster: vi.fn() }));
 vi.mock("../routing/nav-badges", () => ({ refreshNavBadges: vi.fn() }));
 vi.mock("../toast/toast", () => ({ showToast: vi.fn() }));
@@ -238,6 +240,16 @@ describe("a wake", () => {
     expect(screen.keepDraft).toHaveBeenCalledBefore(vi.mocked(leaving[way]));
     expect(state.bootHalted).toBe(true);
     expect(screen.resume).not.toHaveBeenCalled();
+  });
+
+  test("goes on with other cities, without a new page", async () => {
+    const { askProfile, live, screen } = backAfter(200);
+    const user = { ...PROFILE, cities: ["a", "b", "c"] };
+    askProfile.mockImplementation(async () => reply({ user }));
+    vi.mocked(refreshCities).mockImplementation(async () => void Object.assign(state, { profile: user }));
+    await live.wake("return");
+    expect(leaving.reload).not.toHaveBeenCalled();
+    expect(screen.resume).toHaveBeenCalledOnce();
   });
 
   test("does not take a saved copy for the server's word", async () => {
