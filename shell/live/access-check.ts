@@ -6,6 +6,7 @@ import { confirmedProfile } from "../../lib/net/confirmed-profile";
 import { refreshCities } from "../city-shell/city-list";
 import { leaving } from "../leaving";
 import { fetchWithTimeout } from "../network/requests";
+import { loadUserPrefs } from "../preferences/user-prefs-sync";
 import { refreshNavBadges } from "../routing/nav-badges";
 import { visits } from "../routing/visits";
 import { state } from "../state";
@@ -40,6 +41,8 @@ function noteConfirmed(): void {
 
 function renewAccess(isCurrent: StillCurrent): void {
   const now = Date.now();
+  // Until now nobody knew whether the device's notes and menu are still this account's.
+  if (state.offlineStartup) void loadUserPrefs();
   state.offlineStartup = null;
   state.authenticatedProfileAt = now;
   noteConfirmed();
