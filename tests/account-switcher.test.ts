@@ -89,6 +89,36 @@ test("whoever signs out right after typing takings is told that they are not sen
   await expect.poll(() => storedShift(app, VERA).fields.revenue).toBe(6000);
 });
 
+test("whoever changes the account before all was sent is asked, as at signing out, and may stay", async ({ app }) => {
+  const page = await openBeside(app, "manager", "photographer");
+  const outage = app.switches.refuse({ method: "POST", path: "/api/summary-notes" });
+  await page.evaluate(() =>
+    TarkelPWA?.pwaSummaryNoteEnqueue({
+      ...{ city: "severogorsk", date: "2026-07-16", note: "Дождь", expectedNote: null, clientKey: "note-0001" },
+    }),
+  );
+  await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
+  const question = page.locator("#confirmDialog");
+  await expect(question).toContainText("Не отправлено записей: 1.");
+  await question.getByRole("button", { name: "Отмена" }).click();
+  outage.off();
+  await app.fastForward(60_000);
+  await expect.poll(() => page.evaluate(async () => (await TarkelPWA?.pwaQueueAll())?.length)).toBe(0);
+});
+
+test("a check that is being typed when the account changes waits for the one who types it", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true });
+  const other = await app.openTab(page);
+  const dialog = page.locator("#checkDialog");
+  await page.locator("[data-check-add]:visible").first().click();
+  await dialog.getByLabel("Сумма чека").fill("1700");
+  await other.evaluate(() => localStorage.setItem("tarkel:account-changing", "somebody-else"));
+  await expect(notice(page)).toBeVisible();
+  await page.getByRole("button", { name: "Обновить страницу" }).click();
+  await expect(dialog).toBeVisible();
+  await expect(dialog.getByLabel("Сумма чека")).toHaveValue(/1\s?700/);
+});
+
 test("a foreign page's link to the way out asks first, and signs nobody out", async ({ app }) => {
   const page = await app.open("manager", { route: "home" });
   await page.route("https://foreign.example/", (route) =>

@@ -178,3 +178,20 @@ test("with neither network nor server, a photographer does a task from the cabin
   };
   await expect.poll(stored, SLOW).toEqual(["review", 2, 1]);
 });
+
+test("a cabinet that has been open for days, and was looked at in between, still starts without a network", async ({
+  app,
+}) => {
+  test.slow();
+  const page = await app.open("photographer", { serviceWorker: true, phone: true });
+  await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, SLOW);
+  for (let day = 0; day < 2; day++) {
+    await app.fastForward(15 * 3_600_000);
+    await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+    await expect.poll(() => page.evaluate("Date.now() - state.authenticatedProfileAt"), SLOW).toBeLessThan(3_600_000);
+  }
+  app.switches.cut({});
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator("[data-check-add]:visible").first()).toBeVisible(SLOW);
+});

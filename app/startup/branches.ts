@@ -24,7 +24,7 @@ import { initRuDates } from "../../shell/kit/ru-date-input";
 import { bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { bindUiHints } from "../../shell/kit/ui-hints";
 import { ensureRailToggles } from "../../shell/layout-editor/rail-toggles";
-import { confirmSavedStart, startLiveSync } from "../../shell/live/start";
+import { confirmSavedStart, keepSignInChecked, startLiveSync } from "../../shell/live/start";
 import { bindHelpMode, maybeStartTour } from "../../shell/onboarding-tour";
 import { listenToDayLinks } from "../../shell/routing/day-links";
 import { refreshNavBadges } from "../../shell/routing/nav-badges";
@@ -132,6 +132,7 @@ function startPortal(): void {
   shareStripParam();
   finishBoot();
   confirmSavedStart();
+  keepSignInChecked();
   void afterFirstFrame("photographer");
 }
 
@@ -184,6 +185,7 @@ function startManagerChrome(): void {
   const refreshBadges = whileVisible(refreshNavBadges);
   refreshBadges();
   setInterval(refreshBadges, 300_000);
+  addEventListener("online", refreshBadges);
   const topbar = document.querySelector(".topbar");
   if (topbar) new ResizeObserver(publishTopbarHeight).observe(topbar);
 }

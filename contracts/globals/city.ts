@@ -14,6 +14,7 @@ declare global {
     cityCurrencySymbol(currency?: string, locale?: string): string;
 
     selectCity(code: string): Promise<boolean | undefined>;
-    refreshCities(): Promise<void>;
+    /** True where the server has shown that the profile's cities may be others by now. */
+    refreshCities(isProfileStale?: boolean): Promise<void>;
   }
 }

@@ -1,7 +1,7 @@
 import type { ExpectedActor } from "../../contracts/offline-operations";
 import type { SignedInProfile } from "../../contracts/profile";
-import { canonicalJson } from "../canonical-json";
-import { asText } from "../parse";
+import { canonicalJson, isCanonicallyEqual } from "../canonical-json";
+import { asText, parseJson } from "../parse";
 import { GRANT, isUserId, principalOf } from "./identity";
 
 /** Who stands behind a lease or a command. The server stamps and the client compares by these same rules. */
@@ -47,6 +47,14 @@ export function resourcePrincipalOf(profile: SignedInProfile): string {
   return principalOf(profile) || (isBareEmployee ? `emp:${employeeId}` : "");
 }
 
+/** What stands in the place of a city's code where a record belongs to no single one. */
+const NO_CITY = ["", "all", "common", "global", "personal"];
+
+export function mayActIn(profile: SignedInProfile, city: string): boolean {
+  const { cities } = actorOf(profile);
+  return cities === null || cities.includes(city) || NO_CITY.includes(city);
+}
+
 /** Any change of account, role, cities or rights gives another text, and hides what was kept under the old one. */
 export function resourceScopeOf(profile: SignedInProfile): string {
   if (!profile.role || !resourcePrincipalOf(profile)) return "";
@@ -65,4 +73,10 @@ export function resourceScopeOf(profile: SignedInProfile): string {
     Boolean(profile.mustChangePassword),
     grants,
   ]);
+}
+
+/** Whether two such texts are of one account and employee card, with whatever rights. */
+export function areScopesOfOnePerson(one: string, other: string): boolean {
+  const [first, second] = [one, other].map((scope) => parseJson(scope));
+  return Array.isArray(first) && Array.isArray(second) && isCanonicallyEqual(first.slice(0, 3), second.slice(0, 3));
 }

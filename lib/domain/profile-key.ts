@@ -58,3 +58,11 @@ export function profileKey(profile: SignedInProfile | null | undefined): string 
   const rights = Object.keys(members).filter((name) => GRANT.test(name) || RIGHTS_BY_NAME.has(name));
   return canonicalJson([actor, rights.sort().map((name) => [name, withoutOrder(members[name])])]);
 }
+
+/** What moves along when somebody is given a city or loses one. */
+const NO_CITIES = { cities: [], temporary_cities: [], regional_cities: [] };
+
+export function differsOnlyInCities(one: SignedInProfile | null | undefined, other: SignedInProfile): boolean {
+  const key = profileKey({ ...other, ...NO_CITIES });
+  return key !== null && key === profileKey({ ...one, ...NO_CITIES });
+}

@@ -1,9 +1,19 @@
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { MODAL_DIALOG } from "../../lib/dom/modal-dialog";
 import { ACCOUNT_CHANGING, isAccountChanging } from "../../lib/net/account-change";
 
 /** The tab that changes the account is on its way to a new page. Only if it stays is there something to explain. */
 const OWN_CHANGE_MS = 3000;
+
+/** Nothing behind an open dialog can be pressed. */
+function place(notice: HTMLElement): void {
+  const dialog = [...document.querySelectorAll(MODAL_DIALOG)].at(-1);
+  const home = dialog ?? document.body;
+  if (notice.parentElement === home) return;
+  if (dialog) dialog.prepend(notice);
+  else home.append(notice);
+}
 
 function showNotice(): void {
   if (document.getElementById("accountChanged")) return;
@@ -14,8 +24,11 @@ function showNotice(): void {
   </div>`;
   document.body.insertAdjacentHTML("beforeend", notice.markup);
   const shown = document.getElementById("accountChanged");
-  if (shown) globalThis.TarkelIcons?.hydrate(shown);
-  shown?.querySelector("button")?.addEventListener("click", () => location.reload());
+  if (!shown) return;
+  place(shown);
+  globalThis.TarkelIcons?.hydrate(shown);
+  shown.querySelector("button")?.addEventListener("click", () => location.reload());
+  for (const change of ["toggle", "close"]) document.addEventListener(change, () => place(shown), { capture: true });
 }
 
 /** Tells every tab why it no longer saves. */

@@ -129,6 +129,15 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
     }
   }
 
+  /** After a yes nothing more of this account leaves here, so it is asked before anything is paused. */
+  async function mayLeave(): Promise<boolean> {
+    if (busy) return false;
+    setBusy(true);
+    const isAllowed = await globals.mayChangeAccount();
+    setBusy(false);
+    return isAllowed;
+  }
+
   async function changeAccount(action: "switch" | "forget", key: string): Promise<Reply> {
     pauseAccountWrites();
     await othersHaveStopped();
@@ -140,11 +149,17 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
   }
 
   async function switchAccount(key: string): Promise<void> {
-    if (!key || busy) return;
+    if (!key || !(await mayLeave())) return;
     await act("Переключаем аккаунт…", "Не удалось переключить аккаунт", async () => {
       await changeAccount("switch", key);
       navigateOnce("/");
     });
+  }
+
+  async function addAccount(address: string): Promise<void> {
+    if (!(await mayLeave())) return;
+    pauseAccountWrites();
+    location.assign(address);
   }
 
   async function forgetAccount(key: string, name: string): Promise<void> {
@@ -152,6 +167,7 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
     const isOwn = items.some((item) => item.key === key && item.active);
     const question = [`Убрать «${name || "аккаунт"}» с этого устройства?`, isOwn && "Текущий аккаунт будет закрыт."];
     if (!(await confirm(question.filter(Boolean).join(" "))) || busy) return;
+    if (isOwn && !(await mayLeave())) return;
     await act("Убираем аккаунт…", "Не удалось убрать аккаунт", async () => {
       const { nextKey } = await (isOwn ? changeAccount : postAction)("forget", key);
       const wipe = isOwn ? forgetCopies() : forgetCopiesOfOthers(ownMarks());
@@ -213,9 +229,10 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
       press(control);
       return;
     }
-    if (closest(event, ".account-switcher-add")) {
-      event.stopImmediatePropagation();
-      pauseAccountWrites();
+    const add = closest<HTMLAnchorElement>(event, ".account-switcher-add");
+    if (add) {
+      consume(event);
+      void addAccount(add.href);
     } else if (!closest(event, "#portalAccountSwitcher, #confirmDialog")) closePortalPopover(false);
   }
 

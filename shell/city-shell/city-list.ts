@@ -1,27 +1,32 @@
 import type { CityRecord } from "../../contracts/city";
 import type { StillCurrent } from "../../contracts/globals/shell";
+import type { SignedInProfile } from "../../contracts/profile";
 import type { StartupCitiesRead } from "../../contracts/state";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
 import { firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
+import { differsOnlyInCities, profileKey } from "../../lib/domain/profile-key";
 import { readJsonSafe } from "../../lib/net/api";
+import { confirmedProfile } from "../../lib/net/confirmed-profile";
 import { asRecords, asText } from "../../lib/parse";
 import { loadPrefs } from "../appearance-preferences/record";
 import { syncBusinessDateToCityTz } from "../business-date";
 import { ensureDirectory, invalidateEmployeeRoster } from "../directory/roster";
-import { recheckAccess } from "../live/start";
+import { liveRefresh } from "../live/live-refresh";
 import { fetchScoped, fetchWithTimeout } from "../network/requests";
 import { refreshNavBadges } from "../routing/nav-badges";
+import { applyScreenAccess } from "../screen-access";
 import { updateClock } from "../shell-clock";
 import { state } from "../state";
 import { showToast } from "../toast/toast";
 import { setCurrentCity } from "./city-change";
 import { reloadCityScopedScreen } from "./city-screens";
 import { hasCity, scopedCities } from "./current-city";
-import { bindSavedReads } from "./saved-reads";
+import { renewOfflineWork } from "./saved-reads";
 import { renderCitySwitcher } from "./switcher";
 
 const CITIES_URL = "/api/cities";
+const PROFILE_URL = "/api/me";
 /** Both attempts of the first read share it: the start-up gives up on its stage after 12 s. */
 const FIRST_READ_MS = 10_000;
 const LATE_RETRY_MS = 5000;
@@ -38,12 +43,9 @@ async function citiesOf(request: Promise<Response | undefined>): Promise<CityRec
   const response = await request.catch(() => undefined);
   const reply = response?.ok ? await readJsonSafe(response) : undefined;
   if (reply?.ok !== true || !Array.isArray(reply.cities)) return undefined;
-  const cities = asRecords(reply.cities).map((city) => ({ ...city, code: asText(city.code) }));
-  const listed = cities.filter(({ code }) => code);
-  const scoped = scopedCities(listed);
-  // A recruiter who was given a city: only a fresh profile lets them into it.
-  if (state.cities.length && scoped.length < listed.length) recheckAccess();
-  return scoped;
+  return asRecords(reply.cities)
+    .map((city) => ({ ...city, code: asText(city.code) }))
+    .filter(({ code }) => code);
 }
 
 function captureAccess(): StillCurrent {
@@ -99,7 +101,7 @@ export async function ensureCities(): Promise<void> {
 
   if (cities) {
     invalidateEmployeeRoster({ clear: true });
-    state.cities = cities;
+    state.cities = scopedCities(cities);
   } else {
     setTimeout(refreshCities, LATE_RETRY_MS);
   }
@@ -123,25 +125,51 @@ async function makeLateFirstChoice(): Promise<void> {
   refreshNavBadges();
 }
 
+interface Grant {
+  profile: SignedInProfile;
+  cities: CityRecord[];
+}
+
+/** Nothing where it cannot be had, nor where more has changed than the cities: then the page has to begin anew. */
+async function readProfile(): Promise<SignedInProfile | undefined> {
+  const request = fetchWithTimeout(PROFILE_URL, { cache: "no-store" }, FIRST_READ_MS);
+  const profile = await confirmedProfile(await request.catch(() => undefined));
+  if (!profile) return undefined;
+  if (profileKey(profile) === profileKey(state.profile)) return state.profile ?? undefined;
+  if (differsOnlyInCities(state.profile, profile)) return profile;
+  liveRefresh.awaitsAccess = true;
+  return undefined;
+}
+
+/** Both or neither: screens offer the cities of the list, and what is written there is stamped with those of the profile. */
+async function readGrant(isProfileStale: boolean): Promise<Grant | undefined> {
+  const listed = await citiesOf(fetchScoped(CITIES_URL, { cache: "no-store" }));
+  if (!listed) return undefined;
+  const isMoved = state.cities.length > 0 && codesOf(listed) !== codesOf(state.cities);
+  const profile = isMoved || isProfileStale ? await readProfile() : state.profile;
+  return profile ? { profile, cities: scopedCities(listed, profile) } : undefined;
+}
+
 /**
  * Every refused read moves the access on, and a withdrawn city's reads are refused just when its list is on the way.
  * A list that was overtaken so is not believed, but it is asked for again at once rather than in a minute.
  */
-async function readFreshList(): Promise<CityRecord[] | undefined> {
+async function readFreshGrant(isProfileStale: boolean): Promise<Grant | undefined> {
   const refresh = ++newestRefresh;
   for (let attempt = 0; attempt < REFRESH_ATTEMPTS && !state.portalMode && !state.bootHalted; attempt++) {
     const hasSameAccess = captureAccess();
-    const cities = await citiesOf(fetchScoped(CITIES_URL, { cache: "no-store" }));
+    const grant = await readGrant(isProfileStale);
     if (refresh !== newestRefresh) return undefined;
-    if (hasSameAccess()) return cities;
+    if (hasSameAccess()) return grant;
   }
   return undefined;
 }
 
-export async function refreshCities(): Promise<void> {
-  const cities = await readFreshList();
-  if (!cities) return;
+export async function refreshCities(isProfileStale = false): Promise<void> {
+  const grant = await readFreshGrant(isProfileStale);
+  if (!grant) return;
 
+  const { profile, cities } = grant;
   const before = state.cities;
   if (!cities.length && isHiringOnly(state.profile)) {
     state.cities = [];
@@ -152,10 +180,14 @@ export async function refreshCities(): Promise<void> {
 
   const changed = codesOf(cities) !== codesOf(before);
   const hasNews = JSON.stringify(cities) !== JSON.stringify(before);
-  if (changed) {
+  if (changed || profile !== state.profile) {
     invalidateEmployeeRoster({ clear: true });
-    state.cities = cities;
-    bindSavedReads();
+    Object.assign(state, { profile, cities });
+    applyScreenAccess();
+  }
+  // A refused request has made the device forget who is here.
+  if (changed || isProfileStale) renewOfflineWork();
+  if (changed) {
     if (!before.length) return makeLateFirstChoice();
     showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
     renderCitySwitcher();

@@ -21,16 +21,19 @@ vi.mock("../network/requests");
 vi.mock("../routing/nav-badges");
 vi.mock("../salary-previews");
 vi.mock("../toast/toast");
-vi.mock("./saved-reads", () => ({ bindSavedReads() {} }));
+vi.mock("../screen-access");
+vi.mock("./saved-reads", () => ({ renewOfflineWork() {} }));
 
 const [read, firstRead, rates] = [vi.mocked(fetchScoped), vi.mocked(fetchWithTimeout), vi.mocked(hydrateSalaryRates)];
 const blankState = structuredClone(state);
 
 const cities = (...codes: string[]) => codes.map((code) => ({ code, title: `Город ${code}` }));
 const listOf = (...codes: string[]) => Response.json({ ok: true, cities: cities(...codes) });
+const ADMIN = { role: "admin", accountId: "ab" };
 
 function setUp(fields: Partial<AppState> = {}): void {
-  Object.assign(state, structuredClone(blankState), { profile: { role: "admin" }, route: "summary", ...fields });
+  Object.assign(state, structuredClone(blankState), { profile: ADMIN, route: "summary", ...fields });
+  firstRead.mockImplementation(async () => Response.json({ ok: true, user: state.profile }));
 }
 
 const inCityA = (fields: Partial<AppState> = {}) =>
@@ -227,6 +230,19 @@ test.each([
   read.mockResolvedValue(listOf(...list));
   await refreshCities();
   expect(vi.mocked(showToast).mock.calls).toEqual(toasts);
+});
+
+test.each([
+  { answer: () => Response.json({ ok: true, user: { ...ADMIN, cities: ["a", "b"] } }), both: true },
+  { answer: () => Promise.reject(new TypeError("cut")), both: false },
+  { answer: () => Response.json({ ok: true, user: { ...ADMIN, role: "viewer", cities: ["a", "b"] } }), both: false },
+])("the list and the profile get a new city together or not at all: $both", async ({ answer, both }) => {
+  const profile = { ...ADMIN, cities: ["a"] };
+  setUp({ profile, cities: cities("a"), summaryCity: "a" });
+  read.mockResolvedValue(listOf("a", "b"));
+  firstRead.mockImplementation(async () => answer());
+  await refreshCities();
+  expect([state.cities.length, state.profile?.cities]).toEqual(both ? [2, ["a", "b"]] : [1, ["a"]]);
 });
 
 test("a renamed city has its new name at the next refresh, without a word", async () => {

@@ -5,8 +5,7 @@ import { DEFAULT_CITY } from "../../lib/settings";
 import { state } from "../state";
 
 /** A recruiter works only in the cities that their own profile lists. */
-export function scopedCities(cities: CityRecord[]): CityRecord[] {
-  const { profile } = state;
+export function scopedCities(cities: CityRecord[], profile = state.profile): CityRecord[] {
   return isHiringOnly(profile) ? cities.filter(({ code }) => profile?.cities?.includes(code)) : cities;
 }
 

@@ -1,3 +1,4 @@
+import { warnOnFailure } from "../../lib/async";
 import { screenOfRead } from "../on-screen";
 import { state } from "../state";
 
@@ -8,4 +9,13 @@ import { state } from "../state";
 export function bindSavedReads(): void {
   if (!state.portalMode && !state.cities.length) return;
   void globalThis.TarkelOfflineReads?.bind({ state, getEpoch: screenOfRead }).rememberIdentity();
+}
+
+/** The person goes on with other cities: what waits for one of them may leave now, or no more. */
+export function renewOfflineWork(): void {
+  bindSavedReads();
+  warnOnFailure("[cities] the outbox was not told of the new cities", async () => {
+    await globalThis.TarkelPWA?.pwaHiringRememberIdentity();
+    await globalThis.TarkelPWA?.pwaFlushQueue();
+  });
 }

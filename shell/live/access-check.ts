@@ -1,10 +1,12 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { warnOnFailure } from "../../lib/async";
-import { profileKey } from "../../lib/domain/profile-key";
+import { differsOnlyInCities, profileKey } from "../../lib/domain/profile-key";
 import { globals } from "../../lib/globals";
 import { confirmedProfile } from "../../lib/net/confirmed-profile";
+import { refreshCities } from "../city-shell/city-list";
 import { leaving } from "../leaving";
 import { fetchWithTimeout } from "../network/requests";
+import { loadUserPrefs } from "../preferences/user-prefs-sync";
 import { refreshNavBadges } from "../routing/nav-badges";
 import { visits } from "../routing/visits";
 import { state } from "../state";
@@ -39,6 +41,8 @@ function noteConfirmed(): void {
 
 function renewAccess(isCurrent: StillCurrent): void {
   const now = Date.now();
+  // Until now nobody knew whether the device's notes and menu are still this account's.
+  if (state.offlineStartup) void loadUserPrefs();
   state.offlineStartup = null;
   state.authenticatedProfileAt = now;
   noteConfirmed();
@@ -72,10 +76,15 @@ export async function checkAccess(): Promise<AccessOutcome> {
   }
   if (!isCurrent()) return "ended";
 
-  const freshKey = profileKey(await confirmedProfile(response));
+  const fresh = await confirmedProfile(response);
+  const freshKey = profileKey(fresh);
   if (!isCurrent()) return "ended";
-  if (!key || !freshKey) return "unreachable";
+  if (!key || !fresh || !freshKey) return "unreachable";
   if (freshKey !== key) {
+    if (!state.portalMode && differsOnlyInCities(profile, fresh)) {
+      await refreshCities(true);
+      return state.profile === profile ? "unreachable" : checkAccess();
+    }
     haltApp();
     leaving.reload();
     return "ended";

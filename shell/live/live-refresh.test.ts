@@ -1,16 +1,20 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Screen } from "../../contracts/screen";
+import { refreshCities } from "../city-shell/city-list";
 import { invalidateEmployeeRoster } from "../directory/roster";
 import { leaving } from "../leaving";
 import { beginRoute } from "../on-screen";
+import { loadUserPrefs } from "../preferences/user-prefs-sync";
 import { visits } from "../routing/visits";
 import { state } from "../state";
 import { showToast } from "../toast/toast";
 import { createLiveRefresh } from "./create-live-refresh";
 import { liveRefresh } from "./live-refresh";
 
+vi.mock("../city-shell/city-list", () => ({ refreshCities: vi.fn() }));
 vi.mock("../directory/roster", () => ({ invalidateEmployeeRoster: vi.fn() }));
+vi.mock("../preferences/user-prefs-sync", () => ({ loadUserPrefs: vi.fn() }));
 vi.mock("../routing/nav-badges", () => ({ refreshNavBadges: vi.fn() }));
 vi.mock("../toast/toast", () => ({ showToast: vi.fn() }));
 
@@ -238,6 +242,23 @@ describe("a wake", () => {
     expect(screen.keepDraft).toHaveBeenCalledBefore(vi.mocked(leaving[way]));
     expect(state.bootHalted).toBe(true);
     expect(screen.resume).not.toHaveBeenCalled();
+  });
+
+  test("after a start from the device's copy joins its notes and menu to the account again", async () => {
+    const { live } = backAfter(0);
+    state.offlineStartup = { profile: PROFILE, cities: [], city: "", savedAt: 0, portalMode: false };
+    await live.wake("return");
+    expect([state.offlineStartup, vi.mocked(loadUserPrefs).mock.calls.length]).toEqual([null, 1]);
+  });
+
+  test("goes on with other cities, without a new page", async () => {
+    const { askProfile, live, screen } = backAfter(200);
+    const user = { ...PROFILE, cities: ["a", "b", "c"] };
+    askProfile.mockImplementation(async () => reply({ user }));
+    vi.mocked(refreshCities).mockImplementation(async () => void Object.assign(state, { profile: user }));
+    await live.wake("return");
+    expect(leaving.reload).not.toHaveBeenCalled();
+    expect(screen.resume).toHaveBeenCalledOnce();
   });
 
   test("does not take a saved copy for the server's word", async () => {

@@ -1,13 +1,15 @@
+import { isPauseOver } from "../../lib/async";
 import { isEntryField } from "../../lib/dom/dom";
 import { expose } from "../../lib/globals";
 import { state } from "../state";
-import { checkAccess, demandAccessCheck } from "./access-check";
+import { checkAccess } from "./access-check";
 import { createLiveRefresh } from "./create-live-refresh";
 import { liveRefresh } from "./live-refresh";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
 const SAVED_START_CHECK_MS = 15_000;
+const CHECK_HOLDS_MS = 3_600_000;
 
 /** Lies dormant until `startLiveSync`. */
 const { restartTimer, tick, wake } = createLiveRefresh();
@@ -54,12 +56,27 @@ export function startLiveSync(): void {
   for (const back of ["focus", "pageshow", "online"]) addEventListener(back, () => wake("return"));
   addEventListener("pointerdown", wakeAfterTap, { capture: true, passive: true });
   navigator.connection?.addEventListener("change", restartTimer);
+  keepSignInChecked();
 }
 
-/** The profile is read again, and the page reloads if the rights have changed. */
-export function recheckAccess(): void {
-  demandAccessCheck();
-  void wake("return");
+/**
+ * A start without a network rests on the last check of the sign-in, for a day. A page may stay open for much longer, and has to
+ * ask anew while it runs.
+ */
+export function keepSignInChecked(): void {
+  let isChecking = false;
+
+  async function check(): Promise<void> {
+    const isFresh = !isPauseOver(state.authenticatedProfileAt + CHECK_HOLDS_MS, CHECK_HOLDS_MS);
+    if (isFresh || isChecking || document.hidden || !navigator.onLine) return;
+    if (state.bootHalted || state.offlineStartup || liveRefresh.awaitsAccess) return;
+    isChecking = true;
+    await checkAccess().finally(() => {
+      isChecking = false;
+    });
+  }
+  document.addEventListener("visibilitychange", check);
+  for (const back of ["pageshow", "online"]) addEventListener(back, check);
 }
 
 /** For the cabinet, which has no live refresh: a start from the device's copy counts as offline until it is confirmed. */

@@ -1,6 +1,6 @@
 import { waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
-import { globals } from "../../lib/globals";
+import { expose, globals } from "../../lib/globals";
 import { ASK_TO_LEAVE } from "../../lib/net/account-change";
 import { endPushes } from "../../lib/net/browser-push";
 import { PROFILE_PATH } from "../../lib/net/early-reads";
@@ -11,7 +11,13 @@ import { state } from "../state";
 import { showToast } from "../toast/toast";
 import { forgetSavedAccess } from "./session-guard";
 
-const NO_SERVER = "Нет связи с сервером. Выйти можно, когда она появится.";
+const WORDS = {
+  leave: { noServer: "Нет связи с сервером. Выйти можно, когда она появится.", okLabel: "Всё равно выйти" },
+  change: {
+    noServer: "Нет связи с сервером. Сменить аккаунт можно, когда она появится.",
+    okLabel: "Всё равно сменить",
+  },
+};
 
 /** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
 const WIPE_PATIENCE_MS = 2000;
@@ -48,20 +54,20 @@ async function untilAllIsSent(): Promise<void> {
 }
 
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
-async function mayLeaveWork(isOwnWish: boolean): Promise<boolean> {
+async function mayLeaveWork(isOwnWish: boolean, okLabel: string): Promise<boolean> {
   const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits());
   if (!count) return isOwnWish || askConfirm("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
-  return askConfirm(question, { okLabel: "Всё равно выйти" });
+  return askConfirm(question, { okLabel });
 }
 
-async function maySignOut(isOwnWish: boolean): Promise<boolean> {
+async function maySignOut(isOwnWish: boolean, { noServer, okLabel } = WORDS.leave): Promise<boolean> {
   const notice = setTimeout(() => showToast("Проверяю, всё ли отправлено…"), SILENCE_MS);
   const isThere = await isServerThere();
   if (isThere) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
   clearTimeout(notice);
-  if (isThere) return mayLeaveWork(isOwnWish);
-  showToast(NO_SERVER, "warn");
+  if (isThere) return mayLeaveWork(isOwnWish, okLabel);
+  showToast(noServer, "warn");
   return false;
 }
 
@@ -96,3 +102,5 @@ export function forgetOnSignOut(): void {
   });
   if (isAskedFromElsewhere()) void latePage.then(() => leave(false));
 }
+
+expose({ mayChangeAccount: () => maySignOut(true, WORDS.change) });

@@ -2,7 +2,6 @@
 import type { HiringCard, HiringEntity } from "../../../contracts/hiring";
 import type { HiringAction } from "../../../contracts/hiring-offline";
 import type { OutboxEntry, OutboxWrite, WriteAuthority, WriteBody } from "../../../contracts/outbox";
-import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { newClientKey } from "../../../lib/net/client-key";
 import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asText, isRecord, parseJson } from "../../../lib/parse";
@@ -31,7 +30,7 @@ function pwaHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCo
     lease.protocol === 3 &&
     lease.city === city &&
     isLeaseEnd(lease.expiresAt) &&
-    isCanonicallyEqual(lease.actor, pwaHiringCommandActor())
+    asText(asRecord(lease.actor).id) === pwaHiringActorId()
   );
 }
 
@@ -93,7 +92,7 @@ export async function pwaHiringCommandEnqueue(
     offlineOperation: `hiring.${entity}.${action}`,
     clientKey: clientKey || newClientKey(),
     expectedActorId: pwaHiringActorId(),
-    expectedActor: capability.actor,
+    expectedActor: pwaHiringCommandActor(),
     city: capability.city,
     expectedCurrent: state,
     action,

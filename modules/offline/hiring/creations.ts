@@ -12,14 +12,13 @@ import { asRecord, asText } from "../../../lib/parse";
 import { pwaHiringActionsSnapshot } from "../outbox/confirmations";
 import { pwaEnqueue } from "../outbox/enqueue";
 import { announceConfirmed } from "../outbox/events";
-import { pwaFailEntry } from "../outbox/fail";
 import { type Fence, pwaActorRef, pwaFence, pwaHiringProfile } from "../outbox/fence";
 import { leasedIdentity, pwaDistrustIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
 import { pwaHiringActorId, pwaHiringCanWrite } from "../outbox/rights";
 import { pwaFlushQueue } from "../outbox/sending";
 import { host } from "../outbox/state";
 import { isStorageFailure } from "../outbox/storage-status";
-import { probe, verifySender } from "../outbox/verify";
+import { isStillGranted, probe, verifySender } from "../outbox/verify";
 import { announceChange } from "./announce";
 
 const UNCONFIRMED = "Сохранение на сервере не подтверждено. Повторите эту форму";
@@ -46,14 +45,13 @@ export async function pwaHiringVerify(entry: OutboxEntry): Promise<boolean> {
   const fence = pwaFence(entry.actorRef);
   const user = await verifySender(fence);
   if (!user) return false;
-  const isAuthor = pwaHiringActorId(user) === entry.body.expectedActorId;
-  if (isAuthor && pwaHiringCanWrite(user, entry.body.city)) {
-    await demandCreateProtocol(entry.body);
-    return fence.holds();
+  if (pwaHiringActorId(user) !== entry.body.expectedActorId) {
+    pwaDistrustIdentity();
+    return false;
   }
-  if (isAuthor) await pwaFailEntry(entry, "Доступ к городу изменён. Запись сохранена на устройстве");
-  pwaDistrustIdentity();
-  return false;
+  if (!(await isStillGranted(entry, user))) return false;
+  await demandCreateProtocol(entry.body);
+  return fence.holds();
 }
 
 /** Who the server takes this page for. Nobody when it does not answer: the saved identity decides then. */

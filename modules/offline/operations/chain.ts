@@ -23,14 +23,13 @@ export function newest<Kind extends Row>(rows: readonly Kind[]): Kind | undefine
 
 export function isOfEntity(row: Row, command: WriteBody, scope: string | undefined): boolean {
   const { kind, personalScope } = marksOf(row);
-  const { entityKey, expectedCity, expectedActor, offlineOperation } = row.body;
+  const { entityKey, expectedCity, offlineOperation } = row.body;
   return (
     kind === COMMAND_KIND &&
     personalScope === scope &&
     entityKey === command.entityKey &&
     expectedCity === command.expectedCity &&
-    recordKind(offlineOperation) === recordKind(command.offlineOperation) &&
-    isCanonicallyEqual(expectedActor, command.expectedActor)
+    recordKind(offlineOperation) === recordKind(command.offlineOperation)
   );
 }
 

@@ -45,6 +45,11 @@ export function isPresentActor(value: unknown): boolean {
   return isRecord(value) && textOf(value) === actorText(bridge?.getProfile() ?? {});
 }
 
+/** Whether the server's live word is about this person, only with other cities than the page knows. */
+export function isOfNewGrant(stamp: unknown, matches = isPresentActor): boolean {
+  return isRecord(stamp) && !matches(stamp) && matches({ ...stamp, cities: actor().cities });
+}
+
 /** For a start without a network: who may go on with what is being saved. */
 export function presentPerson() {
   const cities = host()

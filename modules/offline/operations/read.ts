@@ -6,9 +6,10 @@ import { describeRequest } from "../../../lib/net/request";
 import { isDeviceOnly } from "../../../lib/net/silent-line";
 import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
 import { asRecord, parseJson } from "../../../lib/parse";
+import { learnNewGrant } from "../outbox/fence";
 import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
 import { isStorageFailure } from "../outbox/storage-status";
-import { canRead, type Guard, guard, personalScope } from "./host";
+import { canRead, type Guard, guard, isOfNewGrant, personalScope } from "./host";
 import { isLease } from "./leases";
 import { holdRead, invalidateIfKept, invalidatePath, keepRead, newRead, pathOf, savedReads } from "./store";
 
@@ -83,6 +84,7 @@ async function keep(path: string, response: Response, holds: Guard, isForDevice:
   const reply: Reply = mayCount ? (isForDevice ? parsedForCopy(text) : asRecord(parseJson(text))) : {};
   if (!holds() || Object.hasOwn(reply, "offlineSavedAt")) return false;
   if (reply.ok !== true || !isLease(reply.offlineOperations)) {
+    if (isOfNewGrant(asRecord(reply.offlineOperations).actor)) learnNewGrant();
     await invalidateIfKept(path, holds);
     return false;
   }

@@ -9,7 +9,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { prepareFile, preparePhotos } from "./attachments";
 import { COMMAND_KIND, DataChanged, effectiveCurrent, isOfEntity, newest, rowsInTheWay } from "./chain";
 import { withoutAttachments } from "./hooks";
-import { canWrite, demand, type Guard, guard, outbox, personalScope } from "./host";
+import { actor, canWrite, demand, type Guard, guard, outbox, personalScope } from "./host";
 import { keyOfIntent, noteQueued } from "./intents";
 import { leaseFor } from "./leases";
 import { whenReadsSaved } from "./read";
@@ -90,7 +90,7 @@ async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]
   const envelope = {
     offlineProtocol: 3,
     offlineOperation: operation,
-    expectedActor: source.lease.actor,
+    expectedActor: actor(),
     expectedCity: city,
     entityKey,
   };

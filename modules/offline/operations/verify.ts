@@ -6,6 +6,7 @@ import { type Answer, exchange, isSavedCopy, withQuery } from "../../../lib/net/
 import { server } from "../../../lib/net/direct";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asText } from "../../../lib/parse";
+import { learnNewGrant } from "../outbox/fence";
 import { demandPredecessor } from "./chain";
 import { actor, demand, guard, outbox } from "./host";
 import { capabilities } from "./leases";
@@ -76,6 +77,7 @@ export async function verify(entry: OutboxEntry): Promise<boolean> {
   const account = await fresh("/api/me");
   demand(holds);
   if (!isGood(account) || !isCanonicallyEqual(actor(asRecord(account.reply.user)), entry.body.expectedActor)) {
+    learnNewGrant();
     throw manualReviewError("Аккаунт или права изменились. Предложение сохранено");
   }
 

@@ -34,10 +34,11 @@ export function pwaResourceSameBody(a: WriteBody, b: WriteBody): boolean {
   return isCanonicallyEqual(intent(a), intent(b));
 }
 
-/** Whether a stored row still is the write that the caller read earlier. */
+/** Whether a stored row still is the write that the caller read earlier. It may have been stamped anew since. */
 export function isSameWrite(stored: OutboxEntry, entry: OutboxEntry): boolean {
   const isSameTarget = stored.actorRef === entry.actorRef && stored.path === entry.path;
-  return isSameTarget && JSON.stringify(stored.body) === JSON.stringify(entry.body);
+  const intentOf = ({ body: { expectedActor, ...intent } }: OutboxEntry) => JSON.stringify(intent);
+  return isSameTarget && intentOf(stored) === intentOf(entry);
 }
 
 export function pwaQueuedBinaryBytes(writes: OutboxWrite[]): number {

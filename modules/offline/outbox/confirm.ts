@@ -2,7 +2,7 @@ import type { OutboxEntry, ScopedConfirmation, ScopedKind } from "../../../contr
 import type { Reply } from "../../../contracts/reply";
 import { asText } from "../../../lib/parse";
 import { withoutFiles } from "./bodies";
-import { idPrefix } from "./confirmations";
+import { idPrefix } from "./confirmation-rows";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { dropCommandDraft } from "./drafts";
 import { pwaFence } from "./fence";

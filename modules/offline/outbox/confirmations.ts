@@ -1,24 +1,15 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { ActionsSnapshot, ScopedConfirmation } from "../../../contracts/outbox";
-import { idsStartingWith, type OpenTransaction, pwaTransact } from "./database";
+import type { ActionsSnapshot } from "../../../contracts/outbox";
+import { readConfirmations } from "./confirmation-rows";
+import { pwaTransact } from "./database";
 import { pwaFence } from "./fence";
 import { type KindedRow, pwaReminderWrite, pwaScopedWrite, pwaShiftWrite } from "./kinds";
-import { oldestFirst, readEntries } from "./queue";
+import { oldestFirst, readEntries, renewStamps } from "./queue";
 import { scopeTest } from "./rights";
 import { PWA } from "./state";
 import { whileNobodyWrites } from "./stillness";
 
 /** What the server has proven, for as long as a screen or a later command may need it. */
-
-export const idPrefix = (actor: string) => `${actor}|scoped-confirmation|`;
-
-export async function readConfirmations(
-  { store, read }: OpenTransaction,
-  actor: string,
-): Promise<ScopedConfirmation[]> {
-  const rows = await read<ScopedConfirmation[]>(store(PWA.SNAPSHOTS).getAll(idsStartingWith(idPrefix(actor))));
-  return rows.filter((row) => row.type === "scoped-confirmation" && row.schema === 1 && row.actorRef === actor);
-}
 
 /** Nearly always there is nothing, and screens ask at every tick. */
 let hasNone: StillCurrent = () => false;
@@ -26,6 +17,7 @@ let hasNone: StillCurrent = () => false;
 async function snapshotOf(isWanted: (row: KindedRow) => boolean): Promise<ActionsSnapshot> {
   const fence = pwaFence();
   if (!fence.holds() || hasNone()) return { pending: [], confirmed: [] };
+  await renewStamps();
   const stands = whileNobodyWrites();
   const [entries, confirmations] = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readonly", (open) =>
     Promise.all([readEntries(open), readConfirmations(open, fence.actor)]),

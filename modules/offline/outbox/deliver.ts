@@ -9,7 +9,7 @@ import { intentKey, notesOfSameDay, pwaNoteOrder } from "./bodies";
 import { pwaScopedConfirm } from "./confirm";
 import { announceConfirmed, describeEntry, pwaNotifyQueueChanged } from "./events";
 import { pwaFailEntry } from "./fail";
-import { type Fence, pwaPause } from "./fence";
+import { type Fence, learnNewGrant, pwaPause } from "./fence";
 import { pwaDistrustIdentity } from "./identity-record";
 import { judgeReply } from "./judge-reply";
 import { pwaOwnWrite, pwaScopedWrite } from "./kinds";
@@ -92,9 +92,8 @@ async function takeAnswer(entry: OutboxEntry, answer: Answer): Promise<Outcome> 
     case "refused": {
       const reason = presentHooks(entry.meta.kind).refusalOf?.(answer.reply);
       const isFailed = await pwaFailEntry(entry, reason || verdict.message, verdict.conflict);
-      if (answer.response.status !== 403 || !pwaScopedWrite(entry)) return isFailed ? "failed" : "skipped";
-      pwaDistrustIdentity();
-      return "stopped";
+      if (answer.response.status === 403) learnNewGrant();
+      return isFailed ? "failed" : "skipped";
     }
   }
 }

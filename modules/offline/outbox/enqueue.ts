@@ -4,7 +4,7 @@ import { noteStored } from "../../../lib/net/waited-writes";
 import { findTwin, placeLast } from "./admission";
 import { authorityFor, NOT_QUEUEABLE } from "./authority";
 import { copyWithFiles, idInPath, intentKey } from "./bodies";
-import { readConfirmations } from "./confirmations";
+import { readConfirmations } from "./confirmation-rows";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaFence } from "./fence";
 import { announceStored } from "./hold";

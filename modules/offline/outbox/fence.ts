@@ -1,5 +1,6 @@
 import type { SignedInProfile } from "../../../contracts/profile";
 import { actorRefOf, principalOf } from "../../../lib/domain/identity";
+import { globals } from "../../../lib/globals";
 import { cancelRetryTimer, host, PWA } from "./state";
 
 export type Profile = SignedInProfile | null | undefined;
@@ -44,4 +45,9 @@ export function pwaPause(): void {
   for (const id of ["offlineSummaryNoteDialog", "offlineHiringEditDialog"]) document.getElementById(id)?.remove();
   PWA._writeController?.abort();
   cancelRetryTimer();
+}
+
+/** The page may go by cities that are no longer the person's. With the new ones it also stamps anew what waits. */
+export function learnNewGrant(): void {
+  void globals.refreshCities?.(true);
 }

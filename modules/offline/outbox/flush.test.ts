@@ -139,27 +139,35 @@ test("the delay doubles from five seconds to five minutes", () => {
   ]);
 });
 
-test.each([
-  [401, { status: "pending", attempts: 0 }],
-  [403, { status: "failed", attempts: 1 }],
-])("%i pauses the layer and forgets the identity, and nothing more leaves", async (status, left) => {
+test("a 401 pauses the layer and forgets the identity, and nothing more leaves", async () => {
   const { far, flush, state, toasts } = await openDevice();
   far.meddle = () => {
     // The session guard's part.
-    state.bootHalted = status === 401;
-    return refusal(status);
+    state.bootHalted = true;
+    return refusal(401);
   };
   await queueCommand("command-1");
   await queueCommand("command-2");
   await flush();
   await flush();
-  expect(await pwa.pwaQueueRecords()).toMatchObject([left, { status: "pending", attempts: 0 }]);
+  const untouched = { status: "pending", attempts: 0 };
+  expect(await pwa.pwaQueueRecords()).toMatchObject([untouched, untouched]);
   expect([pwa.PWA.paused, far.requests.length, toasts, await pwa.pwaHiringSnapshot("identity")]).toEqual([
     true,
     1,
     [],
     undefined,
   ]);
+});
+
+test("a 403 refuses its own command alone, and the others go on", async () => {
+  const { far, flush } = await openDevice();
+  far.meddle = ({ body }, answer) => (body.clientKey === "command-1" ? refusal(403) : answer());
+  await queueCommand("command-1");
+  await queueCommand("command-2");
+  await flush();
+  expect([far.applied, pwa.PWA.paused]).toEqual([["command-2"], false]);
+  expect(await pwa.pwaQueueRecords()).toMatchObject([{ status: "failed", body: { clientKey: "command-1" } }]);
 });
 
 test("a 401 that has only met the own change of password delays the write, and the page goes on", async () => {

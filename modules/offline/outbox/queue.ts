@@ -1,10 +1,12 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isSameWrite } from "./bodies";
+import { readConfirmations } from "./confirmation-rows";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaNotifyQueueChanged } from "./events";
 import { pwaActorRef } from "./fence";
 import { formerScopeTest, scopeTest } from "./rights";
+import { keptAnew, presentStamps, stampedAnew } from "./stamps";
 import { PWA } from "./state";
 import { whileNobodyWrites } from "./stillness";
 
@@ -57,7 +59,35 @@ function quarantined(row: OutboxEntry): OutboxEntry {
   return { ...row, previousStatus: row.status, status: "quarantined", lastError };
 }
 
+let renewal: { stamps: string; isDone: Promise<void> } | undefined;
+
+async function stampAll(actor: string): Promise<void> {
+  const isStale = (row: OutboxEntry) => row.actorRef === actor && stampedAnew(row) !== undefined;
+  if (!(await pwaQueueRecords()).some(isStale)) return;
+  await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", async (open) => {
+    const [entries, confirmations] = await Promise.all([readEntries(open), readConfirmations(open, actor)]);
+    if (actor !== pwaActorRef()) return;
+    for (const row of entries.filter(isStale)) open.store(PWA.STORE).put(stampedAnew(row) ?? row);
+    for (const row of confirmations) open.store(PWA.SNAPSHOTS).put(keptAnew(row) ?? row);
+  });
+}
+
+/** Awaited before what waits is shown or sent: once for every change of the person's rights. */
+export function renewStamps(): Promise<void> {
+  const stamps = presentStamps();
+  if (!stamps) return Promise.resolve();
+  if (renewal?.stamps !== stamps) {
+    const isDone = stampAll(pwaActorRef()).catch((error) => {
+      renewal = undefined;
+      throw error;
+    });
+    renewal = { stamps, isDone };
+  }
+  return renewal.isDone;
+}
+
 async function entriesOfActor(): Promise<OutboxEntry[]> {
+  await renewStamps();
   const actor = pwaActorRef();
   const rows = (await pwaQueueRecords()).filter(({ status }) => status !== "quarantined");
   // A full device refuses the mark. That must not hold back the others, whose delivery makes room.

@@ -4,7 +4,7 @@ import { isCopy } from "../../../lib/device-copies";
 import { addDaysIso, isCalendarDate } from "../../../lib/domain/dates";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { slotOf } from "./bodies";
-import { readConfirmations } from "./confirmations";
+import { readConfirmations } from "./confirmation-rows";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { isText } from "./domain-rules";
 import { pwaFence } from "./fence";

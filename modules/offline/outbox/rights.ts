@@ -6,7 +6,7 @@ import { citiesOf } from "./bodies";
 import { type Profile, pwaActorRef, pwaHiringProfile } from "./fence";
 import { familyOfRow, type KindedRow } from "./kinds";
 import { resourceEngine } from "./owners";
-import { host } from "./state";
+import { host, PWA } from "./state";
 
 /** Who may write what without a network. The server judges again when the write arrives. */
 
@@ -95,15 +95,6 @@ function presentScopes(): Record<string, string> {
   };
 }
 
-/** Finds the entries that were made under other rights or cities than the account has now. */
-export function formerScopeTest(): (entry: OutboxWrite) => boolean {
-  const scopes = presentScopes();
-  return (entry) => {
-    const scope = scopes[familyOfRow(entry)];
-    return Boolean(scope) && scope !== entry.meta.personalScope;
-  };
-}
-
 /**
  * A test of rows against the scopes of this moment. A row outside them is neither shown on a screen, nor sent, nor
  * confirmed, but stays stored until its scope returns or its owner removes it.
@@ -114,6 +105,13 @@ export function scopeTest(): (row: KindedRow) => boolean {
     const scope = scopes[familyOfRow(row)];
     return scope === undefined || (scope !== "" && scope === (row.meta?.personalScope ?? row.personalScope));
   };
+}
+
+/** Finds the entries that the account made under rights or for a city that it has no more. */
+export function formerScopeTest(): (entry: OutboxWrite) => boolean {
+  const isCurrent = scopeTest();
+  const isKnown = !PWA.paused && resourceEngine() !== undefined;
+  return (entry) => isKnown && !isCurrent(entry);
 }
 
 export function isInScope(row: KindedRow): boolean {

@@ -9,11 +9,12 @@ import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { isCheckOf } from "./authority";
 import { citiesOf } from "./bodies";
 import { pwaFailEntry } from "./fail";
-import { type Fence, pwaActorRef, pwaFence, pwaPause } from "./fence";
+import { type Fence, learnNewGrant, pwaActorRef, pwaFence, pwaPause } from "./fence";
 import { pwaDistrustIdentity } from "./identity-record";
 import { familyOfRow, pwaShiftWrite } from "./kinds";
 import { loadHooks } from "./owners";
 import { isOneCity, pwaHiringActorId, pwaHiringCommandActor, pwaScopedCanWrite } from "./rights";
+import { CITY_WITHDRAWN } from "./stamps";
 
 /**
  * The questions to the live server just before a write leaves. True sends it, false passes it over for now, and an
@@ -21,6 +22,7 @@ import { isOneCity, pwaHiringActorId, pwaHiringCommandActor, pwaScopedCanWrite }
  */
 
 export const PROBE_LIMIT_MS = 8000;
+const GRANT_CHANGED = "Полномочия команды изменились";
 const INCOMPATIBLE = "Ожидаем совместимую версию сервера. Запись сохранена на устройстве";
 
 export function probe(path: string, signal?: AbortSignal): Promise<Answer> {
@@ -28,6 +30,13 @@ export function probe(path: string, signal?: AbortSignal): Promise<Answer> {
 }
 
 export const isDenied = ({ status }: Response) => status === 401 || status === 403;
+
+/** Answers whether it was one. A 401 ends offline work in this page; a 403 tells of one right or city alone. */
+export function heedDenial(response: Response): boolean {
+  if (response.status === 401) pwaDistrustIdentity();
+  else if (response.status === 403) learnNewGrant();
+  return isDenied(response);
+}
 
 /** Nobody when the server denies the question. */
 export async function signedInUser(failure: string, signal?: AbortSignal): Promise<SignedInProfile | undefined> {
@@ -89,21 +98,21 @@ async function pwaScopedRequireProtocol(entry: OutboxEntry, actor: string): Prom
   const fence = pwaFence(actor);
   const [path, markers] = protocolRead(entry);
   const { response, reply } = await probe(path);
-  if (isDenied(response)) {
-    pwaDistrustIdentity();
-    throw new Error("Доступ изменился. Запись сохранена на устройстве");
-  }
+  if (heedDenial(response)) throw new Error("Доступ изменился. Запись сохранена на устройстве");
   if (!fence.holds()) throw new Error("Аккаунт изменился");
   const isLive = response.ok && reply.ok && !("offlineSavedAt" in reply);
   const isMarked = Object.entries(markers).every(([name, value]) => asText(reply[name]) === asText(value));
   if (!isLive || !isMarked) throw new Error(INCOMPATIBLE);
-  const { body, meta } = entry;
-  if (meta.kind !== "hiring-command") return reply;
-  const actors = [pwaHiringCommandActor(), asRecord(meta.capability).actor];
-  if (reply.city !== body.city || !actors.every((each) => isCanonicallyEqual(each, body.expectedActor))) {
-    throw new Error("Полномочия команды изменились");
-  }
+  if (entry.meta.kind === "hiring-command" && reply.city !== entry.body.city) throw new Error(GRANT_CHANGED);
   return reply;
+}
+
+/** A write whose city was taken away is refused alone: what its person has entered elsewhere goes on. */
+export async function isStillGranted(entry: OutboxEntry, user: SignedInProfile): Promise<boolean> {
+  if (pwaScopedCanWrite(user, entry)) return true;
+  await pwaFailEntry(entry, CITY_WITHDRAWN);
+  learnNewGrant();
+  return false;
 }
 
 async function verifyInCities(entry: OutboxEntry, fence: Fence): Promise<boolean> {
@@ -114,12 +123,10 @@ async function verifyInCities(entry: OutboxEntry, fence: Fence): Promise<boolean
     pwaDistrustIdentity();
     return false;
   }
-  const isSameGrant =
-    meta.kind !== "hiring-command" || isCanonicallyEqual(body.expectedActor, pwaHiringCommandActor(user));
-  if (!isSameGrant || !pwaScopedCanWrite(user, entry)) {
-    await pwaFailEntry(entry, "Доступ к городу изменён. Запись сохранена на устройстве");
-    pwaDistrustIdentity();
-    return false;
+  if (!(await isStillGranted(entry, user))) return false;
+  if (meta.kind === "hiring-command" && !isCanonicallyEqual(body.expectedActor, pwaHiringCommandActor(user))) {
+    learnNewGrant();
+    throw new Error(GRANT_CHANGED);
   }
   const reply = await pwaScopedRequireProtocol(entry, fence.actor);
   if (meta.kind !== "task-create" || areAssigneesUnmoved(entry, reply)) return fence.holds();

@@ -1,4 +1,5 @@
 // Chat history is kept only under the server's latest list of rooms: whoever leaves a room loses its pages here too.
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { isPrincipal } from "../../../lib/domain/identity";
 import { asRecord, asText } from "../../../lib/parse";
 import { isCatalogueRead } from "./address";
@@ -54,14 +55,16 @@ function nextCatalogue({ owner, path, payload, startedAt }: CatalogueRead, old: 
   const sessionPrincipal = sessionPrincipalOf(owner.actor);
   const isCold =
     reply.coldTextProtocol === 1 && reply.sessionPrincipal === sessionPrincipal && isPrincipal(sessionPrincipal);
+  const roomIds = [...new Set(rooms.map(({ id }) => id))].sort();
+  const isSame = old?.actorId === actorId && isCanonicallyEqual(old.roomIds, roomIds);
   const catalogue: SavedChatCatalog = {
     id: "chatCatalog",
     scope: owner.scope,
-    version: (old?.version ?? 0) + 1,
+    version: (old?.version ?? 0) + (isSame ? 0 : 1),
     startedAt,
     acceptedAt: readTime(),
     savedAt: Date.now(),
-    roomIds: [...new Set(rooms.map(({ id }) => id))].sort(),
+    roomIds,
     actorId,
     coldTextProtocol: isCold ? 1 : 0,
     sessionPrincipal,

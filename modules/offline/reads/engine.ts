@@ -31,9 +31,6 @@ export function createOfflineReads(signal?: AbortSignal): OfflineReads {
     {
       forget: fence.forget,
       invalidate: fence.invalidateLocal,
-      chatMoved(isForeign) {
-        if (isForeign || copies?.viewing.listsChat()) copies?.viewing.close();
-      },
     },
     signal,
   );

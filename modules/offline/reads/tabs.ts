@@ -16,7 +16,6 @@ export interface ChatMessage {
 interface Listeners {
   forget(): void;
   invalidate(): void;
-  chatMoved(isForeign: boolean): void;
 }
 
 export type Tabs = ReturnType<typeof connectTabs>;
@@ -26,18 +25,17 @@ export function connectTabs(on: Listeners, signal?: AbortSignal) {
   let chatBlocked = false;
   let chatPendingAt = 0;
 
-  function moveChatFence({ kind, startedAt }: ChatMessage, isForeign: boolean): void {
-    if (startedAt >= chatPendingAt) {
-      chatBlocked = kind === "chatCatalogPending";
-      if (chatBlocked) chatPendingAt = startedAt;
-    }
-    on.chatMoved(isForeign);
+  function moveChatFence({ kind, startedAt }: ChatMessage): void {
+    if (startedAt < chatPendingAt) return;
+    chatBlocked = kind === "chatCatalogPending";
+    if (chatBlocked) chatPendingAt = startedAt;
   }
 
   function hear(message: unknown): void {
     const { kind, startedAt, removed } = asRecord(message);
-    if (kind === "chatCatalog" || kind === "chatCatalogPending")
-      moveChatFence({ kind, startedAt: asNumber(startedAt) }, true);
+    if (kind === "chatCatalog" || kind === "chatCatalogPending") {
+      moveChatFence({ kind, startedAt: asNumber(startedAt) });
+    }
     if (kind === "forget" || removed === true) on.invalidate();
   }
 
@@ -60,7 +58,7 @@ export function connectTabs(on: Listeners, signal?: AbortSignal) {
     isChatBlocked: () => chatBlocked,
     announceForget: () => channel?.postMessage({ kind: "forget" }),
     announceChat(message: ChatMessage): void {
-      moveChatFence(message, false);
+      moveChatFence(message);
       channel?.postMessage(message);
       writeStoredJson(`${SAVED_READS}:${message.kind}`, message);
     },

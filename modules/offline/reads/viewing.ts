@@ -55,5 +55,5 @@ export function createViewing(fence: Fence, lookups: Lookups) {
     }
   }
 
-  return { openSaved, close, listsChat: () => Boolean(open?.listsChat) };
+  return { openSaved, close };
 }

@@ -32,13 +32,6 @@ export function taskCapMatches(stamp: unknown): boolean {
   );
 }
 
-/** A denial ends offline work in this page. */
-export function distrustIfDenied({ status }: Response): boolean {
-  const isDenied = status === 401 || status === 403;
-  if (isDenied) outbox().pwaDistrustIdentity();
-  return isDenied;
-}
-
 export async function enqueue(path: string, body: WriteBody, meta: OutboxMeta): Promise<QueuedWrite> {
   const holds = guard();
   const { pwaEnqueue, pwaActorRef, pwaFlushQueue } = outbox();

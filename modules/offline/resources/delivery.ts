@@ -1,12 +1,14 @@
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
+import { areScopesOfOnePerson } from "../../../lib/domain/offline-actor";
 import { isSavedCopy, withQuery } from "../../../lib/net/api";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { guard, host, isPresentActor, outbox, personalScope } from "../operations/host";
-import { probe } from "../outbox/verify";
-import { distrustIfDenied, isEmployee, taskCapMatches } from "./acting";
+import { learnNewGrant } from "../outbox/fence";
+import { heedDenial, probe } from "../outbox/verify";
+import { isEmployee, taskCapMatches } from "./acting";
 import { isOwnToWrite } from "./admission";
 import { invalidateDocumentFolders } from "./document-changes";
 import { asList, isIntact, must } from "./forms";
@@ -20,7 +22,7 @@ const FILE_DAMAGED = "Локальный файл повреждён. Отпра
 /** The live server's word; empty after a denial. */
 async function verifyRead(path: string): Promise<Reply> {
   const answer = await probe(path);
-  if (distrustIfDenied(answer.response)) return {};
+  if (heedDenial(answer.response)) return {};
   const isLive = answer.response.ok && !answer.response.redirected && !isSavedCopy(answer);
   // A hotspot's sign-in page also answers 200, and says nothing about the account.
   must(isLive && !answer.reply.receiptUnknown, "Не удалось проверить доступ к исходной записи");
@@ -47,10 +49,13 @@ async function demandPredecessors({ body, meta }: OutboxEntry): Promise<void> {
 }
 
 /** The cookie is shared by all tabs, so it may be somebody else's by now. */
-function isActingPerson(me: Reply): boolean {
+function demandActingPerson(me: Reply): void {
   const user: SignedInProfile = asRecord(me.ok === true && me.user);
-  const identity = globalThis.TarkelOfflineResources;
-  return identity?.canWrite(user) === true && identity.scope(user) === personalScope();
+  const scope = globalThis.TarkelOfflineResources?.scope(user) ?? "";
+  if (scope === personalScope()) return;
+  if (areScopesOfOnePerson(scope, personalScope())) learnNewGrant();
+  else outbox().pwaDistrustIdentity();
+  throw new Error("Аккаунт или права изменились. Предложение сохранено");
 }
 
 /** The read that tells whether the server still takes such a write from this person. */
@@ -82,11 +87,8 @@ export async function verify(entry: OutboxEntry): Promise<boolean> {
   if (!isOwnToWrite(entry)) return false;
   await demandPredecessors(entry);
   const me = await verifyRead("/api/me");
-  if (outbox().PWA.paused) return false;
-  if (!holds() || !isActingPerson(me)) {
-    outbox().pwaDistrustIdentity();
-    return false;
-  }
+  if (!holds()) return false;
+  demandActingPerson(me);
   const [path, isSpoken, refusal] = protocolCheck(entry);
   const reply = await verifyRead(path);
   if (!holds()) return false;

@@ -9,7 +9,8 @@ import { onThisClock } from "../../../lib/net/server-clock";
 import { asRecord, isCount } from "../../../lib/parse";
 import { canRead, isPresentActor } from "../operations/host";
 import { alive, lifetimeUntil } from "../operations/leases";
-import { ACCESS_OFF, accessGuard, distrustIfDenied, isAccessOn } from "./acting";
+import { heedDenial } from "../outbox/verify";
+import { ACCESS_OFF, accessGuard, isAccessOn } from "./acting";
 import { isSuperseded, whileDocumentStays } from "./document-changes";
 import { isDocumentId, isHash, isIntact, must } from "./forms";
 import { downloadPath, fileManifestPath } from "./paths";
@@ -55,7 +56,7 @@ export async function saveDocument(document: DocumentReference): Promise<SavedFi
   must(isFileManifest(manifest) && manifest.id === id && holds(), "Версия файла не подтверждена");
 
   const download = await fetch(manifest.downloadUrl, { cache: "no-store" });
-  distrustIfDenied(download);
+  heedDenial(download);
   must(download.ok && !download.redirected && holds(), "Не удалось скачать файл");
   const file = await download.blob();
   const isAsAnnounced = await isIntact(file, manifest.sizeBytes, manifest.contentSha256);

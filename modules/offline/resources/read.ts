@@ -4,12 +4,23 @@ import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
 import { isLeaseEnd, onThisClock } from "../../../lib/net/server-clock";
 import { asRecord, asText } from "../../../lib/parse";
-import { canRead, type Guard, host, isPresentActor, outbox, personalScope, presentPerson } from "../operations/host";
+import {
+  canRead,
+  type Guard,
+  host,
+  isOfNewGrant,
+  isPresentActor,
+  outbox,
+  personalScope,
+  presentPerson,
+} from "../operations/host";
 import { lifetimeUntil } from "../operations/leases";
 import { isTransportFailure } from "../operations/read";
+import { learnNewGrant } from "../outbox/fence";
 import { parsedForCopy } from "../outbox/live-copies";
 import { isStorageFailure } from "../outbox/storage-status";
-import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./acting";
+import { heedDenial } from "../outbox/verify";
+import { accessGuard, isAccessOn, taskCapMatches } from "./acting";
 import { noticeGone, noticeVersion } from "./document-changes";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 import { resourcePath } from "./paths";
@@ -46,7 +57,11 @@ function asSavedReply({ value, savedAt }: ResourceSnapshot): Response {
 
 function isForSomebodyElse(kind: ResourceListKind, reply: Reply): boolean {
   const stamp = kind === "tasks" ? reply.offlineTask : (asRecord(reply.offlineDocuments).actor ?? reply.actor);
-  return Boolean(stamp) && !(kind === "tasks" ? taskCapMatches(stamp) : isPresentActor(stamp));
+  const matches = kind === "tasks" ? taskCapMatches : isPresentActor;
+  if (!stamp || matches(stamp)) return false;
+  if (!isOfNewGrant(stamp, matches)) return true;
+  learnNewGrant();
+  return false;
 }
 
 function leaseEndOf(kind: ResourceListKind, reply: Reply): unknown {
@@ -117,7 +132,7 @@ async function readThrough(
     const row = holds() && (await cached(kind, path));
     return row && holds() ? asSavedReply(row) : undefined;
   });
-  if (distrustIfDenied(response) || !holds()) return response;
+  if (heedDenial(response) || !holds()) return response;
   if (!response.ok || response.redirected) {
     if (kind === "documents") await whereStorable(noticeGone(path, response.status));
     return response;

@@ -74,6 +74,7 @@ export function createChecks(host: Host) {
   /** On whichever tab the cabinet opens: the list is then on the device when the network goes. */
   async function start(): Promise<void> {
     await restored;
+    void newCheck.resume();
     await resumeWrites(host);
     await Promise.all([waiting.look(), day.held() || day.load()]);
     const isStranded = stillWaiting(waiting.list(), day.held()?.checks).some(({ needsRepeat }) => needsRepeat);

@@ -4,15 +4,17 @@ import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { dayAndMonth } from "../../../lib/domain/calendar";
 import { globals } from "../../../lib/globals";
+import { isAccountChanging } from "../../../lib/net/account-change";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { fmtRub, refusesInPreview } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
-import { isStillOwner, portalWriteActor } from "../writes/owner";
+import { isStillOwner, portalWriteActor, presentOwner } from "../writes/owner";
 import { createDelivery, type Delivery, earlierDayOf } from "../writes/send";
 import type { CheckDialog, DialogUse } from "./dialog";
+import { keepTypedSum, takeTypedSum } from "./typed-sum";
 import type { WaitingChecks } from "./waiting";
 
 export const RESTORED = "Восстановлен неподтверждённый чек. Повтор использует исходный ключ.";
@@ -26,6 +28,8 @@ const QUEUED = "Чек ожидает подтверждения · сохран
 const SAVED = "Чек сохранён";
 const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
 const EARLIER_WAITS = "Прежний чек ждёт отправки. Следующий пробей отдельно.";
+
+const TYPED_BEFORE = "Эту сумму ты набирал, когда на устройстве сменился аккаунт. Проверь её и нажми «Пробить».";
 
 const typedEarlier = (day: string) =>
   `Сумма введена ${day}. Ещё раз «Пробить» запишет её в тот день. Для сегодняшнего чека введи её заново.`;
@@ -50,6 +54,8 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
+  /** Once the account has changed, the page no longer knows. */
+  let typist: string | undefined;
   const delivery = createDelivery(host);
 
   /** Of an earlier day it must not be taken for a check of today. */
@@ -94,6 +100,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       await checkIntent.offerToDropInvalid(portalWriteActor().expected_actor, askToGiveUp);
       const intent = storedIntent();
       wanted = amount;
+      typist = presentOwner()?.expected_actor;
       opening = { mode: "new", amount: intent?.amount ?? amount, submit: submitCheck };
       dialog.open(opening);
       if (!intent) return show(undefined);
@@ -102,6 +109,22 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     } catch (error) {
       host.toast(errorMessage(error), "warn");
     }
+  }
+
+  function keepTyped(): void {
+    const amount = dialog.typedAmount();
+    if (!isAccountChanging() || !typist || shown || !amount || !dialog.shows(opening)) return;
+    keepTypedSum(typist, { amount, enteredAt: dialog.entryTime.enteredAt() });
+  }
+
+  async function resume(): Promise<void> {
+    const owner = presentOwner();
+    const typed = owner && takeTypedSum(owner.expected_actor);
+    if (!typed) return;
+    await open(typed.amount);
+    if (shown) return;
+    dialog.entryTime.touch(typed.enteredAt);
+    host.toast(TYPED_BEFORE, "warn");
   }
 
   /** The dialog no longer holds an earlier check. Left in the field, its sum would be entered anew. */
@@ -253,9 +276,10 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   }
 
   checkIntent.onConfirmed(host.signal, dropDelivered);
+  addEventListener("pagehide", keepTyped, { signal: host.signal });
   bindActions(host, dialog.form, {
     click: { "new-check-intent": () => startAnother().catch((error) => host.toast(errorMessage(error), "warn")) },
   });
 
-  return { open, makeRoom };
+  return { open, makeRoom, resume };
 }

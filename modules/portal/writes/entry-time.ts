@@ -11,9 +11,10 @@ export function createEntryTime(host: Host) {
 
   return {
     /** Something was typed or chosen. */
-    touch(): void {
-      enteredAt = serverNow();
+    touch(at = serverNow()): void {
+      enteredAt = at;
     },
+    enteredAt: () => enteredAt,
     /** That day's name, once for each entry: whoever then goes on means it. */
     earlierDayToTell(): string | undefined {
       const date = earlierDayOf(host, { source_event_at: new Date(enteredAt).toISOString() });

@@ -67,6 +67,15 @@ test("two tabs that send together get one application and one reply; the key tak
   expect(applied).toEqual(["новый"]);
 });
 
+test("a repeat that was stamped with other cities since is no second command, and gets its own proof", async () => {
+  const { api, edit, applied, expectedActor } = await setUp();
+  const first = await api.post<{ id: number }>("/api/posts", edit("1", "новый"));
+  const anew = edit("1", "новый", { expectedActor: { ...expectedActor, cities: [city, "primorsk"] } });
+  const repeated = await api.post<Record<string, object>>("/api/posts", anew);
+  expect([repeated.status, repeated.body.id, applied]).toEqual([200, first.body.id, ["новый"]]);
+  expect(repeated.body.offlineReceipt).toMatchObject({ actor: anew.expectedActor, requestHash: await hashOf(anew) });
+});
+
 test("a chain goes on from its own change, but not past anybody else's", async () => {
   const { api, edit, posts } = await setUp();
   await api.post("/api/posts", edit("1", "а"));

@@ -117,7 +117,9 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   const { operation, name } = operationOf(body, [declared.offline ?? []].flat());
   const key = readCommandKey(body);
   const bodyHash = await hashOf(body);
-  const intent = intentUnder(key, sent, bodyHash);
+  // A device stamps what waits anew once its person was given a city or has lost one.
+  const { expectedActor, ...said } = body;
+  const intent = intentUnder(key, sent, expectedActor === undefined ? bodyHash : await hashOf(said));
 
   /** The network went before the answer, so the device has sent the same write again in its other form. */
   function repeatOfDirect(): object | undefined {
@@ -135,6 +137,16 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
     return reply;
   }
 
+  function firstReply(): object | undefined {
+    const known = knownReply(sent, intent);
+    if (!known || expectedActor === undefined) return known;
+    // The proof is of the very body that came.
+    const reply = asRecord(known);
+    const after = "offlineAfter" in reply ? reply.offlineAfter : asRecord(reply.offlineReceipt).afterBaseline;
+    const applied = { operation: name, body, bodyHash, profile: profileOf(world, account), reply, after };
+    return { ...reply, ...(operation.receipt ?? commandReceipt)(applied) };
+  }
+
   /** The first reply of a repeat. Asked after every wait: a right may have gone, or a twin from another tab got in. */
   function admit(): object | undefined {
     demandSession(sent.http);
@@ -143,7 +155,7 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
     // A photographer's tasks stay in the city that they have left: there only the record itself says whose it is.
     const named = isStaff(account) && world.cities.find(({ code }) => code === (body.expectedCity ?? body.city));
     demandCity(account, named || null);
-    return repeatOfDirect() ?? knownReply(sent, intent);
+    return repeatOfDirect() ?? firstReply();
   }
 
   const repeated = admit();

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { sleep } from "../../../../lib/async";
 import { globals } from "../../../../lib/globals";
 import { coldTab, emptyDevice, signedInTab } from "../reads.fixture";
 import { showViewer } from "./dialog";
@@ -65,4 +66,21 @@ test("a code is shown in words, as its folder's name, or not at all", async () =
   expect(await reads.openSaved()).toBe(true);
   expect(textsOf("[data-saved-section]")).toEqual(["Документы · Папка: Договоры"]);
   expect(textsOf("[data-saved-content] dl:last-child dd")).toEqual(["Аренда", "Руководитель"]);
+});
+
+test("the viewer stays while the rooms of the chat are only confirmed, and goes with a lost one", async () => {
+  const { reads, read } = signedInTab();
+  const readRooms = (...ids: string[]) => {
+    const actor = { id: "t:7" };
+    const items = ids.map((id) => ({ id }));
+    return read("/api/team-chat/rooms", { ok: true, items, actor, coldTextProtocol: 1, sessionPrincipal: "tg:7" });
+  };
+  await readRooms("a", "b");
+  expect(await reads.openSaved()).toBe(true);
+  await readRooms("a", "b");
+  // It looks once a second.
+  await sleep(1500);
+  expect(viewer()).not.toBeNull();
+  await readRooms("a");
+  await expect.poll(viewer).toBeNull();
 });
