@@ -1,8 +1,15 @@
 // A draft's life: born on the plan that was on screen, moved on by the person's own commands, gone once confirmed.
-import type { DayPlan, DayPlanBaseline } from "../../contracts/day-plan";
+import type { DayPlan, DayPlanBaseline, DayPlanRosterRow } from "../../contracts/day-plan";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { globals } from "../../lib/globals";
-import type { Baseline, DayPlanDraft, DayPlanEditorState, DayPlanPending } from "./state";
+import {
+  additionKey,
+  type Baseline,
+  type DayPlanDraft,
+  type DayPlanEditorState,
+  type DayPlanPending,
+  isAddition,
+} from "./state";
 import { cityRevision } from "./values";
 
 export function baselineOf(plan: DayPlan): Baseline {
@@ -22,11 +29,9 @@ export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): 
   return draft;
 }
 
-const ADDITION = "add:";
-
-/** Somebody who is to join the roster is a draft of their own, so the next can be picked before the server has answered. */
-export const additionKey = (employeeId: string) => ADDITION + employeeId;
-export const isAddition = (id: string) => id.startsWith(ADDITION);
+export function addedRowIn(plan: DayPlan, id: string): DayPlanRosterRow | undefined {
+  return plan.roster.findLast(({ person }) => additionKey(person.employeeId) === id);
+}
 
 export function dropDraft(state: DayPlanEditorState, id: string): void {
   state.drafts.delete(id);
@@ -44,6 +49,12 @@ export function isPress({ body }: DayPlanPending): boolean {
   return body.command === "upsert_row" || body.command === "set_outcome";
 }
 
+/** Refused for good. Whoever can't be added needs no hours either. */
+export function dropPress(state: DayPlanEditorState, pending: DayPlanPending): void {
+  if (isAddition(pending.id)) dropDraft(state, pending.id);
+  else dropSent(state, pending);
+}
+
 /** Only what is still as it was sent goes: whatever was typed meanwhile is sent next. */
 export function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlanPending): void {
   const draft = state.drafts.get(id);
@@ -53,12 +64,23 @@ export function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlan
   if (!Object.keys(draft.values).length) dropDraft(state, id);
 }
 
+/** What was typed into the row of somebody new, while they were on their way, belongs to the row that they have got. */
+function moveToRow(state: DayPlanEditorState, plan: DayPlan, id: string): void {
+  const rest = state.drafts.get(id);
+  const row = addedRowIn(plan, id);
+  dropDraft(state, id);
+  if (!rest || !row) return;
+  const draft = draftFor(state, plan, row.id);
+  Object.assign(draft, { autoEnd: rest.autoEnd, values: { ...draft.values, ...rest.values } });
+}
+
 export function acknowledge(state: DayPlanEditorState, plan: DayPlan, pending: DayPlanPending): void {
   const { id, body } = pending;
   const takesRowAway = body.command === "delete_row" || body.command === "replace_row";
   if (takesRowAway && "rowId" in body.payload) dropDraft(state, body.payload.rowId);
   dropSent(state, pending);
-  Object.assign(state.drafts.get(id) ?? {}, ownRevision(plan, id));
+  if (isAddition(id)) moveToRow(state, plan, id);
+  else Object.assign(state.drafts.get(id) ?? {}, ownRevision(plan, id));
 }
 
 /** The person's own command led from one baseline to the other, so their drafts are not in conflict with it. */

@@ -4,7 +4,7 @@ import { sleep } from "../../lib/async";
 import { asRecord, isRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
 import { finishCommand } from "./confirmed";
-import { adopt, dropSent, isPress, moveBaseline, showFirstError } from "./drafts";
+import { adopt, dropPress, isPress, moveBaseline, showFirstError } from "./drafts";
 import { editorOwner, readLivePlan } from "./send";
 import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
 import { persist } from "./stored";
@@ -42,7 +42,7 @@ const typedIn = (draft?: DayPlanDraft) => JSON.stringify({ ...draft?.values, out
 
 function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: FollowedWrite & { state: "refused" }): void {
   const { id, draft } = pending;
-  if (isPress(pending) && !write.entry.conflict) dropSent(state, pending);
+  if (isPress(pending) && !write.entry.conflict) dropPress(state, pending);
   release(state, pending, write.message);
   state.refused = pending;
   state.conflict = Boolean(write.entry.conflict);

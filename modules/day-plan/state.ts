@@ -269,8 +269,51 @@ export function hasUnconfirmed(state: DayPlanEditorState): boolean {
   return Boolean(state.pending || state.failure || state.drafts.size || state.replacement);
 }
 
+const ADDITION = "add:";
+
+/** Somebody who is to join the roster is a draft of their own, so the next can be picked before the server has answered. */
+export const additionKey = (employeeId: string) => ADDITION + employeeId;
+export const isAddition = (id: string) => id.startsWith(ADDITION);
+
+function rowToCome(id: string, { values }: DayPlanDraft): DayPlanRosterRow {
+  const { employeeId = "", employeeName: name = "" } = values;
+  const noIds = { candidateId: "", interviewAttemptId: "" };
+  return {
+    id,
+    revision: 0,
+    person: { employeeId, ...noIds, displayName: name, fullName: name, name, levelCode: "", levelLabel: "" },
+    roleKind: "employee",
+    plannedStartLocal: "",
+    plannedEndLocal: "",
+    locationName: "",
+    targets: { minimumMinor: 0 },
+    automaticStatus: { code: "not_started", label: "Добавляется в состав" },
+    outcome: null,
+    mentor: null,
+    note: "",
+    risk: { level: "none", reason: "" },
+    actual: {
+      started: false,
+      workShiftId: null,
+      workShiftIds: [],
+      matchStatus: "none",
+      revenueMinor: 0,
+      checksCount: 0,
+    },
+    historicalHint: { averageMinor: null, exits: 0 },
+    sourceState: { needsReview: false, label: "", targetDate: "" },
+    academyReadiness: null,
+  };
+}
+
+/** With those at its end who are still on their way, so that their hours, point and sum can be planned at once. */
+export function rosterOf({ plan, drafts }: DayPlanEditorState): DayPlanRosterRow[] {
+  const coming = [...drafts].filter(([id]) => isAddition(id)).map(([id, draft]) => rowToCome(id, draft));
+  return [...(plan?.roster ?? []), ...coming];
+}
+
 export function rowOf(state: DayPlanEditorState, id: string): DayPlanRosterRow | undefined {
-  return state.plan?.roster.find((row) => row.id === id);
+  return rosterOf(state).find((row) => row.id === id);
 }
 
 /** The draft over the record; an emptied field counts as typed. */
@@ -291,7 +334,7 @@ export function pointOptions({ directory, pointPicker }: DayPlanEditorState): st
 }
 
 export function nextMobileRow(state: DayPlanEditorState, id: string): DayPlanRosterRow | null {
-  const roster = state.plan?.roster ?? [];
+  const roster = rosterOf(state);
   const place = roster.findIndex((row) => row.id === id);
   return place < 0 ? null : (roster.slice(place + 1).find((row) => row.outcome !== "replaced") ?? null);
 }

@@ -8,7 +8,7 @@ import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { editable } from "../state";
+import { editable, isAddition } from "../state";
 import { currencySign, dateText, historyLabel, money, parseMoneyInput, personLabel } from "../values";
 import { isFirstDayRow } from "./city-values";
 import { durationInfo } from "./hours";
@@ -78,7 +78,7 @@ function personHtml(view: RowView): Html {
     </div>
     <div class="dp-person-more">
       <span class="dp-row-status" data-status="${row.automaticStatus?.code || "not_started"}" title="По фактическому выходу сотрудника">${status}</span>
-      ${isEnabled && replacementAllowed(row) && replace}${isEnabled && outcomesHtml(view)}${hasDetails(row) && details}
+      ${isEnabled && !isAddition(row.id) && [replacementAllowed(row) && replace, outcomesHtml(view)]}${hasDetails(row) && details}
     </div>
   </div>`;
 }
@@ -169,6 +169,7 @@ export function renderRosterRow(row: DayPlanRosterRow, state: LoadedEditor): Htm
   const label = personLabel(row);
   const view = { row, state, label, isEnabled, shown: shownValues(state, row), isSelected: state.mobileRow === row.id };
   const isCommentOpen = state.comments.has(row.id) || view.shown.note !== "";
+  const isOnItsWay = isAddition(row.id) && state.pending?.id === row.id;
   const flags = {
     "data-selected": view.isSelected,
     "data-attention": row.sourceState?.needsReview,
@@ -177,7 +178,7 @@ export function renderRosterRow(row: DayPlanRosterRow, state: LoadedEditor): Htm
   };
   return html`<div class="dp-row"${marksHtml(flags)}>
     ${toggleHtml(view)}${personHtml(view)}${timeHtml(view)}${pointHtml(view)}${targetHtml(view)}${commentHtml(view, isCommentOpen)}
-    <div class="dp-remove">${isEnabled && crossHtml(`Убрать ${label} из плана`, { "data-dp-delete": row.id, "data-requires-write": true })}</div>
+    <div class="dp-remove">${isEnabled && !isOnItsWay && crossHtml(`Убрать ${label} из плана`, { "data-dp-delete": row.id, "data-requires-write": true })}</div>
     ${row.sourceState?.needsReview && sourceWarningHtml(view)}
     ${rowDetails(row, state, !isEnabled)}
     ${isEnabled && state.deletePrompt === row.id && deletePromptHtml(view)}

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { html } from "../../../lib/dom/html";
+import type { KeptDraft } from "../../../lib/net/kept-drafts";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-card";
 import { adviceOf, conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
@@ -46,6 +47,20 @@ export function cardHtml(row: QueueRow, { amount, trouble, actions }: CardOption
     body: html`<p class="queue-status">${trouble ?? statusOf(row)}</p>
       ${assurance && html`<p class="queue-conflict">${theirs && html`<span>${theirs.replace(/\.$/, "")}</span>. `}<span>${assurance}</span></p>`}`,
     actions: (actions || refused) && html`${actions}${refused}`,
+    marks: { "data-offline-card": true },
+  });
+}
+
+/** It can only be corrected where it was typed. */
+export function draftCardHtml({ key, title, details, trouble }: KeptDraft): Html {
+  return queueCardHtml({
+    key,
+    state: trouble ? "failed" : "local",
+    face: trouble ? { icon: "octagon-alert", tone: "bad" } : { icon: "cloud-upload" },
+    title,
+    reason: details,
+    body: html`<p class="queue-status">${trouble ? `Не отправлено: ${trouble}` : "Сохранено на телефоне · уйдёт само, когда дойдёт очередь"}</p>`,
+    actions: buttonHtml({ label: "Открыть", kind: trouble ? "main" : undefined, marks: { "data-queue-draft": key } }),
     marks: { "data-offline-card": true },
   });
 }
