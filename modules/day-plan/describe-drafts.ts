@@ -4,29 +4,33 @@ import { type DayPlanDraft, type DayPlanEditorState, isAddition, rowOf } from ".
 import { dateText, personLabel } from "./values";
 
 const FIELD_WORDS: Readonly<Record<string, string>> = {
-  minimumTarget: "план",
   plannedStartLocal: "начало",
   plannedEndLocal: "окончание",
   locationName: "точка",
+  minimumTarget: "план",
   note: "комментарий",
+  riskReason: "риск",
   teamPlan: "план команды",
   pdPlan: "план ПД",
   pdCount: "количество ПД",
   cityPlan: "план города",
   summaryNote: "комментарий",
 };
-/** Ids and codes: the row that is named beside them shows them in words. */
-const UNSPOKEN = ["employeeId", "employeeName", "mentorEmployeeId", "riskLevel", "outcome"];
 
-function subjectOf(state: DayPlanEditorState, id: string, { values }: DayPlanDraft): string {
-  if (isAddition(id)) return `Добавить в состав: ${values.employeeName || "сотрудник"}`;
+function subjectOf(state: DayPlanEditorState, id: string): string {
   if (id === "city") return "План города";
   return id === "summary" ? "План дня" : personLabel(rowOf(state, id));
 }
 
-function typedText({ values }: DayPlanDraft): string {
-  const spoken = Object.entries(values).filter(([field]) => !UNSPOKEN.includes(field));
-  return spoken.map(([field, text]) => `${FIELD_WORDS[field] ?? field} ${text.trim() || "—"}`).join(", ");
+const OUTCOMES: Readonly<Record<string, string>> = { no_show: "не вышел", cancelled: "отменён", "": "вернуть в план" };
+
+function typedText({ plan }: DayPlanEditorState, id: string, { values }: DayPlanDraft): string {
+  const mentor = plan?.mentorOptions.find(({ employeeId }) => employeeId === values.mentorEmployeeId)?.name;
+  const spoken = Object.entries(FIELD_WORDS).filter(([field]) => values[field] !== undefined);
+  const texts = spoken.map(([field, word]) => `${word} ${values[field]?.trim() || "—"}`);
+  if (mentor) texts.push(`наставник ${mentor}`);
+  if (values.outcome !== undefined) texts.push(OUTCOMES[values.outcome] ?? "");
+  return texts.join(", ") || (isAddition(id) ? "добавить в состав" : "");
 }
 
 /** Without what its own command has taken along, which is in the outbox. */
@@ -39,7 +43,7 @@ export function describeDrafts(state: DayPlanEditorState, open: () => unknown): 
   return waiting.map(([id, draft]) => ({
     key: `${options.city} ${options.date} ${id}`,
     title: `План дня · ${options.cityTitle} · ${dateText(options.date)}`,
-    details: [subjectOf(state, id, draft), typedText(draft)].filter(Boolean).join(": "),
+    details: [subjectOf(state, id), typedText(state, id, draft)].filter(Boolean).join(": "),
     trouble: errors.get(id)?.message ?? (conflict || !command ? failure?.message : undefined),
     open,
   }));

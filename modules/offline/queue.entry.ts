@@ -64,16 +64,8 @@ function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
 function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
   const { deviceQueueDialog, deviceQueue } = findElements({ deviceQueueDialog: "dialog", deviceQueue: "element" });
   const modal = createModal(host, deviceQueueDialog);
-  /** What a card leads to takes this dialog's place. */
-  const drafts = () =>
-    keptDrafts().map((draft) => ({
-      ...draft,
-      open() {
-        modal.close();
-        return draft.open();
-      },
-    }));
-  const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner, drafts });
+  // What a card leads to takes this dialog's place.
+  const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner, drafts: keptDrafts, opening: modal.close });
   onOutboxChange(host, () => modal.isOpen() && panel.draw());
   addEventListener("tarkel:outbox-status", () => modal.isOpen() && panel.draw(), { signal: host.signal });
   addEventListener("tarkel:offline-access-paused", modal.close, { signal: host.signal });

@@ -15,12 +15,15 @@ import { pwaAccessEpoch, pwaFence } from "../outbox/fence";
 import { pwaQueueForOwner } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
+import { openerOf } from "./place";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
 
 export interface PanelSource {
   rows(): Promise<QueueRow[]>;
   removed?(entry: OutboxEntry): void;
+  /** A record is about to be shown. */
+  opening?(): void;
   /** What is not in the outbox yet. */
   drafts?(): readonly KeptDraft[];
   /** Further buttons of an entry's card; whoever gives them hears their clicks. */
@@ -57,7 +60,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     element.hidden = !rows.length && !drafts.length;
     const cards = rows.map((row) => {
       const actions = isEntry(row) && source.actions?.(row);
-      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], actions });
+      const canOpen = isEntry(row) && openerOf(host, row) !== undefined;
+      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, actions });
     });
     patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));
   }
@@ -85,6 +89,16 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     return host.confirm(lines.join("\n"), { danger: true, okLabel: "Убрать" });
   }
 
+  async function open(entry: OutboxEntry): Promise<void> {
+    source.opening?.();
+    await openerOf(host, entry)?.();
+  }
+
+  async function copy(entry: OutboxEntry): Promise<void> {
+    await navigator.clipboard.writeText(joined([titleOf(entry), moneyOf(entry), detailsOf(entry)]));
+    host.toast("Текст скопирован");
+  }
+
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
     if ((await confirmRemoval(entry)) && (await pwaDiscardRejected(entry, actor, epoch))) source.removed?.(entry);
   }
@@ -110,6 +124,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     click: {
       "queue-retry": onEntry(pwaRetryEntry),
       "queue-remove": onEntry(remove),
+      "queue-open": onEntry(open),
+      "queue-copy": onEntry(copy),
       "queue-draft": (key) =>
         source
           .drafts?.()
