@@ -32,7 +32,7 @@ async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: 
   state.failure = orphanedDraft(state);
   if (state.failure) return false;
   state.errors.clear();
-  Object.assign(state, { pending: null, conflict: false, cardError: "" });
+  Object.assign(state, { pending: null, conflict: false, theirs: null, cardError: "" });
   return true;
 }
 

@@ -10,17 +10,22 @@ import {
   type DayPlanPending,
   isAddition,
 } from "./state";
+import { textsOf } from "./texts-of";
 import { cityRevision } from "./values";
 
 export function baselineOf(plan: DayPlan): Baseline {
   return { offlineCurrent: plan.offlineCurrent ?? null, offlineActor: plan.offlineOperations?.actor ?? null };
 }
 
-/** The revision that guards the draft's own row, or the city's target. The comment has none. */
-export function ownRevision(plan: DayPlan, id: string): Pick<DayPlanDraft, "rowRevision" | "businessDayRevision"> {
-  if (id === "city") return { businessDayRevision: cityRevision(plan) };
+/** What the person has seen of the draft's own record, with the revision that guards it. The comment has none. */
+export function ownRevision(
+  plan: DayPlan,
+  id: string,
+): Pick<DayPlanDraft, "rowRevision" | "businessDayRevision" | "shown"> {
+  const shown = textsOf(plan, id);
+  if (id === "city") return { shown, businessDayRevision: cityRevision(plan) };
   const row = plan.roster.find((each) => each.id === id);
-  return row ? { rowRevision: row.revision } : {};
+  return row ? { shown, rowRevision: row.revision } : { shown };
 }
 
 export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): DayPlanDraft {

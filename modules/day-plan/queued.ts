@@ -8,6 +8,7 @@ import { adopt, dropPress, isPress, moveBaseline, showFirstError } from "./draft
 import { editorOwner, readLivePlan } from "./send";
 import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
 import { persist } from "./stored";
+import { readTheirs } from "./theirs";
 
 export const RESTORED_DRAFT = "Восстановили неподтверждённый черновик. Проверьте его и повторите отправку.";
 
@@ -70,6 +71,7 @@ export function followQueued(state: DayPlanEditorState, sendNext: () => void): P
       if (!isAwaited()) return heard();
       pending.queued = true;
       if (write.state === "refused") refuse(state, pending, write);
+      if (write.state === "refused" && state.conflict) void readTheirs(state, write.entry);
       if (write.state === "removed") release(state, pending, RESTORED_DRAFT);
       while (write.state === "confirmed" && isAwaited() && !(await confirm(state, pending, write.baseline))) {
         heard();

@@ -9,6 +9,7 @@ import type {
 } from "../../contracts/day-plan";
 import type { Host } from "../../contracts/host";
 import type { ExpectedActor } from "../../contracts/offline-operations";
+import type { Change } from "../../lib/screen/theirs";
 import { currentActorKey } from "./options";
 import { planWriteReady } from "./saved-copy";
 
@@ -24,6 +25,8 @@ export interface DayPlanDraft extends Baseline {
   values: Record<string, string>;
   rowRevision?: number;
   businessDayRevision?: number;
+  /** The record's own texts as the person has seen them: what differs from them by now is a colleague's. */
+  shown?: Record<string, string>;
   /** Whether the end follows the start; not decided until one of them is typed. */
   autoEnd?: boolean;
 }
@@ -129,6 +132,8 @@ export interface DayPlanEditorState {
   refused: DayPlanPending | null;
   failure: PlanFailure | null;
   conflict: boolean;
+  /** What the server holds instead, once it has been read. */
+  theirs: { plan: DayPlan; change: Change } | null;
   running: Promise<boolean> | null;
   timer?: ReturnType<typeof setTimeout>;
 
@@ -205,6 +210,7 @@ export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanE
     refused: null,
     failure: null,
     conflict: false,
+    theirs: null,
     running: null,
     storedText: null,
     workdayBlocked: false,

@@ -22,6 +22,7 @@ import {
   personNameHtml,
   saveLabelHtml,
   textAreaHtml,
+  theirsNoteHtml,
   withUnit,
 } from "./parts";
 import { comboboxMarks, pointListId } from "./point-list";
@@ -88,10 +89,11 @@ function timeHtml(view: RowView): Html {
   const time = (name: string, value: string, spoken: string) =>
     inputHtml(name, value, { inputmode: "numeric", placeholder: "чч:мм", ...fieldMarks(view, name, spoken) });
   const duration = durationInfo(shown.start, shown.end);
+  const theirs = (name: string) => theirsNoteHtml(view.state, view.row.id, name);
   return html`<div class="dp-time">
-    ${labelledHtml("Начало", time("plannedStartLocal", shown.start, `${label}: начало`))}
+    ${labelledHtml("Начало", [time("plannedStartLocal", shown.start, `${label}: начало`), theirs("plannedStartLocal")])}
     <span class="dp-dash" aria-hidden="true">–</span>
-    ${labelledHtml("Окончание", time("plannedEndLocal", shown.end, `${label}: конец`))}
+    ${labelledHtml("Окончание", [time("plannedEndLocal", shown.end, `${label}: конец`), theirs("plannedEndLocal")])}
     <small class="${classes("note", duration.missing && "tone-warn")}" data-dp-duration>${duration.label}</small>
   </div>`;
 }
@@ -112,6 +114,7 @@ function pointHtml(view: RowView): Html {
       <button class="btn btn-quiet btn-icon" type="button" tabindex="-1" data-dp-point-toggle="${row.id}" aria-label="Точки города — ${label}"${marksHtml({ ...marks.toggle, disabled: !isEnabled })}>${icon("chevron-down")}</button>
       <div class="dp-point-list" id="${pointListId(row.id)}" role="listbox" tabindex="-1" aria-label="Точки города" data-dp-point-list${marksHtml(marks.list)}></div>
     </div>
+    ${theirsNoteHtml(state, row.id, "locationName")}
     <small class="note tone-warn" data-dp-point-warning${marksHtml({ hidden: shown.point.trim() !== "" })}>Точка не указана</small>
     ${isEnabled && state.pointsError && html`<button class="dp-link" type="button" data-dp-directory>Повторить загрузку точек</button>`}
   </div>`;
@@ -125,6 +128,7 @@ function targetHtml(view: RowView): Html {
   const history = historyLabel(row.historicalHint, state.plan);
   return html`<div class="dp-target">
     ${labelledHtml(`План, ${sign}`, withUnit(inputHtml("minimumTarget", shown.target, marks), sign))}
+    ${theirsNoteHtml(state, row.id, "minimumTarget")}
     ${hasHistory && html`<button class="dp-link" type="button" data-dp-use-hint="${row.id}" title="${history}. Использовать как ориентир"${marksHtml({ disabled: !isEnabled })}>${history}</button>`}
   </div>`;
 }
@@ -137,7 +141,7 @@ function commentHtml(view: RowView, isOpen: boolean): Html {
   });
   return html`<div class="dp-comment">
     <button class="btn btn-quiet" type="button" data-dp-comment="${view.row.id}" aria-expanded="${String(isOpen)}">${icon("message-square")}Комментарий</button>
-    ${labelledHtml("Комментарий", field)}
+    ${labelledHtml("Комментарий", field)}${theirsNoteHtml(view.state, view.row.id, "note")}
   </div>`;
 }
 
