@@ -139,17 +139,16 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
     { title: "Выход · Глеб Орлов" },
     /Выход · Глеб Орлов\s*5\s000\s₽/,
   ],
-])("the queue says %s, and leads there", async (_what, kind, path, body, meta, text) => {
-  const { place } = await mountOffline("manager");
+])("the queue says %s, and never offers only to delete it", async (_what, kind, path, body, meta, text) => {
+  await mountOffline("manager");
   const refusal = { status: "failed", lastError: "Уже изменено", conflict: { message: "Уже изменено" } } as const;
-  await store(kind, path, body, {
-    ...refusal,
-    meta: { kind, ...meta, personalScope: globalThis.TarkelOfflineResources?.scope() },
-  });
-  await pwa.pwaRenderActions(place);
-  await expect.element(place).toHaveTextContent(text);
-  expect(place.textContent).not.toContain("3 000");
-  expect(place.querySelector("button")?.textContent).toMatch(/Открыть|Скопировать текст/);
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  await store(kind, path, body, { ...refusal, meta: { kind, ...meta, personalScope } });
+  await globals.openDeviceQueue();
+  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("article");
+  await expect.element(card).toHaveTextContent(text);
+  await expect.element(card).not.toHaveTextContent("3 000");
+  await expect.element(card.getByRole("button").first()).toHaveTextContent(/Открыть|Скопировать текст/);
 });
 
 test("offline, a tap on the chip leaves a refused check removable; the dialog can put it back in the queue", async () => {
