@@ -103,6 +103,8 @@ function chosenStatus(row: QueueRow): string {
 }
 
 function hiringCommandDetails(row: QueueRow): string {
+  // The status line has the refusal.
+  if (isEntry(row) && row.status === "failed") return "";
   if (row.body.action !== "sms") {
     return isEntry(row) ? "Команда сохранена на телефоне · ожидает сервера" : "Сервер подтвердил команду";
   }
