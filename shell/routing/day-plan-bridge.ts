@@ -70,6 +70,7 @@ async function resolvePendingConflicts(day: CityDay): Promise<boolean> {
 /** After a start: the editor comes only where the device still holds something of a plan. */
 async function sendKeptPlans(): Promise<void> {
   await latePage;
+  if (state.portalMode) return;
   await restoreDurable(PLAN_DRAFTS_PREFIX);
   const actor = getActorKey();
   if (actor && durableKeys(`${PLAN_DRAFTS_PREFIX}${actor}|`).length) await globals.sendKeptDayPlans();
