@@ -340,6 +340,8 @@ declare global {
   interface Globals {
     /** False when it was refused, overtaken or failed; nothing when the editor could not be loaded. */
     openDayPlan(target: DayPlanTarget): Promise<boolean | undefined>;
+    /** Sends what was typed into plans whose editor is closed by now, or ended with its page. */
+    sendKeptDayPlans(): Promise<void>;
     /** Reads the open editor's plan again, if the editor is idle. */
     refreshDayPlanEditor(options: DayPlanRefresh): Promise<void> | undefined;
 

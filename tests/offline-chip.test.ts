@@ -61,7 +61,7 @@ test("a refused command is shown with what hangs on it, and can be removed witho
   await queuePlans(page, 61_000, 62_000);
   await app.api("admin").post(PLAN.path, { day_id: storedDay(app).id, plan: 55_000 });
   await page.context().setOffline(false);
-  await expect(chip(page)).toHaveText(/Ошибок: 1 из 2 · повторить|Не отправлено: 2 · нажми для повтора/);
+  await expect(chip(page)).toHaveText(/Ошибок: 1 из 2 · открыть|Не отправлено: 2 · нажми, чтобы открыть/);
   await page.locator("#deviceQueueDialog").waitFor({ state: "attached" });
 
   await page.context().setOffline(true);
@@ -86,7 +86,7 @@ test("what was queued before the account's rights changed is never sent, but is 
   await first.context().setOffline(false);
   app.account("manager").rights.can_view_regional = true;
   const page = await app.openTab(first, "settings");
-  await expect(chip(page)).toHaveText("Не отправлено: 2 · нажми для повтора");
+  await expect(chip(page)).toHaveText("Не отправлено: 2 · нажми, чтобы открыть");
 
   await chip(page).click();
   await expect(queue(page)).toContainText("Права или города аккаунта изменились");

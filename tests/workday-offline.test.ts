@@ -173,7 +173,7 @@ test("a correction that a colleague's has overtaken is refused, removed, and the
   await expect(checkLine(colleague, id)).toContainText(/1\s700/);
 
   await page.context().setOffline(false);
-  await expect(chip(page)).toHaveText("Не отправлено: 1 · нажми для повтора");
+  await expect(chip(page)).toHaveText("Не отправлено: 1 · нажми, чтобы открыть");
   await removeRefused(page);
   await expect(checkLine(page, id)).toContainText(/1\s700/);
   await button(page, "Закрыть смену").click();

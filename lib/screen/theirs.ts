@@ -66,7 +66,7 @@ export function judgeField({ typed, shown, sent = [] }: Known, now: string): Ver
   return now === shown ? { value: typed } : { value: typed, theirs: now };
 }
 
-function authorHtml({ by, at, isUnseen }: Change): Html {
+export function authorHtml({ by, at, isUnseen }: Change): Html {
   if (isUnseen) return html`<span>Сейчас</span>`;
   const when = brWhen(at);
   return html`${by ? typed(by) : html`<span>Коллега</span>`}${when && html`, <span>${when}</span>`}`;

@@ -2,7 +2,7 @@
 import type { DayPlanCommandName, DayPlanPayloads } from "../../contracts/day-plan";
 import { finishCommand } from "./confirmed";
 import { InvalidField, RowGone, snapshotCommand } from "./draft-command";
-import { baselineOf, dropSent, isPress, showFirstError } from "./drafts";
+import { baselineOf, dropPress, isPress, showFirstError } from "./drafts";
 import { discardRefused } from "./outbox";
 import { followQueued } from "./queued";
 import { failureText, PlanRefusal } from "./reads";
@@ -39,7 +39,7 @@ function noteFailure(state: DayPlanEditorState, id: string, error: unknown): voi
   const isSettled = (refusal && refusal.status < 500) || state.pending?.body.command === "prepare_workflow";
   if (isSettled && !state.pending?.durableAttempt) state.pending = null;
   if (state.conflict || state.pending) return;
-  if (pending && refusal && isPress(pending)) dropSent(state, pending);
+  if (pending && refusal && isPress(pending)) dropPress(state, pending);
   else if (state.drafts.has(id)) state.errors.set(id, state.failure);
 }
 
@@ -80,6 +80,14 @@ async function sendDrafts(state: DayPlanEditorState): Promise<boolean> {
 export function cancelAutosave(state: DayPlanEditorState): void {
   clearTimeout(state.timer);
   state.timer = undefined;
+}
+
+/** What is left of it stays on the device. */
+export function endEditor(state: DayPlanEditorState): void {
+  cancelAutosave(state);
+  clearTimeout(state.renderTimer);
+  persist(state);
+  state.life.abort();
 }
 
 /** Sends the drafts now, and answers whether the server has acknowledged them all. */

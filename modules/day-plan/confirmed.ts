@@ -1,9 +1,17 @@
 // What follows the server's word that a command was applied, whichever way that word came.
 import type { DayPlan } from "../../contracts/day-plan";
 import { gamifReduceMotion } from "../../lib/dom/less-motion";
-import { acknowledge, isAddition, showFirstError } from "./drafts";
-import { editingField } from "./editing";
-import { type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent, rowOf } from "./state";
+import { acknowledge, addedRowIn, showFirstError } from "./drafts";
+import { editingField, rowElement } from "./editing";
+import {
+  type DayPlanEditorState,
+  type DayPlanPending,
+  hasUnconfirmed,
+  isAddition,
+  isCurrent,
+  rosterOf,
+  rowOf,
+} from "./state";
 import { persist } from "./stored";
 
 const ROW_EXIT = { duration: 240, easing: "cubic-bezier(.2,.7,.2,1)", fill: "forwards" } as const;
@@ -30,14 +38,27 @@ async function animateRemovedRows(state: DayPlanEditorState): Promise<void> {
   if (!gamifReduceMotion() && !document.hidden) await Promise.all(removed.map(leave));
 }
 
-function showAddedPerson(state: DayPlanEditorState, employeeId: string): void {
+/** Their row gets the server's id, and keeps its place and whoever is typing in it. */
+function nameAddedRow(state: DayPlanEditorState, plan: DayPlan, id: string): void {
+  const rowId = addedRowIn(plan, id)?.id;
+  if (!rowId) return;
+  const form = rowElement(state, id);
+  if (form) Object.assign(form.dataset, { key: rowId, dpRow: rowId });
+  if (state.mobileRow === id) state.mobileRow = rowId;
+  if (state.comments.delete(id)) state.comments.add(rowId);
+  if (state.pointPicker?.id === id) state.pointPicker.id = rowId;
+}
+
+/** Nobody is led away from where they have gone on to. */
+export function showAddedPerson(state: DayPlanEditorState, employeeId: string): void {
+  if (!state.addOpen) return;
   const field = editingField(state);
   state.search = "";
   state.addOpen = false;
   // On a slow line the person has gone on to another row by now.
   if (state.opening || (field && field.name !== "employeeSearch")) return;
   field?.blur();
-  const row = state.plan?.roster.findLast(({ person }) => person.employeeId === employeeId);
+  const row = rosterOf(state).findLast(({ person }) => person.employeeId === employeeId);
   if (row) state.view.enterRow(state, row.id);
 }
 
@@ -50,6 +71,7 @@ function announce({ options }: DayPlanEditorState, { businessDate, header, cityP
 export async function finishCommand(state: DayPlanEditorState, plan: DayPlan, pending: DayPlanPending): Promise<void> {
   const { command, payload } = pending.body;
   acknowledge(state, plan, pending);
+  if (isAddition(pending.id)) nameAddedRow(state, plan, pending.id);
   if (command === "delete_row") await animateRemovedRows(state);
   // The stored record still names the command, so the next opening finishes it.
   if (!isCurrent(state)) return;

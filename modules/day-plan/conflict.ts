@@ -1,10 +1,10 @@
 // Somebody else has changed the plan: the person keeps the server's data or applies theirs to the new version.
 import { flush, runInLane } from "./autosave";
-import { adoptWithDrafts, baselineOf, dropDraft, isAddition, ownRevision } from "./drafts";
+import { adoptWithDrafts, baselineOf, dropDraft, ownRevision } from "./drafts";
 import { discardRefused } from "./outbox";
 import { failureText } from "./reads";
 import { editorOwner, readLivePlan } from "./send";
-import { type DayPlanEditorState, type PlanFailure, rowOf } from "./state";
+import { type DayPlanEditorState, isAddition, type PlanFailure, rowOf } from "./state";
 
 /** A draft with no field left to correct it in. The conflict stays open, so that the server's data can be kept. */
 function orphanedDraft(state: DayPlanEditorState): PlanFailure | null {
@@ -32,7 +32,7 @@ async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: 
   state.failure = orphanedDraft(state);
   if (state.failure) return false;
   state.errors.clear();
-  Object.assign(state, { pending: null, conflict: false, cardError: "" });
+  Object.assign(state, { pending: null, conflict: false, theirs: null, cardError: "" });
   return true;
 }
 

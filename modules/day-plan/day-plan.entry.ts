@@ -8,6 +8,7 @@ import { planView } from "./view/plan-view";
 
 export default defineEntry({
   offers: ["openDayPlan"],
+  offersQuietly: ["sendKeptDayPlans"],
   ifLoaded: ["refreshDayPlanEditor"],
   mount(host) {
     const { dayPlanDialog: dialog, dayPlanSurface: surface } = findElements({
@@ -19,6 +20,7 @@ export default defineEntry({
     listenToDialog(place, room);
     return {
       openDayPlan: room.open,
+      sendKeptDayPlans: room.sendKept,
       refreshDayPlanEditor(options) {
         const editor = room.editor();
         return editor && refreshEditor(editor, options);

@@ -1,9 +1,15 @@
 // From what was typed to the command that saves it.
 import type { DayPlan, DayPlanPayloads, DayPlanRosterRow, DayPlanRowChanges } from "../../contracts/day-plan";
 import { componentValues } from "./city-form";
-import { isAddition } from "./drafts";
 import { commandBody } from "./send";
-import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, pdCountValue, rowOf } from "./state";
+import {
+  type DayPlanDraft,
+  type DayPlanEditorState,
+  type DayPlanPending,
+  isAddition,
+  pdCountValue,
+  rowOf,
+} from "./state";
 import { cityRevision, parseMoneyInput, parseTimeInput, personLabel } from "./values";
 
 export class InvalidField extends Error {
@@ -77,15 +83,24 @@ function cityComponents(
   return { teamAmountMinor, pdAmountMinor, pdCount, expectedBusinessDayRevision };
 }
 
-function newRow(employeeId: string): DayPlanPayloads["upsert_row"] {
+/** What the command that adds somebody takes along. The rest of what was typed follows once they have their row. */
+const FIELDS_OF_ADDITION = [
+  ...["employeeId", "employeeName"],
+  ...["minimumTarget", "plannedStartLocal", "plannedEndLocal", "locationName"],
+];
+
+function newRow(row: DayPlanRosterRow, { values }: DayPlanDraft): DayPlanPayloads["upsert_row"] {
+  const changes: DayPlanRowChanges = {};
+  for (const [field, text] of Object.entries(values)) Object.assign(changes, rowChange(row, field, text));
   return {
-    employeeId,
+    employeeId: row.person.employeeId,
     roleKind: "employee",
     commitmentState: "pending",
     minimumTargetMinor: 0,
     plannedStartLocal: "",
     plannedEndLocal: "",
     locationName: "",
+    ...changes,
   };
 }
 
@@ -96,9 +111,9 @@ function bodyOf(state: DayPlanEditorState, plan: DayPlan, id: string, draft: Day
     if (summaryNote.length > 2000) throw new InvalidField("Комментарий плана — не более 2000 символов", "summaryNote");
     return commandBody(state, "set_header", { summaryNote });
   }
-  if (isAddition(id)) return commandBody(state, "upsert_row", newRow(draft.values.employeeId ?? ""));
   const row = rowOf(state, id);
   if (!row) throw new RowGone("Строка больше не существует на сервере. Обновите план.");
+  if (isAddition(id)) return commandBody(state, "upsert_row", newRow(row, draft));
   const outcome = OUTCOMES.find((each) => each === draft.values.outcome);
   if (outcome === undefined) return commandBody(state, "patch_row", rowPatch(row, draft));
   return commandBody(state, "set_outcome", {
@@ -119,6 +134,8 @@ export function snapshotCommand(
   const { outcome, ...typed } = draft.values;
   // Why somebody did not come has often just been typed as a comment, and goes first.
   if (Object.keys(typed).length) draft.values = typed;
+  if (isAddition(id))
+    draft.values = Object.fromEntries(Object.entries(typed).filter(([field]) => FIELDS_OF_ADDITION.includes(field)));
   const { offlineCurrent, offlineActor } = draft;
   return { id, draft, body: bodyOf(state, plan, id, draft), offlineCurrent, offlineActor };
 }

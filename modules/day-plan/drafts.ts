@@ -1,19 +1,31 @@
 // A draft's life: born on the plan that was on screen, moved on by the person's own commands, gone once confirmed.
-import type { DayPlan, DayPlanBaseline } from "../../contracts/day-plan";
+import type { DayPlan, DayPlanBaseline, DayPlanRosterRow } from "../../contracts/day-plan";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { globals } from "../../lib/globals";
-import type { Baseline, DayPlanDraft, DayPlanEditorState, DayPlanPending } from "./state";
+import {
+  additionKey,
+  type Baseline,
+  type DayPlanDraft,
+  type DayPlanEditorState,
+  type DayPlanPending,
+  isAddition,
+} from "./state";
+import { textsOf } from "./texts-of";
 import { cityRevision } from "./values";
 
 export function baselineOf(plan: DayPlan): Baseline {
   return { offlineCurrent: plan.offlineCurrent ?? null, offlineActor: plan.offlineOperations?.actor ?? null };
 }
 
-/** The revision that guards the draft's own row, or the city's target. The comment has none. */
-export function ownRevision(plan: DayPlan, id: string): Pick<DayPlanDraft, "rowRevision" | "businessDayRevision"> {
-  if (id === "city") return { businessDayRevision: cityRevision(plan) };
+/** What the person has seen of the draft's own record, with the revision that guards it. The comment has none. */
+export function ownRevision(
+  plan: DayPlan,
+  id: string,
+): Pick<DayPlanDraft, "rowRevision" | "businessDayRevision" | "shown"> {
+  const shown = textsOf(plan, id);
+  if (id === "city") return { shown, businessDayRevision: cityRevision(plan) };
   const row = plan.roster.find((each) => each.id === id);
-  return row ? { rowRevision: row.revision } : {};
+  return row ? { shown, rowRevision: row.revision } : { shown };
 }
 
 export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): DayPlanDraft {
@@ -22,11 +34,9 @@ export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): 
   return draft;
 }
 
-const ADDITION = "add:";
-
-/** Somebody who is to join the roster is a draft of their own, so the next can be picked before the server has answered. */
-export const additionKey = (employeeId: string) => ADDITION + employeeId;
-export const isAddition = (id: string) => id.startsWith(ADDITION);
+export function addedRowIn(plan: DayPlan, id: string): DayPlanRosterRow | undefined {
+  return plan.roster.findLast(({ person }) => additionKey(person.employeeId) === id);
+}
 
 export function dropDraft(state: DayPlanEditorState, id: string): void {
   state.drafts.delete(id);
@@ -44,6 +54,12 @@ export function isPress({ body }: DayPlanPending): boolean {
   return body.command === "upsert_row" || body.command === "set_outcome";
 }
 
+/** Refused for good. Whoever can't be added needs no hours either. */
+export function dropPress(state: DayPlanEditorState, pending: DayPlanPending): void {
+  if (isAddition(pending.id)) dropDraft(state, pending.id);
+  else dropSent(state, pending);
+}
+
 /** Only what is still as it was sent goes: whatever was typed meanwhile is sent next. */
 export function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlanPending): void {
   const draft = state.drafts.get(id);
@@ -53,12 +69,23 @@ export function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlan
   if (!Object.keys(draft.values).length) dropDraft(state, id);
 }
 
+/** What was typed into the row of somebody new, while they were on their way, belongs to the row that they have got. */
+function moveToRow(state: DayPlanEditorState, plan: DayPlan, id: string): void {
+  const rest = state.drafts.get(id);
+  const row = addedRowIn(plan, id);
+  dropDraft(state, id);
+  if (!rest || !row) return;
+  const draft = draftFor(state, plan, row.id);
+  Object.assign(draft, { autoEnd: rest.autoEnd, values: { ...draft.values, ...rest.values } });
+}
+
 export function acknowledge(state: DayPlanEditorState, plan: DayPlan, pending: DayPlanPending): void {
   const { id, body } = pending;
   const takesRowAway = body.command === "delete_row" || body.command === "replace_row";
   if (takesRowAway && "rowId" in body.payload) dropDraft(state, body.payload.rowId);
   dropSent(state, pending);
-  Object.assign(state.drafts.get(id) ?? {}, ownRevision(plan, id));
+  if (isAddition(id)) moveToRow(state, plan, id);
+  else Object.assign(state.drafts.get(id) ?? {}, ownRevision(plan, id));
 }
 
 /** The person's own command led from one baseline to the other, so their drafts are not in conflict with it. */

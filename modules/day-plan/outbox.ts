@@ -4,8 +4,9 @@ import type { OfflineOperations } from "../../contracts/offline-operations";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { newClientKey } from "../../lib/net/client-key";
 import { PLAN_PATH } from "./reads";
-import type { DayPlanEditorState, DayPlanPending } from "./state";
+import { type DayPlanEditorState, type DayPlanPending, rowOf } from "./state";
 import { persist } from "./stored";
+import { personLabel } from "./values";
 
 const ROW_NOTES = ["note", "riskReason", "riskLevel"];
 
@@ -59,7 +60,8 @@ export async function handOver(
   pending.durableAttempt = true;
   persist(state);
   try {
-    const title = `План дня · ${state.options.cityTitle}`;
+    const row = rowOf(state, pending.id);
+    const title = ["План дня", state.options.cityTitle, ...(row ? [personLabel(row)] : [])].join(" · ");
     const command = { domain: "dayplan", operation, city: body.city, current, entityKey: entityKeyOf(body) };
     await engine.request(PLAN_PATH, { method: "POST", body }, { ...command, title });
   } catch (error) {

@@ -4,10 +4,11 @@ import { sleep } from "../../lib/async";
 import { asRecord, isRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
 import { finishCommand } from "./confirmed";
-import { adopt, dropSent, isPress, moveBaseline, showFirstError } from "./drafts";
+import { adopt, dropPress, isPress, moveBaseline, showFirstError } from "./drafts";
 import { editorOwner, readLivePlan } from "./send";
 import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
 import { persist } from "./stored";
+import { readTheirs } from "./theirs";
 
 export const RESTORED_DRAFT = "Восстановили неподтверждённый черновик. Проверьте его и повторите отправку.";
 
@@ -42,7 +43,7 @@ const typedIn = (draft?: DayPlanDraft) => JSON.stringify({ ...draft?.values, out
 
 function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: FollowedWrite & { state: "refused" }): void {
   const { id, draft } = pending;
-  if (isPress(pending) && !write.entry.conflict) dropSent(state, pending);
+  if (isPress(pending) && !write.entry.conflict) dropPress(state, pending);
   release(state, pending, write.message);
   state.refused = pending;
   state.conflict = Boolean(write.entry.conflict);
@@ -70,6 +71,7 @@ export function followQueued(state: DayPlanEditorState, sendNext: () => void): P
       if (!isAwaited()) return heard();
       pending.queued = true;
       if (write.state === "refused") refuse(state, pending, write);
+      if (write.state === "refused" && state.conflict) void readTheirs(state, write.entry);
       if (write.state === "removed") release(state, pending, RESTORED_DRAFT);
       while (write.state === "confirmed" && isAwaited() && !(await confirm(state, pending, write.baseline))) {
         heard();

@@ -66,14 +66,18 @@ it.each([
   ["mine", "Моя"],
   ["server", "Чужая"],
 ])("after a conflict the choice «%s» holds, and the other draft and the next edit are saved", async (choice, note) => {
-  const { colleague, first, second, savedRow, setOnline } = await openEditor();
+  const { colleague, first, second, third, savedRow, setOnline } = await openEditor();
   setOnline(false);
   await typeAndLeave(fieldOf(first.id, "note"), "Моя");
   await saysStatus(QUEUED);
   await typeAndLeave(fieldOf(second.id, "note"), "Вторая");
   await colleague.patch(first.name, { note: "Чужая" });
+  // The question comes to somebody who is typing, too, with what they would overwrite.
+  fieldOf(third.id, "note").focus();
   setOnline(true);
   await shows("[data-dp-failure]", "План изменился в другом окне");
+  await expect.poll(() => textOf("[data-dp-theirs]")).toMatch(/^[А-Я].+, .*\d\d:\d\d: Чужая$/);
+  expect(document.activeElement).toBe(fieldOf(third.id, "note"));
 
   await press(choice);
   await saysStatus(SAVED);

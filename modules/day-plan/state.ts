@@ -9,6 +9,7 @@ import type {
 } from "../../contracts/day-plan";
 import type { Host } from "../../contracts/host";
 import type { ExpectedActor } from "../../contracts/offline-operations";
+import type { Change } from "../../lib/screen/theirs";
 import { currentActorKey } from "./options";
 import { planWriteReady } from "./saved-copy";
 
@@ -24,6 +25,8 @@ export interface DayPlanDraft extends Baseline {
   values: Record<string, string>;
   rowRevision?: number;
   businessDayRevision?: number;
+  /** The record's own texts as the person has seen them: what differs from them by now is a colleague's. */
+  shown?: Record<string, string>;
   /** Whether the end follows the start; not decided until one of them is typed. */
   autoEnd?: boolean;
 }
@@ -129,6 +132,8 @@ export interface DayPlanEditorState {
   refused: DayPlanPending | null;
   failure: PlanFailure | null;
   conflict: boolean;
+  /** What the server holds instead, once it has been read. */
+  theirs: { plan: DayPlan; change: Change } | null;
   running: Promise<boolean> | null;
   timer?: ReturnType<typeof setTimeout>;
 
@@ -205,6 +210,7 @@ export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanE
     refused: null,
     failure: null,
     conflict: false,
+    theirs: null,
     running: null,
     storedText: null,
     workdayBlocked: false,
@@ -269,8 +275,51 @@ export function hasUnconfirmed(state: DayPlanEditorState): boolean {
   return Boolean(state.pending || state.failure || state.drafts.size || state.replacement);
 }
 
+const ADDITION = "add:";
+
+/** Somebody who is to join the roster is a draft of their own, so the next can be picked before the server has answered. */
+export const additionKey = (employeeId: string) => ADDITION + employeeId;
+export const isAddition = (id: string) => id.startsWith(ADDITION);
+
+function rowToCome(id: string, { values }: DayPlanDraft): DayPlanRosterRow {
+  const { employeeId = "", employeeName: name = "" } = values;
+  const noIds = { candidateId: "", interviewAttemptId: "" };
+  return {
+    id,
+    revision: 0,
+    person: { employeeId, ...noIds, displayName: name, fullName: name, name, levelCode: "", levelLabel: "" },
+    roleKind: "employee",
+    plannedStartLocal: "",
+    plannedEndLocal: "",
+    locationName: "",
+    targets: { minimumMinor: 0 },
+    automaticStatus: { code: "not_started", label: "Добавляется в состав" },
+    outcome: null,
+    mentor: null,
+    note: "",
+    risk: { level: "none", reason: "" },
+    actual: {
+      started: false,
+      workShiftId: null,
+      workShiftIds: [],
+      matchStatus: "none",
+      revenueMinor: 0,
+      checksCount: 0,
+    },
+    historicalHint: { averageMinor: null, exits: 0 },
+    sourceState: { needsReview: false, label: "", targetDate: "" },
+    academyReadiness: null,
+  };
+}
+
+/** With those at its end who are still on their way, so that their hours, point and sum can be planned at once. */
+export function rosterOf({ plan, drafts }: DayPlanEditorState): DayPlanRosterRow[] {
+  const coming = [...drafts].filter(([id]) => isAddition(id)).map(([id, draft]) => rowToCome(id, draft));
+  return [...(plan?.roster ?? []), ...coming];
+}
+
 export function rowOf(state: DayPlanEditorState, id: string): DayPlanRosterRow | undefined {
-  return state.plan?.roster.find((row) => row.id === id);
+  return rosterOf(state).find((row) => row.id === id);
 }
 
 /** The draft over the record; an emptied field counts as typed. */
@@ -291,7 +340,7 @@ export function pointOptions({ directory, pointPicker }: DayPlanEditorState): st
 }
 
 export function nextMobileRow(state: DayPlanEditorState, id: string): DayPlanRosterRow | null {
-  const roster = state.plan?.roster ?? [];
+  const roster = rosterOf(state);
   const place = roster.findIndex((row) => row.id === id);
   return place < 0 ? null : (roster.slice(place + 1).find((row) => row.outcome !== "replaced") ?? null);
 }

@@ -1,11 +1,12 @@
 // The device's copy of what the server has not confirmed. It is written on every key.
-import { readDurable, restoreDurable, wasRestored, writeDurable } from "../../lib/durable-storage";
+import type { CityRecord } from "../../contracts/city";
+import type { DayPlanOptions } from "../../contracts/day-plan";
+import { PLAN_DRAFTS_PREFIX as PREFIX } from "../../lib/domain/plan-drafts";
+import { durableKeys, readDurable, restoreDurable, wasRestored, writeDurable } from "../../lib/durable-storage";
 import { asRecord, isRecord, parseJson } from "../../lib/parse";
 import { readSession, removeSession } from "../../lib/storage";
-import { scopeOf } from "./options";
+import { currentActorKey, planOptions, scopeOf } from "./options";
 import type { DayPlanDraft, DayPlanEditorState, DayPlanPending, DayPlanReplacement } from "./state";
-
-const PREFIX = "tarkel:day-plan:autosave:";
 
 function keyOf({ options }: DayPlanEditorState): string | undefined {
   return options.actorKey ? PREFIX + scopeOf(options) : undefined;
@@ -28,6 +29,17 @@ function isReplacement(value: unknown): value is DayPlanReplacement {
 /** Brings back what a killed browser had not yet written to its local storage. */
 export async function prepareStored(): Promise<void> {
   if (!wasRestored(PREFIX)) await restoreDurable(PREFIX);
+}
+
+/** The plans of which the device holds something that this person has typed and the server has not confirmed. */
+export async function keptPlans(cities: readonly CityRecord[]): Promise<DayPlanOptions[]> {
+  await prepareStored();
+  const own = `${PREFIX}${currentActorKey()}|`;
+  return durableKeys(own).map((key) => {
+    const [city = "", date, surface, viewUid] = key.slice(own.length).split("|");
+    const cityTitle = cities.find(({ code }) => code === city)?.title;
+    return planOptions({ city, cityTitle, date, surface: surface as DayPlanOptions["surface"], viewUid });
+  });
 }
 
 function partsOf(text: string | null) {

@@ -3,6 +3,7 @@ import type { Host } from "../../contracts/host";
 import { paced } from "../../lib/async";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
+import { keptDrafts } from "../../lib/net/kept-drafts";
 import { createModal } from "../../lib/screen/modal";
 import { pwaActionsSnapshot, pwaHiringActionsSnapshot } from "./outbox/confirmations";
 import { pwaQueueForOwner } from "./outbox/queue";
@@ -63,8 +64,10 @@ function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
 function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
   const { deviceQueueDialog, deviceQueue } = findElements({ deviceQueueDialog: "dialog", deviceQueue: "element" });
   const modal = createModal(host, deviceQueueDialog);
-  const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner });
+  // What a card leads to takes this dialog's place.
+  const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner, drafts: keptDrafts, opening: modal.close });
   onOutboxChange(host, () => modal.isOpen() && panel.draw());
+  addEventListener("tarkel:outbox-status", () => modal.isOpen() && panel.draw(), { signal: host.signal });
   addEventListener("tarkel:offline-access-paused", modal.close, { signal: host.signal });
 
   return async () => {

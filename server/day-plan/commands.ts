@@ -1,6 +1,6 @@
 // The one way in which a plan changes: a named command on a known revision, which raises it and leaves an audit event.
 import type { DayPlanCommandName, DayPlanCommandReply } from "../../contracts/day-plan";
-import { asRecord, asText } from "../../lib/parse";
+import { asRecord, asRecords, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { readText } from "../ground/fields";
@@ -26,11 +26,13 @@ interface Command {
 
 const ONLINE_ONLY = ["prepare_workflow", "preview_replacement"] as const;
 
+const planId = ({ city, plan }: PlannedDay) => `${city.code}:${plan.date}`;
+
 const planTrail = auditTrail<PlannedDay>({
   entity: "day_plan",
   right: isManagement,
   describe: ({ city, plan, day }) => ({
-    id: `${city.code}:${plan.date}`,
+    id: planId({ city, plan, day }),
     city,
     fields: {
       revision: plan.revision,
@@ -113,9 +115,18 @@ export function guardCommand(call: RequestCall, planned: PlannedDay): void {
     );
   }
   demandOpen(planned.day);
-  if (standsOn === "row") demandRowUnchanged(call, planned.plan);
-  if (standsOn === "target") demandTargetUnchanged(call, planned);
-  demandPlanUnchanged(call, planned.plan);
+  const lastChange = (partOf?: (fields: Body) => unknown) => () =>
+    planTrail.lastChange(call.world, planId(planned), partOf);
+  const { rowId } = asRecord(call.input.payload);
+  const rowIn = ({ roster }: Body) => asRecords(roster).find(({ id }) => id === rowId);
+  if (standsOn === "row") demandRowUnchanged(call, planned.plan, lastChange(rowIn));
+  if (standsOn === "target")
+    demandTargetUnchanged(
+      call,
+      planned,
+      lastChange(({ planMinor, firstDay }) => [planMinor, firstDay]),
+    );
+  demandPlanUnchanged(call, planned.plan, lastChange());
 }
 
 /** A `change` that answers false has changed nothing. */

@@ -2,7 +2,7 @@
 import { asRecord } from "../../lib/parse";
 import type { RequestCall } from "../ground/call";
 import { readWhole } from "../ground/fields";
-import { Refusal } from "../ground/http";
+import { type Body, Refusal } from "../ground/http";
 import type { Marks } from "../ground/offline/chain";
 import type { Plan, PlannedDay, Row } from "./records";
 
@@ -16,8 +16,9 @@ export function planMarks({ plan, day }: PlannedDay): Marks {
   return { [PLAN]: plan.revision, [TARGET]: day.planRevision, ...Object.fromEntries(rows) };
 }
 
-export function revisionConflict(message: string): Refusal {
-  return new Refusal(409, message, { code: "REVISION_CONFLICT", conflict: true });
+/** `lastChange` says who was faster. */
+export function revisionConflict(message: string, lastChange: Body = {}): Refusal {
+  return new Refusal(409, message, { code: "REVISION_CONFLICT", conflict: true, ...lastChange });
 }
 
 export function rowById(plan: Plan, id: unknown): Row {
@@ -26,21 +27,25 @@ export function rowById(plan: Plan, id: unknown): Row {
   return row;
 }
 
-export function demandRowUnchanged({ input, chain }: RequestCall, plan: Plan): void {
+export function demandRowUnchanged({ input, chain }: RequestCall, plan: Plan, lastChange: () => Body): void {
   const { rowId, expectedRowRevision } = asRecord(input.payload);
   const row = rowById(plan, rowId);
   if (chain.trail(row.id, row.revision).includes(readExpected(expectedRowRevision))) return;
-  throw revisionConflict("Эту строку уже изменил другой пользователь.");
+  throw revisionConflict("Эту строку уже изменил другой пользователь.", lastChange());
 }
 
-export function demandPlanUnchanged({ input, chain }: RequestCall, plan: Plan): void {
+export function demandPlanUnchanged({ input, chain }: RequestCall, plan: Plan, lastChange: () => Body): void {
   if (chain.trail(PLAN, plan.revision).includes(readExpected(input.expectedPlanRevision))) return;
-  throw revisionConflict("План уже изменил другой пользователь.");
+  throw revisionConflict("План уже изменил другой пользователь.", lastChange());
 }
 
 /** The day's revision rises with every check, so only a later change of the target itself counts. */
-export function demandTargetUnchanged({ input, chain }: RequestCall, { day }: PlannedDay): void {
+export function demandTargetUnchanged(
+  { input, chain }: RequestCall,
+  { day }: PlannedDay,
+  lastChange: () => Body,
+): void {
   const changedAt = Number(chain.without(TARGET, day.planRevision));
   if (changedAt <= readExpected(asRecord(input.payload).expectedBusinessDayRevision)) return;
-  throw revisionConflict("План города уже изменил другой пользователь.");
+  throw revisionConflict("План города уже изменил другой пользователь.", lastChange());
 }

@@ -102,9 +102,15 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
   }
 
   return {
-    /** Who changed a record last and when: for the refusal of whoever was overtaken by it. */
-    lastChange(world: World, id: string | number): Body {
-      const event = auditLog(world).findLast((each) => each.entity === entity && each.entityId === String(id));
+    /**
+     * Who changed a record last and when: for the refusal of whoever was overtaken by it. `partOf` names what of its fields
+     * counts, where several people work on one record.
+     */
+    lastChange(world: World, id: string | number, partOf?: (fields: Body) => unknown): Body {
+      const isIt = (each: AuditEvent) => each.entity === entity && each.entityId === String(id);
+      const hasMoved = ({ before = {}, after = {} }: AuditEvent) =>
+        !partOf || !isCanonicallyEqual(partOf(before) ?? null, partOf(after) ?? null);
+      const event = auditLog(world).findLast((each) => isIt(each) && hasMoved(each));
       return event ? { changedBy: event.actor.fullName, changedAt: event.ts } : {};
     },
     /** The record as its next event would hold it. */

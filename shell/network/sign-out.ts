@@ -4,6 +4,7 @@ import { expose, globals } from "../../lib/globals";
 import { ASK_TO_LEAVE } from "../../lib/net/account-change";
 import { endPushes } from "../../lib/net/browser-push";
 import { PROFILE_PATH } from "../../lib/net/early-reads";
+import { keptDrafts } from "../../lib/net/kept-drafts";
 import { latePage } from "../../lib/net/late-page";
 import { isGatewayFailure, withinLimit } from "../../lib/net/request";
 import { askConfirm } from "../kit/safety-dialogs/confirm";
@@ -43,7 +44,7 @@ const hasUnsentEdits = () => state.route === "today" && globals.hasPendingWorkda
 
 async function countWaiting(): Promise<number> {
   const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
-  return entries.filter(({ status }) => status === "pending").length;
+  return entries.filter(({ status }) => status === "pending").length + keptDrafts().length;
 }
 
 async function untilAllIsSent(): Promise<void> {

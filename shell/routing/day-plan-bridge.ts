@@ -1,5 +1,9 @@
+import { warnOnFailure } from "../../lib/async";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
+import { PLAN_DRAFTS_PREFIX } from "../../lib/domain/plan-drafts";
+import { durableKeys, restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
+import { latePage } from "../../lib/net/late-page";
 import { takeText } from "../../lib/net/reply-text";
 import { asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { publish } from "../../lib/publish";
@@ -62,6 +66,17 @@ async function resolvePendingConflicts(day: CityDay): Promise<boolean> {
   await globals.loadWorkdayScreenModule();
   return isOpenDay(day) && (await globals.resolveConflicts()) === true;
 }
+
+/** After a start: the editor comes only where the device still holds something of a plan. */
+async function sendKeptPlans(): Promise<void> {
+  await latePage;
+  if (state.portalMode) return;
+  await restoreDurable(PLAN_DRAFTS_PREFIX);
+  const actor = getActorKey();
+  if (actor && durableKeys(`${PLAN_DRAFTS_PREFIX}${actor}|`).length) await globals.sendKeptDayPlans();
+}
+
+warnOnFailure("[day plan] what was left on the device is not sent", sendKeptPlans);
 
 export const dayPlanBridge = publish("TarkelDayPlanBridge", {
   getActorKey,

@@ -40,6 +40,7 @@ import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
 import { startClock } from "./running-clock";
+import { demandAllWasTold } from "./told-in-queue";
 
 declare module "vitest/browser" {
   interface BrowserCommands {
@@ -230,6 +231,7 @@ async function startTest(server: InProcessServer | undefined): Promise<void> {
     // The server's clock jumps with the page's: a late read would meet an expired session and leave for the sign-in.
     line = () => Promise.reject(new TypeError("No screen is mounted"));
     vi.useRealTimers();
+    demandAllWasTold();
   });
   // A server that the test has prepared goes by the page's clock, and would jump with it.
   const serverTime = server?.world.now();

@@ -1,9 +1,10 @@
 // What the editor's buttons ask of the server: people, replacement, recalculation and approval.
 import type { DayPlanPayloads } from "../../../contracts/day-plan";
 import { action, SAVE_FIRST, schedule } from "../autosave";
-import { additionKey, draftFor } from "../drafts";
+import { showAddedPerson } from "../confirmed";
+import { draftFor, dropDraft } from "../drafts";
 import { editDraft } from "../input";
-import { type DayPlanEditorState, pdCountValue, rowOf } from "../state";
+import { additionKey, type DayPlanEditorState, isAddition, pdCountValue, rowOf } from "../state";
 import { editorApproval } from "../status";
 import { persist } from "../stored";
 import { cityRevision, major, parseMoneyInput } from "../values";
@@ -23,13 +24,24 @@ export function renderAndFocus(state: DayPlanEditorState, selector: string, prev
 }
 
 export function addEmployee(state: DayPlanEditorState, employeeId: string): void {
-  if (!state.plan || !state.directory?.people.some(({ id }) => id === employeeId)) return;
-  draftFor(state, state.plan, additionKey(employeeId)).values.employeeId = employeeId;
+  const person = state.directory?.people.find(({ id }) => id === employeeId);
+  if (!state.plan || !person) return;
+  const { values } = draftFor(state, state.plan, additionKey(employeeId));
+  Object.assign(values, { employeeId, employeeName: person.name });
   schedule(state, 0);
+  state.view.render(state);
+  // There is no answer to wait for.
+  if (!navigator.onLine) showAddedPerson(state, employeeId);
 }
 
 export async function removeRow(state: DayPlanEditorState, rowId: string): Promise<void> {
   if (state.deletePrompt !== rowId) return;
+  if (isAddition(rowId) && state.pending?.id !== rowId) {
+    dropDraft(state, rowId);
+    state.deletePrompt = "";
+    persist(state);
+    return state.view.render(state);
+  }
   const payload = () => {
     const row = rowOf(state, rowId);
     return row && { rowId, expectedRowRevision: row.revision };

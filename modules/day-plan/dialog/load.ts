@@ -1,5 +1,5 @@
 // From the loading surface to the first paint: the workday's saves, the plan, what the device holds, the sources.
-import type { DayPlan } from "../../../contracts/day-plan";
+import type { DayPlan, DayPlanOptions } from "../../../contracts/day-plan";
 import { waitAtMost } from "../../../lib/async";
 import { action, flush } from "../autosave";
 import { adopt } from "../drafts";
@@ -59,15 +59,8 @@ async function readForOpening({ host, options }: DayPlanEditorState): Promise<Da
   }
 }
 
-function takePlan(state: DayPlanEditorState, plan: DayPlan): void {
-  // Drafts are kept under the real date: tomorrow "today" is another plan.
-  state.options = { ...state.options, date: plan.businessDate };
-  restoreStored(state);
-  adopt(state, plan);
-}
-
 /** Restored drafts wait for the person, unless all that held them back was a command that has arrived since. */
-function explainRestored(state: DayPlanEditorState): void {
+export function explainRestored(state: DayPlanEditorState): void {
   const [firstDraft] = state.drafts.keys();
   if (state.pending) {
     const message = "Предыдущая отправка не получила подтверждение. Повтор проверит её без дубля.";
@@ -78,13 +71,25 @@ function explainRestored(state: DayPlanEditorState): void {
   }
 }
 
-/** Ends early, with the editor still opening, once it is no longer wanted. */
-export async function loadEditor(state: DayPlanEditorState, isWanted: () => boolean): Promise<void> {
+/**
+ * The plan, what the device holds of it, and what became of its last command. Answers whether that command has come to its end
+ * by now, so that the drafts behind it may go. `claim` is called before the device's record is read.
+ */
+export async function loadPlan(
+  state: DayPlanEditorState,
+  isWanted: () => boolean,
+  claim: (options: DayPlanOptions) => unknown = () => undefined,
+): Promise<boolean> {
   await Promise.all([awaitWorkday(state), prepareStored()]);
-  if (!isWanted()) return;
+  if (!isWanted()) return false;
   const plan = await readForOpening(state);
-  if (!isWanted()) return;
-  takePlan(state, plan);
+  if (!isWanted()) return false;
+  // Drafts are kept under the real date: tomorrow "today" is another plan.
+  state.options = { ...state.options, date: plan.businessDate };
+  await claim(state.options);
+  if (!isWanted()) return false;
+  restoreStored(state);
+  adopt(state, plan);
 
   let isLaneFreed = false;
   const sendNext = () => {
@@ -92,6 +97,16 @@ export async function loadEditor(state: DayPlanEditorState, isWanted: () => bool
     if (!state.opening && !state.timer) void flush(state);
   };
   await waitAtMost(followQueued(state, sendNext), OUTBOX_LIMIT_MS);
+  return isLaneFreed;
+}
+
+/** Ends early, with the editor still opening, once it is no longer wanted. */
+export async function loadEditor(
+  state: DayPlanEditorState,
+  isWanted: () => boolean,
+  claim: (options: DayPlanOptions) => unknown,
+): Promise<void> {
+  const isLaneFreed = await loadPlan(state, isWanted, claim);
   if (!isWanted()) return;
   if (mayPrepare(state)) await sendDirectly(state, commandBody(state, "prepare_workflow", {}));
   if (!isWanted() || !isCurrent(state)) return;

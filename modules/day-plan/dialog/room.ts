@@ -3,7 +3,8 @@ import type { DayPlanTarget } from "../../../contracts/day-plan";
 import { warnOnFailure } from "../../../lib/async";
 import { isCalendarDate } from "../../../lib/domain/dates";
 import { createModal } from "../../../lib/screen/modal";
-import { cancelAutosave } from "../autosave";
+import { createAfterwork } from "../afterwork";
+import { endEditor } from "../autosave";
 import { editingField, fieldOf } from "../editing";
 import { currentActorKey, planOptions } from "../options";
 import { discardRefused } from "../outbox";
@@ -24,6 +25,8 @@ export interface PlanRoom {
   /** As the person would. Answers whether the dialog is closed. */
   close(): Promise<boolean>;
   closeWithoutWaiting(state: DayPlanEditorState): void;
+  /** Goes on sending what closed editors have left on the device. */
+  sendKept(): Promise<void>;
 }
 
 function askBeforeLeaving(state: DayPlanEditorState): void {
@@ -40,16 +43,10 @@ async function finishTyping(state: DayPlanEditorState): Promise<void> {
   while (state.running) await state.running;
 }
 
-function endEditor(state: DayPlanEditorState): void {
-  cancelAutosave(state);
-  clearTimeout(state.renderTimer);
-  persist(state);
-  state.life.abort();
-}
-
 export function createRoom(place: EditorPlace): PlanRoom {
   const { host, dialog } = place;
   const isStyleReady = createStyleCheck(dialog);
+  const afterwork = createAfterwork(host, open);
   let editor: DayPlanEditorState | undefined;
   let newestRequest = 0;
   let opener: Element | null = null;
@@ -71,6 +68,7 @@ export function createRoom(place: EditorPlace): PlanRoom {
     closed() {
       if (editor) endEditor(editor);
       editor = undefined;
+      void afterwork.resume();
       if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
     },
   });
@@ -85,7 +83,7 @@ export function createRoom(place: EditorPlace): PlanRoom {
     const isWanted = () => isCurrent(state) && isOwned();
     showLoading(state);
     try {
-      await loadEditor(state, isWanted);
+      await loadEditor(state, isWanted, (options) => afterwork.giveUp(options, state.life.signal));
     } catch (error) {
       if (isWanted()) {
         showLoadError(state, failureText(error));
@@ -96,6 +94,8 @@ export function createRoom(place: EditorPlace): PlanRoom {
     if (state.opening) return false;
     void directory(state);
     void weather(state);
+    // The editor before this one may have left something.
+    void afterwork.resume();
     return true;
   }
 
@@ -148,5 +148,12 @@ export function createRoom(place: EditorPlace): PlanRoom {
     modal.close();
   }
 
-  return { editor: () => editor, open, changeDate, close: modal.dismiss, closeWithoutWaiting };
+  return {
+    editor: () => editor,
+    open,
+    changeDate,
+    close: modal.dismiss,
+    closeWithoutWaiting,
+    sendKept: afterwork.resume,
+  };
 }

@@ -8,7 +8,15 @@ import { componentValues } from "../city-form";
 import { editable, pdCountValue } from "../state";
 import { currencySign, money } from "../values";
 import { cityTotal, componentAmounts, compositionPreview } from "./city-values";
-import { inputHtml, invalidMark, type LoadedEditor, labelledHtml, saveLabelHtml, withUnit } from "./parts";
+import {
+  inputHtml,
+  invalidMark,
+  type LoadedEditor,
+  labelledHtml,
+  saveLabelHtml,
+  theirsNoteHtml,
+  withUnit,
+} from "./parts";
 
 function helpHtml(state: LoadedEditor): Html {
   const { cityPlan, calculation } = state.plan;
@@ -28,16 +36,17 @@ function equationHtml(state: LoadedEditor): Html {
     inputHtml(name, value, { disabled: !isEnabled, ...invalidMark(state, "city", name), ...marks });
   const amount = (name: string, value: string, spoken: string) =>
     withUnit(field(name, value, { inputmode: "decimal", placeholder: "0", "aria-label": spoken }), currencySign(plan));
+  const theirs = (name: string) => theirsNoteHtml(state, "city", name);
   const count = state.drafts.get("city")?.values.pdCount ?? String(plan.calculation.pd.count ?? 0);
   const countField = field("pdCount", count, { inputmode: "numeric", maxlength: 3, "aria-label": "Количество ПД" });
   const isCalculating = pending?.body.command === "set_plan_components" && "mode" in pending.body.payload;
   const calculate = { "data-dp-calculate": true, disabled: isCalculating };
   return html`<form class="dp-city-form" data-dp-city-form>
     <div class="dp-equation">
-      ${labelledHtml("Количество ПД", withUnit(countField, "чел."), "dp-count")}
-      ${labelledHtml("План команды", amount("teamPlan", texts.team, "План команды"), "dp-team")}
+      ${labelledHtml("Количество ПД", [withUnit(countField, "чел."), theirs("pdCount")], "dp-count")}
+      ${labelledHtml("План команды", [amount("teamPlan", texts.team, "План команды"), theirs("teamPlan")], "dp-team")}
       <span class="dp-sign" aria-hidden="true">+</span>
-      ${labelledHtml("План ПД · общая сумма", amount("pdPlan", texts.pd, "План ПД"), "dp-pd")}
+      ${labelledHtml("План ПД · общая сумма", [amount("pdPlan", texts.pd, "План ПД"), theirs("pdPlan")], "dp-pd")}
       <span class="dp-sign" aria-hidden="true">=</span>
       ${labelledHtml("План города", html`<output class="figure-hero" data-dp-total aria-live="polite">${money(cityTotal(state), plan)}</output>`, "dp-total")}
     </div>

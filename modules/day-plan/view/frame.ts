@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { buttonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
-import { editable, rowOf } from "../state";
+import { editable, rosterOf, rowOf } from "../state";
 import { dateText, isActiveRow, nextDate } from "../values";
 import { calculationPreviewHtml } from "./city-plan";
 import { afterCloseHtml, noticesHtml } from "./notices";
@@ -49,11 +49,11 @@ export function dateFieldHtml(state: LoadedEditor): Html {
 }
 
 function rowHeaderHtml(state: LoadedEditor, row: DayPlanRosterRow): Html {
-  const { roster } = state.plan;
+  const roster = rosterOf(state);
   const back = { "data-dp-roster-back": true, "aria-label": "Вернуться к составу" };
   return html`<header class="dp-row-header">
     ${buttonHtml({ label: "Состав", icon: "chevron-left", kind: "quiet", marks: back })}
-    <span class="caption">Сотрудник ${roster.indexOf(row) + 1} из ${roster.length}</span>
+    <span class="caption">Сотрудник ${roster.findIndex(({ id }) => id === row.id) + 1} из ${roster.length}</span>
     ${crossHtml("Закрыть план", { "data-dp-close": true })}
     <div class="dp-heading title">${personNameHtml(row)}${placeAndDateHtml(state)}</div>
   </header>`;
@@ -81,7 +81,7 @@ function emptyRosterHtml(state: LoadedEditor): Html {
 }
 
 function rosterHtml(state: LoadedEditor): Html {
-  const { roster } = state.plan;
+  const roster = rosterOf(state);
   const active = roster.filter(isActiveRow).length;
   const absent = roster.length - active;
   const manage = { "data-key": "points", "data-dp-manage-points": true };

@@ -5,6 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { closePromptHtml } from "../close-prompt";
 import type { DayPlanEditorState, PlanFailure } from "../state";
+import { slotHtml } from "./parts";
 
 function choiceHtml(label: string, mark: `data-${string}`): Html {
   return buttonHtml({ label, marks: { "data-key": mark, [mark]: true } });
@@ -41,6 +42,11 @@ export function afterCloseHtml({ options }: DayPlanEditorState): HtmlValue {
   return html`<p class="dp-after-close dp-banner dp-overview">${icon("circle-check", "tone-good")}День закрыт. Подготовим следующую смену — её план уже будет готов к началу рабочего дня.</p>`;
 }
 
+/** It is asked at once, also of somebody who is typing: until the answer nothing else is saved. */
+export function conflictHtml({ failure, conflict }: DayPlanEditorState): HtmlValue {
+  return conflict && failure && failureHtml(failure, true);
+}
+
 export function noticesHtml(state: DayPlanEditorState): Html {
   const { cardError, failure } = state;
   return html`<div class="dp-notices">${[
@@ -48,6 +54,7 @@ export function noticesHtml(state: DayPlanEditorState): Html {
     state.workdayBlocked && blockedHtml(state),
     cardError &&
       html`<p class="dp-warning dp-banner" role="status" data-dp-warning>${icon("triangle-alert", "tone-warn")}<span>${cardError}</span></p>`,
-    failure && failureHtml(failure, state.conflict),
+    failure && !state.conflict && failureHtml(failure, false),
+    slotHtml("conflict"),
   ]}</div>`;
 }

@@ -5,8 +5,10 @@ import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import { authorHtml } from "../../../lib/screen/theirs";
 import { type DayPlanEditorState, isCurrent } from "../state";
 import { saveLabel } from "../status";
+import { theirText } from "../theirs";
 import { personLabel } from "../values";
 
 export type LoadedEditor = DayPlanEditorState & { plan: DayPlan };
@@ -32,6 +34,15 @@ export function inputHtml(name: string, value: string, marks: Marks): Html {
 /** The parser drops a text area's first line break, so one is given to it. */
 export function textAreaHtml(name: string, value: string, marks: Marks): Html {
   return html`<textarea class="input" name="${name}" enterkeyhint="enter" data-saves-itself${marksHtml(marks)}>${`\n${value}`}</textarea>`;
+}
+
+/** Under one's own text, while it has to be chosen between the two. */
+export function theirsNoteHtml(state: DayPlanEditorState, key: string, name: string): HtmlValue {
+  const text = theirText(state, key, name);
+  return (
+    text !== undefined &&
+    html`<small class="field-theirs" data-dp-theirs="${name}"><span>${authorHtml(state.theirs?.change ?? {})}:</span> <b>${text ? typed(text) : "—"}</b></small>`
+  );
 }
 
 export function withUnit(input: Html, unit: string): Html {

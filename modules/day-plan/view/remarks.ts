@@ -4,7 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { editable } from "../state";
 import { editorApproval } from "../status";
-import { invalidMark, type LoadedEditor, labelledHtml, saveLabelHtml, textAreaHtml } from "./parts";
+import { invalidMark, type LoadedEditor, labelledHtml, saveLabelHtml, textAreaHtml, theirsNoteHtml } from "./parts";
 
 const APPROVAL_HINT =
   "Одобряет регионал своего города, регдир или главный администратор. Изменение суммы или состава снимает одобрение.";
@@ -29,7 +29,7 @@ export function renderPlanComment(state: LoadedEditor): Html {
     ...invalidMark(state, "summary", "summaryNote"),
   });
   return html`<form class="dp-summary" data-dp-summary-form>
-    ${labelledHtml(html`Комментарий к плану города <small class="muted">необязательно</small>`, field)}
+    ${labelledHtml(html`Комментарий к плану города <small class="muted">необязательно</small>`, field)}${theirsNoteHtml(state, "summary", "summaryNote")}
     <div class="dp-summary-foot"><p class="note">Виден в Рабочем дне, Дир и Рег. Сохраняется автоматически.</p>${saveLabelHtml(state, "summary")}</div>
   </form>`;
 }

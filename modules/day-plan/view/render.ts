@@ -11,6 +11,7 @@ import { comparisonHtml, renderCityPlanForm } from "./city-plan";
 import { renderFooter } from "./footer";
 import { dateFieldHtml, frameHtml } from "./frame";
 import { hiringGuidance } from "./guidance";
+import { conflictHtml } from "./notices";
 import { isOnScreen, type LoadedEditor } from "./parts";
 import { peopleResultsHtml, replacementConfirmHtml, replacementPeopleHtml, replacementVerdictHtml } from "./people";
 import { pointListHtml, pointsSummaryHtml, positionPointList } from "./point-list";
@@ -35,6 +36,7 @@ const SLOTS: Slots = {
 
 /** These move their own buttons, or what lies under them, so they wait for a pressed pointer's click. */
 const MOVING_SLOTS: Slots = {
+  conflict: conflictHtml,
   guidance: hiringGuidance,
   points: pointsSummaryHtml,
   people: peopleResultsHtml,

@@ -8,7 +8,7 @@ import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { editable } from "../state";
+import { editable, isAddition } from "../state";
 import { currencySign, dateText, historyLabel, money, parseMoneyInput, personLabel } from "../values";
 import { isFirstDayRow } from "./city-values";
 import { durationInfo } from "./hours";
@@ -22,6 +22,7 @@ import {
   personNameHtml,
   saveLabelHtml,
   textAreaHtml,
+  theirsNoteHtml,
   withUnit,
 } from "./parts";
 import { comboboxMarks, pointListId } from "./point-list";
@@ -78,7 +79,7 @@ function personHtml(view: RowView): Html {
     </div>
     <div class="dp-person-more">
       <span class="dp-row-status" data-status="${row.automaticStatus?.code || "not_started"}" title="По фактическому выходу сотрудника">${status}</span>
-      ${isEnabled && replacementAllowed(row) && replace}${isEnabled && outcomesHtml(view)}${hasDetails(row) && details}
+      ${isEnabled && !isAddition(row.id) && [replacementAllowed(row) && replace, outcomesHtml(view)]}${hasDetails(row) && details}
     </div>
   </div>`;
 }
@@ -88,10 +89,11 @@ function timeHtml(view: RowView): Html {
   const time = (name: string, value: string, spoken: string) =>
     inputHtml(name, value, { inputmode: "numeric", placeholder: "чч:мм", ...fieldMarks(view, name, spoken) });
   const duration = durationInfo(shown.start, shown.end);
+  const theirs = (name: string) => theirsNoteHtml(view.state, view.row.id, name);
   return html`<div class="dp-time">
-    ${labelledHtml("Начало", time("plannedStartLocal", shown.start, `${label}: начало`))}
+    ${labelledHtml("Начало", [time("plannedStartLocal", shown.start, `${label}: начало`), theirs("plannedStartLocal")])}
     <span class="dp-dash" aria-hidden="true">–</span>
-    ${labelledHtml("Окончание", time("plannedEndLocal", shown.end, `${label}: конец`))}
+    ${labelledHtml("Окончание", [time("plannedEndLocal", shown.end, `${label}: конец`), theirs("plannedEndLocal")])}
     <small class="${classes("note", duration.missing && "tone-warn")}" data-dp-duration>${duration.label}</small>
   </div>`;
 }
@@ -112,6 +114,7 @@ function pointHtml(view: RowView): Html {
       <button class="btn btn-quiet btn-icon" type="button" tabindex="-1" data-dp-point-toggle="${row.id}" aria-label="Точки города — ${label}"${marksHtml({ ...marks.toggle, disabled: !isEnabled })}>${icon("chevron-down")}</button>
       <div class="dp-point-list" id="${pointListId(row.id)}" role="listbox" tabindex="-1" aria-label="Точки города" data-dp-point-list${marksHtml(marks.list)}></div>
     </div>
+    ${theirsNoteHtml(state, row.id, "locationName")}
     <small class="note tone-warn" data-dp-point-warning${marksHtml({ hidden: shown.point.trim() !== "" })}>Точка не указана</small>
     ${isEnabled && state.pointsError && html`<button class="dp-link" type="button" data-dp-directory>Повторить загрузку точек</button>`}
   </div>`;
@@ -125,6 +128,7 @@ function targetHtml(view: RowView): Html {
   const history = historyLabel(row.historicalHint, state.plan);
   return html`<div class="dp-target">
     ${labelledHtml(`План, ${sign}`, withUnit(inputHtml("minimumTarget", shown.target, marks), sign))}
+    ${theirsNoteHtml(state, row.id, "minimumTarget")}
     ${hasHistory && html`<button class="dp-link" type="button" data-dp-use-hint="${row.id}" title="${history}. Использовать как ориентир"${marksHtml({ disabled: !isEnabled })}>${history}</button>`}
   </div>`;
 }
@@ -137,7 +141,7 @@ function commentHtml(view: RowView, isOpen: boolean): Html {
   });
   return html`<div class="dp-comment">
     <button class="btn btn-quiet" type="button" data-dp-comment="${view.row.id}" aria-expanded="${String(isOpen)}">${icon("message-square")}Комментарий</button>
-    ${labelledHtml("Комментарий", field)}
+    ${labelledHtml("Комментарий", field)}${theirsNoteHtml(view.state, view.row.id, "note")}
   </div>`;
 }
 
@@ -169,6 +173,7 @@ export function renderRosterRow(row: DayPlanRosterRow, state: LoadedEditor): Htm
   const label = personLabel(row);
   const view = { row, state, label, isEnabled, shown: shownValues(state, row), isSelected: state.mobileRow === row.id };
   const isCommentOpen = state.comments.has(row.id) || view.shown.note !== "";
+  const isOnItsWay = isAddition(row.id) && state.pending?.id === row.id;
   const flags = {
     "data-selected": view.isSelected,
     "data-attention": row.sourceState?.needsReview,
@@ -177,7 +182,7 @@ export function renderRosterRow(row: DayPlanRosterRow, state: LoadedEditor): Htm
   };
   return html`<div class="dp-row"${marksHtml(flags)}>
     ${toggleHtml(view)}${personHtml(view)}${timeHtml(view)}${pointHtml(view)}${targetHtml(view)}${commentHtml(view, isCommentOpen)}
-    <div class="dp-remove">${isEnabled && crossHtml(`Убрать ${label} из плана`, { "data-dp-delete": row.id, "data-requires-write": true })}</div>
+    <div class="dp-remove">${isEnabled && !isOnItsWay && crossHtml(`Убрать ${label} из плана`, { "data-dp-delete": row.id, "data-requires-write": true })}</div>
     ${row.sourceState?.needsReview && sourceWarningHtml(view)}
     ${rowDetails(row, state, !isEnabled)}
     ${isEnabled && state.deletePrompt === row.id && deletePromptHtml(view)}

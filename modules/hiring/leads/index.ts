@@ -89,9 +89,12 @@ export function createLeads(hiring: Hiring) {
       void stuck.refresh(context);
       return !showsFunnel() || funnel.refresh(context);
     },
-    reveal({ kind, id, text }) {
+    /** `isEdited` also opens the card's form, where what was refused comes back. */
+    reveal({ kind, id, text, isEdited }) {
       if (kind !== "lead" && kind !== "search") return false;
       setLeadMode("list");
+      const edited = isEdited ? hiring.leads.data?.leads.find((lead) => lead.id === String(id)) : undefined;
+      if (edited) void openLeadDialog(edited);
       return kind === "lead" ? list.reveal(String(id)) : list.search.open(text);
     },
   };

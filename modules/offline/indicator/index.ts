@@ -3,8 +3,10 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { paced, warnOnFailure } from "../../../lib/async";
 import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
+import { type KeptDraft, keptDrafts } from "../../../lib/net/kept-drafts";
 import { fade } from "../fade";
 import { pwaActorRef } from "../outbox/fence";
+import { mayRepeat } from "../outbox/may-repeat";
 import { pwaQueueForOwner, pwaQueueRecords } from "../outbox/queue";
 import { pwaFlushQueue, pwaRetryFailed } from "../outbox/sending";
 import { host, PWA, pwaRefreshChip } from "../outbox/state";
@@ -23,6 +25,8 @@ let hideTimer: ReturnType<typeof setTimeout> | undefined;
 let isQueueDialogAskedFor = false;
 
 const isFailed = ({ status }: OutboxEntry) => status === "failed";
+/** It waits for a person, not for the network. */
+const isStuck = ({ trouble }: KeptDraft) => trouble !== undefined;
 
 /** A paused layer has no scope and so lists no commands, but their owner must still learn that they are kept. */
 async function ownEntries(): Promise<OutboxEntry[]> {
@@ -36,8 +40,9 @@ function standingOf(entries: OutboxEntry[], announced?: Standing["activity"]): S
   return {
     isOnline: navigator.onLine && !host().getState().offlineStartup,
     isPaused: PWA.paused,
-    count: entries.length,
-    failed: entries.filter(isFailed).length,
+    count: entries.length + keptDrafts().length,
+    failed: entries.filter(isFailed).length + keptDrafts().filter(isStuck).length,
+    repeatable: entries.filter(mayRepeat).length,
     storageFailure: writeError ?? readError,
     activity: PWA.syncing && entries.length ? "syncing" : announced,
   };
@@ -81,7 +86,7 @@ async function onTap(): Promise<void> {
   const entries = await pwaQueueForOwner().catch(() => undefined);
   if (!entries) return;
   pwaRefreshChip();
-  if (PWA.paused || !entries.some(isFailed)) return pwaFlushQueue();
+  if (PWA.paused || !(entries.some(isFailed) || keptDrafts().some(isStuck))) return pwaFlushQueue();
   // Without a network a repeat would only turn the entry into a waiting one, which nobody can remove.
   if (navigator.onLine) await pwaRetryFailed();
   await globals.openDeviceQueue();

@@ -5,16 +5,16 @@ import { dropCommandDraft } from "./drafts";
 import { announceRemoved, describeEntry, pwaNotifyQueueChanged } from "./events";
 import { pwaAccessEpoch, pwaFence } from "./fence";
 import { pwaFlushQueue } from "./flush";
+import { mayRepeat } from "./may-repeat";
 import { oldestFirst, pwaQueueAll, pwaQueueChangeExisting, readEntries, readStored } from "./queue";
-import { formerScopeTest, isInScope, pwaQueueEligible } from "./rights";
+import { formerScopeTest, isInScope } from "./rights";
 import { PWA, pwaRefreshChip } from "./state";
 
 /** What a person can do about a write that failed. The outbox itself never drops one. */
 
 async function makePending(entry: OutboxEntry): Promise<boolean> {
   const isChanged = await pwaQueueChangeExisting(entry, (stored) => {
-    const mayRetry = stored.status === "failed" && !stored.conflict && !PWA.paused && pwaQueueEligible(stored);
-    return mayRetry && Object.assign(stored, { status: "pending", nextRetryAt: 0 });
+    return !PWA.paused && mayRepeat(stored) && Object.assign(stored, { status: "pending", nextRetryAt: 0 });
   });
   if (isChanged) pwaNotifyQueueChanged({ kind: entry.meta.kind });
   return isChanged;

@@ -1,8 +1,10 @@
 import type { Html } from "../../../contracts/html";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { html } from "../../../lib/dom/html";
+import type { KeptDraft } from "../../../lib/net/kept-drafts";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-card";
+import { mayRepeat } from "../outbox/may-repeat";
 import { adviceOf, conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
 
 function removalLabel(entry: OutboxEntry): string {
@@ -19,24 +21,32 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
     : { state: "failed", face: { icon: "octagon-alert", tone: "bad" } };
 }
 
-/** A repeat would only meet a conflict again. */
-function refusedActionsHtml(entry: OutboxEntry): Html {
-  const retry = buttonHtml({ label: "Повторить отправку", kind: "main", marks: { "data-queue-retry": entry.id } });
-  return html`${!entry.conflict && retry}${buttonHtml({ label: removalLabel(entry), marks: { "data-queue-remove": entry.id } })}`;
+/** There is always a way on with what was typed: a refused write is never only to be deleted. */
+function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
+  const isRefused = entry.status === "failed";
+  const canRepeat = mayRepeat(entry);
+  const action = (label: string, mark: string, isMain = false) =>
+    buttonHtml({ label, kind: isMain ? "main" : undefined, marks: { [mark]: entry.id } });
+  return html`${canRepeat && action("Повторить отправку", "data-queue-retry", true)}
+    ${canOpen && action("Открыть", "data-queue-open", isRefused && !canRepeat)}
+    ${isRefused && !canRepeat && !canOpen && action("Скопировать текст", "data-queue-copy", true)}
+    ${isRefused && action(removalLabel(entry), "data-queue-remove")}`;
 }
 
 export interface CardOptions {
   amount?: string;
   /** What went wrong with the person's last action on this card. */
   trouble?: string;
+  /** Its record has a screen that this person may open. */
+  canOpen?: boolean;
   /** Further buttons. */
   actions?: Html | false;
 }
 
-export function cardHtml(row: QueueRow, { amount, trouble, actions }: CardOptions): Html {
+export function cardHtml(row: QueueRow, { amount, trouble, canOpen = false, actions }: CardOptions): Html {
   const advice = adviceOf(row);
   const [theirs, assurance] = advice ? ["", advice] : (conflictOf(row) ?? []);
-  const refused = isEntry(row) && row.status === "failed" && refusedActionsHtml(row);
+  const own = isEntry(row) && (canOpen || row.status === "failed") && actionsHtml(row, canOpen);
   return queueCardHtml({
     key: row.id,
     ...lookOf(row),
@@ -45,7 +55,21 @@ export function cardHtml(row: QueueRow, { amount, trouble, actions }: CardOption
     amount: amount || undefined,
     body: html`<p class="queue-status">${trouble ?? statusOf(row)}</p>
       ${assurance && html`<p class="queue-conflict">${theirs && html`<span>${theirs.replace(/\.$/, "")}</span>. `}<span>${assurance}</span></p>`}`,
-    actions: (actions || refused) && html`${actions}${refused}`,
+    actions: (actions || own) && html`${actions}${own}`,
+    marks: { "data-offline-card": true },
+  });
+}
+
+/** It can only be corrected where it was typed. */
+export function draftCardHtml({ key, title, details, trouble }: KeptDraft): Html {
+  return queueCardHtml({
+    key,
+    state: trouble ? "failed" : "local",
+    face: trouble ? { icon: "octagon-alert", tone: "bad" } : { icon: "cloud-upload" },
+    title,
+    reason: details,
+    body: html`<p class="queue-status">${trouble ? `Не отправлено: ${trouble}` : "Сохранено на телефоне · уйдёт само, когда дойдёт очередь"}</p>`,
+    actions: buttonHtml({ label: "Открыть", kind: trouble ? "main" : undefined, marks: { "data-queue-draft": key } }),
     marks: { "data-offline-card": true },
   });
 }

@@ -7,7 +7,9 @@ import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
 import { hiringListOf, pwaLeadStatusLabel, pwaReminderPath } from "../outbox/domain-rules";
 import { familyOf } from "../outbox/kinds";
+import { host } from "../outbox/state";
 import { statusWord } from "../workspace/domains/words";
+import { recordsBefore, sumFieldOf, typedValues } from "./typed-values";
 
 export type QueueRow = OutboxEntry | ScopedConfirmation;
 
@@ -101,6 +103,8 @@ function chosenStatus(row: QueueRow): string {
 }
 
 function hiringCommandDetails(row: QueueRow): string {
+  // The status line has the refusal.
+  if (isEntry(row) && row.status === "failed") return "";
   if (row.body.action !== "sms") {
     return isEntry(row) ? "Команда сохранена на телефоне · ожидает сервера" : "Сервер подтвердил команду";
   }
@@ -113,10 +117,11 @@ function hiringCommandDetails(row: QueueRow): string {
 const countOf = ({ qty, qtyActual = qty }: Record<string, unknown>) =>
   (typeof qtyActual === "number" || typeof qtyActual === "string") && qtyActual !== "" && `${qtyActual} шт.`;
 
-export function detailsOf(row: QueueRow): string {
+function saidOf(row: QueueRow): string {
   const { body } = row;
   const kind = kindOf(row);
   if (familyOf(kind) === "personal") return body.text ? "" : asText(asRecord(body.expectedCurrent).text);
+  if (kind === "addon-sale") return isEntry(row) ? asText(row.meta.goods) : "";
   if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
   if (kind === "hiring-create") {
     const meeting = [body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time];
@@ -142,9 +147,33 @@ export function detailsOf(row: QueueRow): string {
   return joined([day && isIsoDate(day) && dottedDate(day), body.text || body.comment, body.reason]);
 }
 
-/** The money that a write is about; for a corrected check also what it was. */
-export function amountOf({ body }: QueueRow, format: (amount: number) => string): string {
-  const wanted = asNumber(body.amount ?? body.plan ?? body.revenue ?? undefined, Number.NaN);
+const bare = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+
+/** Of whom or of what, where the write itself names only ids: deleted bookings, say. */
+function subjectsOf({ body }: QueueRow): string[] {
+  const texts = recordsBefore(body).map(({ name, full_name, employee_name, title, slot_date, slot_time }) => {
+    const day = slot_date && dottedDate(asText(slot_date));
+    return [name ?? full_name ?? employee_name ?? title, day, slot_time].filter(Boolean).map(asText).join(" ");
+  });
+  return texts.filter(Boolean);
+}
+
+/** The best words there are, and then whatever they leave out of what was typed. */
+export function detailsOf(row: QueueRow): string {
+  const { cities } = host().getState();
+  const said = saidOf(row);
+  const heard = bare(titleOf(row) + said);
+  const rest = [...subjectsOf(row), ...typedValues(row.body, cities)].filter(
+    (text) => !heard.includes(bare(text.replace(/^[^:]+: /, ""))),
+  );
+  return joined([said, ...rest]);
+}
+
+/** The money that a write is about, of a shift its takings; for a corrected check also what it was. */
+export function amountOf(row: QueueRow, format: (amount: number) => string): string {
+  const { body } = row;
+  const sold = isEntry(row) && typeof row.meta.total_minor === "number" ? row.meta.total_minor / 100 : undefined;
+  const wanted = asNumber(sold ?? body[sumFieldOf(body) ?? ""], Number.NaN);
   const seen = typeof body.expected_amount_minor === "number" ? body.expected_amount_minor / 100 : Number.NaN;
   return [seen, wanted].filter(Number.isFinite).map(format).join(" → ");
 }

@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
+import type { KeptDraft } from "../../../lib/net/kept-drafts";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
@@ -12,14 +13,19 @@ import { pwaChainedTo } from "../outbox/bodies";
 import { pwaDiscardRejected, pwaRetryEntry } from "../outbox/failed-entries";
 import { pwaAccessEpoch, pwaFence } from "../outbox/fence";
 import { pwaQueueForOwner } from "../outbox/queue";
-import { cardHtml } from "./cards";
+import { cardHtml, draftCardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
+import { openerOf } from "./place";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
 
 export interface PanelSource {
   rows(): Promise<QueueRow[]>;
   removed?(entry: OutboxEntry): void;
+  /** A record is about to be shown. */
+  opening?(): void;
+  /** What is not in the outbox yet. */
+  drafts?(): readonly KeptDraft[];
   /** Further buttons of an entry's card; whoever gives them hears their clicks. */
   actions?(entry: OutboxEntry): Html | false;
 }
@@ -50,12 +56,14 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   }
 
   function show(rows: QueueRow[], trouble: Record<string, string> = {}): void {
-    element.hidden = !rows.length;
+    const drafts = source.drafts?.() ?? [];
+    element.hidden = !rows.length && !drafts.length;
     const cards = rows.map((row) => {
       const actions = isEntry(row) && source.actions?.(row);
-      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], actions });
+      const canOpen = isEntry(row) && openerOf(host, row) !== undefined;
+      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, actions });
     });
-    patch(element, queueHtml(cards));
+    patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));
   }
 
   async function draw(): Promise<void> {
@@ -81,6 +89,16 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     return host.confirm(lines.join("\n"), { danger: true, okLabel: "Убрать" });
   }
 
+  async function open(entry: OutboxEntry): Promise<void> {
+    source.opening?.();
+    await openerOf(host, entry)?.();
+  }
+
+  async function copy(entry: OutboxEntry): Promise<void> {
+    await navigator.clipboard.writeText(joined([titleOf(entry), moneyOf(entry), detailsOf(entry)]));
+    host.toast("Текст скопирован");
+  }
+
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
     if ((await confirmRemoval(entry)) && (await pwaDiscardRejected(entry, actor, epoch))) source.removed?.(entry);
   }
@@ -102,6 +120,18 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     }
   };
 
-  bindActions(host, element, { click: { "queue-retry": onEntry(pwaRetryEntry), "queue-remove": onEntry(remove) } });
+  bindActions(host, element, {
+    click: {
+      "queue-retry": onEntry(pwaRetryEntry),
+      "queue-remove": onEntry(remove),
+      "queue-open": onEntry(open),
+      "queue-copy": onEntry(copy),
+      "queue-draft": (key) =>
+        source
+          .drafts?.()
+          .find((draft) => draft.key === key)
+          ?.open(),
+    },
+  });
   return { element, draw };
 }

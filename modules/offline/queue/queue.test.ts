@@ -53,7 +53,7 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
   await store("summary-note", "/api/summary-notes", { city: CITY, date: "2026-07-01", note: "Дождь" }, refusal);
   await pwa.pwaRenderActions(place);
   await expect.element(place).toHaveTextContent(/Дождь.*На сервере: <b>Снег<\/b>\. Ваш текст сохранён выше\./);
-  expect(place.querySelectorAll("button")).toHaveLength(1);
+  expect([...place.querySelectorAll("button")].map(({ textContent }) => textContent)).toEqual(["Открыть", REMOVE.name]);
   for (const [answer, left] of [
     ["Отмена", 1],
     ["Убрать", 0],
@@ -63,6 +63,92 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
     await expect.poll(() => titlesIn(place)).toHaveLength(left);
     expect(await pwa.pwaQueueAll()).toHaveLength(left);
   }
+});
+
+const BOOKING = { id: "s7", name: "Глеб Орлов", slot_date: "2026-07-19", slot_time: "11:00" };
+const MEETING = { name: "Зоя Ким", status: "planned", scheduledAt: "2026-07-16 19:30" };
+const ADA = { id: "9", full_name: "Ада Новикова", phone: "+79005550111", telegram: "" };
+
+test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>([
+  [
+    "an interview's new day and hour",
+    "hiring-command",
+    "/api/interviews/7",
+    {
+      city: CITY,
+      action: "edit",
+      name: "Зоя Ким",
+      scheduledDate: "2026-07-18",
+      time: "21:00",
+      expectedCurrent: MEETING,
+    },
+    {},
+    /Зоя Ким.*18\.07\.2026.*21:00/,
+  ],
+  [
+    "a callback's time",
+    "hiring-edit",
+    "/api/leads/7/status",
+    { city: CITY, status: "callback", callback_at: "2026-07-18T14:30", expectedCurrent: { status: "new" } },
+    {},
+    /Статус: .*2026-07-18 14:30/,
+  ],
+  [
+    "an employee's fields",
+    "operation-command",
+    "/api/employees",
+    { ...ADA, phone: "+79005550222", telegram: "ada", expectedCurrent: { rows: ADA } },
+    { title: "Ада Новикова" },
+    /Ада Новикова.*Телефон: \+79005550222 · Телеграм: ada/,
+  ],
+  [
+    "whose booking was deleted",
+    "operation-command",
+    "/api/shift-slots/s7",
+    { city: CITY, id: "s7", expectedCurrent: BOOKING },
+    { title: "Удаление смены" },
+    /Удаление смены.*Глеб Орлов 19\.07\.2026 11:00/,
+  ],
+  [
+    "which week was cleared",
+    "operation-command",
+    "/api/shift-slots/clear-week",
+    { city: CITY, week: "2026-07-20" },
+    { title: "Очистка недели" },
+    /Очистка недели.*20\.07\.2026/,
+  ],
+  [
+    "a sale's goods and sum",
+    "addon-sale",
+    "/api/my/addon-sales",
+    { items: [{ product_id: "m1", quantity: 2, line_total_minor: 60_000 }] },
+    { total_minor: 60_000, goods: "Магнит × 2" },
+    /Допродажа.*Магнит × 2.*600\s₽/,
+  ],
+  [
+    "a shift's takings and not its plan",
+    "operation-command",
+    "/api/work-day/shift",
+    {
+      city: CITY,
+      id: "d1",
+      revenue: 5000,
+      plan: 3000,
+      expectedCurrent: { shifts: [{ id: "d1", revenue: 0, plan: 3000 }] },
+    },
+    { title: "Выход · Глеб Орлов" },
+    /Выход · Глеб Орлов\s*5\s000\s₽/,
+  ],
+])("the queue says %s, and never offers only to delete it", async (_what, kind, path, body, meta, text) => {
+  await mountOffline("manager");
+  const refusal = { status: "failed", lastError: "Уже изменено", conflict: { message: "Уже изменено" } } as const;
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  await store(kind, path, body, { ...refusal, meta: { kind, ...meta, personalScope } });
+  await globals.openDeviceQueue();
+  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("article");
+  await expect.element(card).toHaveTextContent(text);
+  await expect.element(card).not.toHaveTextContent("3 000");
+  await expect.element(card.getByRole("button").first()).toHaveTextContent(/Открыть|Скопировать текст/);
 });
 
 test("offline, a tap on the chip leaves a refused check removable; the dialog can put it back in the queue", async () => {

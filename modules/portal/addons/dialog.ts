@@ -154,7 +154,10 @@ export function createSaleDialog(host: Host) {
     if (!sale) return setSubmitting(false);
     const [isRepeat, sentFrom] = [sale.key === shown?.key, opening];
     shown = sale;
-    const meta = { kind: "addon-sale", total_minor: totalMinor } as const;
+    // The write itself knows the goods by their ids alone.
+    const sold = lines.filter(({ isChosen }) => isChosen);
+    const goods = sold.map(({ product, quantity }) => `${product.name} × ${quantity}`).join(", ");
+    const meta = { kind: "addon-sale", total_minor: totalMinor, goods } as const;
     await delivery.run({ path: SALE_PATH, envelope: saleEnvelope(sale), meta, isRepeat }, (ending) => {
       // What the outbox holds is over for the form, and the next customer's sale may wait beside it.
       if (ending.kind === "proven" || ending.kind === "queued") saleIntent.clear(sale.expected_actor, sale.key);

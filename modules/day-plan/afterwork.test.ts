@@ -1,0 +1,113 @@
+import { beforeEach, expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { globals } from "../../lib/globals";
+import { keptDrafts } from "../../lib/net/kept-drafts";
+import {
+  fieldOf,
+  find,
+  isOpen,
+  mountEditor,
+  openEditor,
+  press,
+  QUEUED,
+  SAVED,
+  saysStatus,
+  shows,
+  textOf,
+  typeAndLeave,
+  waitingEntries,
+} from "./editor.fixture";
+
+const SUMS = ["7000", "5000", "4500"];
+
+beforeEach(() => page.viewport(1440, 900));
+
+type Editor = Awaited<ReturnType<typeof openEditor>>;
+
+/** Three sums in the street; only the first is in the outbox as the editor closes. */
+async function typeSums({ first, second, third, setOnline }: Editor): Promise<void> {
+  setOnline(false);
+  for (const [place, row] of [first, second, third].entries())
+    await typeAndLeave(fieldOf(row.id, "minimumTarget"), SUMS[place] ?? "");
+  await saysStatus(QUEUED);
+}
+
+async function closeKeepingTheQueue(): Promise<void> {
+  await press("close");
+  await press("close-anyway");
+  await expect.poll(isOpen).toBe(false);
+}
+
+const sumsOf = ({ first, second, third, savedRow }: Editor) =>
+  Promise.all([first, second, third].map(async (row) => String((await savedRow(row)).targets.minimumMinor / 100)));
+
+it("everything typed without a network arrives after the editor was closed, and is counted until then", async () => {
+  const editor = await openEditor();
+  await typeSums(editor);
+  await closeKeepingTheQueue();
+  await expect
+    .poll(() => keptDrafts().map(({ details }) => details))
+    .toEqual([`${editor.second.name}: план 5000`, `${editor.third.name}: план 4500`]);
+  expect(await waitingEntries()).toHaveLength(1);
+  editor.setOnline(true);
+  await expect.poll(() => sumsOf(editor)).toEqual(SUMS);
+  await expect.poll(keptDrafts).toEqual([]);
+  await editor.openPlan();
+  await saysStatus(SAVED);
+});
+
+it("after a start it arrives without the plan being opened", async () => {
+  const editor = await openEditor();
+  await typeSums(editor);
+  const reloaded = await mountEditor("manager", editor.server);
+  await globals.sendKeptDayPlans();
+  reloaded.setOnline(true);
+  await expect.poll(() => sumsOf(editor)).toEqual(SUMS);
+  expect(isOpen()).toBe(false);
+});
+
+it("a colleague's change meanwhile is left to the person, with what they typed", async () => {
+  const editor = await openEditor();
+  const { colleague, second, openPlan, savedRow } = editor;
+  await typeSums(editor);
+  await closeKeepingTheQueue();
+  await colleague.patch(second.name, { minimumTargetMinor: 600_000 });
+  editor.setOnline(true);
+  await expect.poll(async () => (await waitingEntries()).map(({ conflict }) => Boolean(conflict))).toEqual([true]);
+  expect((await savedRow(second)).targets.minimumMinor).toBe(600_000);
+  await openPlan();
+  await shows("[data-dp-failure]", "План изменился в другом окне");
+  expect(fieldOf(second.id, "minimumTarget").value).toBe("5000");
+});
+
+it("somebody added without a network has a row at once, and arrives with hours, point, sum and comment", async () => {
+  const { colleague, setOnline, openPlan } = await openEditor();
+  await press("focus-add");
+  await shows(".dp-add", "Кирилл Беляев");
+  setOnline(false);
+  for (const name of ["Кирилл Беляев", "Вера Зимина"]) {
+    if (!textOf(".dp-add")) await press("focus-add");
+    await userEvent.click(page.getByRole("button", { name: new RegExp(`${name}.*Добавить`) }));
+    const start = page.getByLabelText(`${name}: начало`);
+    await expect.element(start).toHaveFocus();
+    await userEvent.keyboard("930");
+    await userEvent.fill(page.getByLabelText(`${name}: точка`), "Причал");
+    await userEvent.fill(page.getByLabelText(`${name}: план`), "4500");
+    await userEvent.fill(page.getByLabelText(`${name}: комментарий`), "С зонтом");
+  }
+  setOnline(true);
+  await saysStatus(SAVED);
+  const planned = { plannedStartLocal: "09:30", plannedEndLocal: "14:30", locationName: "Причал", note: "С зонтом" };
+  const rows = (await colleague.read()).roster.slice(-2);
+  expect(rows).toMatchObject([planned, planned]);
+  expect(rows.map(({ person, targets }) => [person.name, targets.minimumMinor])).toEqual([
+    ["Кирилл Беляев", 450_000],
+    ["Вера Зимина", 450_000],
+  ]);
+  // The row under the hands got its id without losing them.
+  expect(document.activeElement).toBe(fieldOf(rows[1]?.id ?? "", "note"));
+  find<HTMLElement>("[data-dp-close]").click();
+  await expect.poll(isOpen).toBe(false);
+  await openPlan();
+  await saysStatus(SAVED);
+});

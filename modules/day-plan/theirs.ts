@@ -1,0 +1,32 @@
+// What a colleague has stored, to stand under one's own text while a conflict is open: nobody chooses between values unseen.
+import type { OutboxEntry } from "../../contracts/outbox";
+import { asRecord } from "../../lib/parse";
+import { changeIn, isSameText } from "../../lib/screen/theirs";
+import { editorOwner, readLivePlan } from "./send";
+import type { DayPlanEditorState } from "./state";
+import { textsOf } from "./texts-of";
+import { parseTimeInput } from "./values";
+
+const isSame = (one: string, other: string) => isSameText(parseTimeInput(one) ?? one, parseTimeInput(other) ?? other);
+
+/** Nothing where the colleague has left the field alone, or has typed the same. */
+export function theirText({ conflict, theirs, failure, drafts }: DayPlanEditorState, id: string, name: string) {
+  const draft = drafts.get(id);
+  const typed = draft?.values[name];
+  if (!conflict || !theirs || failure?.id !== id || typed === undefined) return undefined;
+  const now = textsOf(theirs.plan, id)[name];
+  const before = draft?.shown?.[name];
+  if (now === undefined || isSame(now, typed) || (before !== undefined && isSame(now, before))) return undefined;
+  return now;
+}
+
+/** `refused` says who was faster. */
+export async function readTheirs(state: DayPlanEditorState, refused: OutboxEntry): Promise<void> {
+  const isOwned = editorOwner(state);
+  const plan = await readLivePlan(state).catch(() => undefined);
+  if (!plan || !isOwned() || !state.conflict) return;
+  const change = changeIn(asRecord(refused.conflict));
+  const isOwn = change.by !== "" && change.by === state.host.state.profile?.full_name;
+  state.theirs = { plan, change: isOwn ? { ...change, by: "Вы" } : change };
+  state.view.syncStatus(state);
+}

@@ -1,0 +1,57 @@
+// What somebody types and the device then keeps must be readable in «Очередь на устройстве»: after a refusal that may be the only
+// place that still has it. Every module test looks for that, whatever it types into whichever form.
+import type { OutboxEntry } from "../../contracts/outbox";
+import { isIsoDate } from "../../lib/domain/dates";
+import { amountOf, detailsOf, titleOf } from "../../modules/offline/queue/describe";
+
+const OUTBOX = "outbox";
+
+const typed = new Map<string, boolean>();
+const missing = new Set<string>();
+
+const bare = (text: string) => text.toLowerCase().replace(/[\s\u00a0\u202f@.,₽]/g, "");
+
+function heardOf(event: Event): void {
+  const field = event.target;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  if (["checkbox", "radio", "file"].includes(field.type)) return;
+  if (field.value.trim().length > 1) typed.set(field.value.trim(), field.type === "password");
+}
+
+/** Every text and number in it, whatever it is called. */
+function valuesIn(value: unknown): string[] {
+  if (value instanceof Blob || value === null) return [];
+  return typeof value === "object" ? Object.values(value).flatMap(valuesIn) : [String(value)];
+}
+
+function look(entry: OutboxEntry): void {
+  const { expectedCurrent, expectedNote, ...own } = entry.body;
+  const before = new Set(valuesIn(expectedCurrent));
+  const values = new Set(valuesIn(own).filter((value) => !before.has(value)));
+  const card = [titleOf(entry), amountOf(entry, String), detailsOf(entry)].join(" · ");
+  for (const [text, isSecret] of typed) {
+    if (!values.has(text)) continue;
+    const shown = isIsoDate(text) ? text.split("-").reverse().join(".") : text;
+    const isTold = bare(card).includes(bare(shown));
+    if (isTold === isSecret)
+      missing.add(
+        `${entry.meta.kind} ${entry.body.offlineOperation ?? entry.path}: «${text}» ${isSecret ? "is" : "is not"} in «${card}»`,
+      );
+  }
+}
+
+const { put } = IDBObjectStore.prototype;
+IDBObjectStore.prototype.put = function (this: IDBObjectStore, value: unknown, ...key) {
+  const entry = value as OutboxEntry;
+  if (this.name === OUTBOX && entry.body && entry.meta) look(entry);
+  return put.call(this, value, ...key);
+};
+document.addEventListener("input", heardOf, true);
+
+/** Once a test has ended. */
+export function demandAllWasTold(): void {
+  const found = [...missing];
+  typed.clear();
+  missing.clear();
+  if (found.length) throw new Error(`The queue does not say what was typed:\n${found.join("\n")}`);
+}
