@@ -685,10 +685,13 @@ test("Escape is no answer to whether a rejected expense is meant, whether its fo
 
 test("advertising for hiring names its source, and other advertising sends none", async () => {
   const { added } = await mountDialogs();
-  for (const category of ["Набор фотографов", "Реклама"]) {
+  for (const [category, amount] of [
+    ["Набор фотографов", "500"],
+    ["Реклама", "600"],
+  ] as const) {
     await globals.openExpenseDialog("ad");
     await expect.poll(() => field("category").textContent).toContain("Набор фотографов");
-    type({ amount: "500", category: "Набор фотографов" });
+    type({ amount, category: "Набор фотографов" });
     await expect.poll(() => field("hiringSourceCode").textContent).toContain("Соцсети");
     type({ hiringSourceCode: "social", hiringCampaign: "Июль", category });
     await save();
