@@ -24,7 +24,8 @@ export function overpaidOf(row: PaidRow, isMonth: boolean): number {
   return Math.max(0, Math.round(Math.min(paid, -balanceOf(row, isMonth))));
 }
 
-export function paidStatusOf(paid: number, left: number): PaidStatus {
-  if (paid <= 0) return "unpaid";
+/** What was paid too much for other periods is settled, too: nobody waits for it. */
+export function paidStatusOf(settled: number, left: number): PaidStatus {
+  if (settled <= 0) return "unpaid";
   return left > 0 ? "partial" : "paid";
 }

@@ -169,6 +169,19 @@ test("too much is paid only when it is meant, and then counts for this person's 
   expect([amountField().value, amountIn("#payoutRemain")]).toEqual(["", 0]);
 });
 
+test("what was overpaid last month settles a decade, and as much of its month", async () => {
+  const { server } = await mountScreen("payroll", "manager");
+  const payout = { city: "severogorsk", employee_name: NAME, from: "2026-06-21", to: "2026-06-30", amount: owed() };
+  expect((await server.api("owner").post("/api/payroll/payout", payout)).status).toBe(200);
+  await choose('data-decade="1"');
+  await choose('data-decade="2"');
+  await expect.poll(() => textOf(`${cell("status")} .payroll-status`)).toBe("Выплачено");
+  await choose('data-decade="month"');
+  await expect.poll(() => textOf(`${cell("status")} .payroll-status`)).toBe("Выплачено полностью");
+  await press(`Расчётный лист ${NAME}`);
+  await expect.poll(() => textOf("#payslipDialog .chip")).toBe("Выплачено полностью");
+});
+
 test("a held Enter and a double click open the payout and pay nothing", async () => {
   const { server } = await mountScreen("payroll", "manager");
   const opener = page.getByRole("button", { name: `Выплатить ${NAME}` });

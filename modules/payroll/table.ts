@@ -3,7 +3,7 @@ import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatShortDate } from "../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { leftToPay, overpaidOf, paidStatusOf } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, paidStatusOf, takenOff } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
@@ -53,9 +53,10 @@ function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = fal
   const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
   const paid = sumOf(rows, (row) => row.paid) + (isMonth ? paidOverlapping : 0);
   const left = sumOf(rows, (row) => leftToPay(row, isMonth));
+  const settled = paid + sumOf(rows, (row) => takenOff(row, isMonth));
   const { tone, label } = isMonth
-    ? payslipStatusMeta(paidStatusOf(paid, left), paid, paid + left)
-    : payoutStatusMeta(paid, left);
+    ? payslipStatusMeta(paidStatusOf(settled, left), paid, paid + left)
+    : payoutStatusMeta(settled, left);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
   return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${

@@ -72,7 +72,7 @@ export function creditsUpTo(city: City, period: Period): (name: string) => Credi
     const own = [...formerCities(city, name), city]
       .flatMap((each) => balances(each).flatMap((month) => month.get(nameKey(name)) ?? []))
       .sort((one, other) => (one.from < other.from ? -1 : 1));
-    return creditsAmong(own.filter(({ owed, from }) => owed < 0 || from <= period.from));
+    return creditsAmong(own.filter(({ owed, from }) => owed < 0 || from <= period.to));
   };
 }
 

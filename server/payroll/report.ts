@@ -2,7 +2,7 @@
 import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { leftToPay, paidStatusOf } from "../../lib/domain/payouts";
+import { leftToPay, paidStatusOf, takenOff } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { type PersonFigures, totalOf } from "../pay/payout";
@@ -74,6 +74,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
   const surplus = surplusOfOthers(city, fullName, month);
   const total = totalOf(days);
   const { salary, bonus, trainee, referralBonus, postings, payout, paid } = figuresOf(total, payouts);
+  const row = { payout, paid, ...surplus };
   const addonPay = {
     addonInstantPhotoSalary: total.instantPhotoSalary,
     addonKeychainSalary: total.addonSalary - total.instantPhotoSalary,
@@ -92,7 +93,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     revenue: total.revenue,
     addonRevenue: total.addonSales,
     paid,
-    paidStatus: paidStatusOf(paid, leftToPay({ payout, paid, ...surplus }, true)),
+    paidStatus: paidStatusOf(paid + takenOff(row, true), leftToPay(row, true)),
     ...surplus,
     breakdown,
     payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),
