@@ -35,11 +35,22 @@ export function focusWhole(place: HTMLElement): boolean {
   return document.activeElement === place;
 }
 
+/** The next Tab goes on from where the person was, and not from the first control beside it. */
+function leadTabTo(control: HTMLElement, place: HTMLElement): void {
+  function lead(event: KeyboardEvent): void {
+    if (event.key !== "Tab" || event.shiftKey || event.target !== place || !takesFocus(control)) return;
+    event.preventDefault();
+    control.focus();
+  }
+  place.addEventListener("keydown", lead);
+  place.addEventListener("blur", () => place.removeEventListener("keydown", lead), { once: true });
+}
+
 /**
  * For work that may take the focused control off the page, as a bar goes with its last tick. The answer, called afterwards,
  * gives the focus back, or to the nearest control that only shows or chooses; it does nothing when the focus is somewhere
  * by then. Told that the control's work is done, it gives the focus to what the control stands in: one Enter too many would
- * begin the work anew, and pay somebody the rest of their money.
+ * begin the work anew, and pay somebody the rest of their money. A Tab leads back to the control.
  */
 export function holdPlace(held = document.activeElement): (isDone?: boolean) => void {
   if (!held || held === document.body) return () => {};
@@ -55,7 +66,8 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
     const isElsewhere = takesFocus(activeElement);
     const isSpent = isDone && !isEntryField(held) && !held.matches(HARMLESS);
     const isOwn = takesFocus(held) && (!isElsewhere || activeElement === held);
-    if (isSpent && isOwn && around.some(focusWhole)) return;
+    const whole = isSpent && isOwn && around.find(focusWhole);
+    if (whole && held instanceof HTMLElement) return leadTabTo(held, whole);
     if (isElsewhere) return;
     if (held instanceof HTMLElement && takesFocus(held)) return held.focus({ preventScroll: true });
     const distance = (control: Element) => {

@@ -55,8 +55,8 @@ test("a wrong sum is named under its field; a refusal keeps what was typed; a su
 });
 
 test("one Enter too many after a save opens nothing; a dialog that was only closed leads back to its opener", async () => {
-  const row = mountForTest("<p><button id=opener>Выплатить</button></p>");
-  const opener = row.querySelector("button");
+  const row = mountForTest("<p><button>Лист</button><button id=opener>Выплатить</button></p>");
+  const opener = row.querySelector<HTMLElement>("#opener");
   const opened = vi.fn(() => dialog.open("Анна"));
   opener?.addEventListener("click", opened);
   const { dialog, amount, next } = setUp();

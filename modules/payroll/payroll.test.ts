@@ -77,7 +77,7 @@ test("Enter, once too often, does not pay the rest behind an advance; the next T
   await userEvent.keyboard("{Enter}");
   expect(await ownPayouts(server)).toEqual([1000]);
   await userEvent.tab();
-  expect(document.activeElement).toBe(at(`[data-payslip-emp="${NAME}"]`));
+  expect(document.activeElement).toBe(at(`[data-payout-emp="${NAME}"]`));
 });
 
 test("sent again with another amount it is refused, and the list shows what was recorded", async () => {
