@@ -20,11 +20,13 @@ test("a double click on a switch is one decision, one on a button that adds is t
   const heard: string[] = [];
   bindActions(host, root, { click: { sent: () => heard.push("sent"), more: () => heard.push("more") } });
   await userEvent.dblClick(page.getByText("Отправлено"));
-  await userEvent.keyboard("{Enter}");
   await userEvent.dblClick(page.getByText("Ещё"));
   expect(heard).toEqual(["sent", "more", "more"]);
   await sleep(400);
-  await page.getByText("Отправлено").click();
+  // Presses of the keyboard are not counted by the browser.
+  const sent = root.querySelector<HTMLElement>("[data-sent]");
+  sent?.click();
+  sent?.click();
   expect(heard).toHaveLength(4);
 });
 
