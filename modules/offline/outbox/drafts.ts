@@ -85,6 +85,9 @@ async function pwaValidateAcademyDraftAccess(context: DraftContext): Promise<voi
   }
 }
 
+/** By the draft's id, the fields that this page has last read or written there. */
+const known = new Map<string, string>();
+
 /** Newest first. */
 export async function pwaHiringDraftList(kind: string, city: string): Promise<HiringDraft[]> {
   const context = pwaHiringDraftContext(kind, city);
@@ -93,6 +96,7 @@ export async function pwaHiringDraftList(kind: string, city: string): Promise<Hi
     read<HiringDraft[]>(store(PWA.SNAPSHOTS).getAll(idsStartingWith(context.prefix))),
   );
   if (!isCurrent(context)) return [];
+  for (const { id, fields } of rows) known.set(id, JSON.stringify(fields));
   return rows
     .filter((row) => row.schema === 1 && row.actorRef === context.actorRef && row.city === city && row.kind === kind)
     .filter((row) => isRecord(row.fields) && Number.isFinite(row.savedAt) && isProtocolKey(row.clientKey))
@@ -121,6 +125,7 @@ export async function pwaHiringDraftSave(kind: string, city: string, fields: Fie
     const id = context.prefix + clientKey;
     const draft: HiringDraft = { ...context, id, schema: 1, fields: values, clientKey, savedAt: Date.now() };
     store(PWA.SNAPSHOTS).put(draft);
+    known.set(id, JSON.stringify(values));
   }
   await pwaTransact(PWA.SNAPSHOTS, "readwrite", save, "Черновик не сохранён на устройстве");
 }
@@ -142,6 +147,22 @@ export async function pwaHiringDraftClear(
     if (isSubmitted && isCurrent(context)) store(PWA.SNAPSHOTS).delete(draft.id);
   }
   await pwaTransact(PWA.SNAPSHOTS, "readwrite", clear, "Черновик не очищен");
+}
+
+/**
+ * What a write was typed into goes with its storing. Were it left to the form, a page that is reloaded in that moment would
+ * bring it back, and enter the next one under the key of a record that is there already. What another window has typed on
+ * stays.
+ */
+export async function dropSentDraft(
+  { store, read }: OpenTransaction,
+  { actorRef, body: { clientKey }, meta }: OutboxEntry,
+): Promise<void> {
+  // A command's stays until that is proven.
+  if (!clientKey || meta.kind === "hiring-command") return;
+  const drafts = await read<HiringDraft[]>(store(PWA.SNAPSHOTS).getAll(idsStartingWith(`draft|${actorRef}|`)));
+  for (const { id, clientKey: key, fields } of drafts)
+    if (key === clientKey && known.get(id) === JSON.stringify(fields)) store(PWA.SNAPSHOTS).delete(id);
 }
 
 /** A hiring command takes its form's draft along, unless that has moved on to another state of the card. */

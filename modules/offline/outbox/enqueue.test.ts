@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { offlineAccess } from "../access";
+import { type OpenTransaction, pwaTransact } from "./database";
 import {
   CHECK,
   COLLEAGUE,
@@ -14,6 +15,7 @@ import {
 } from "./device.fixture";
 import { pwa } from "./index";
 import { sweepSpentRows } from "./reconcile";
+import { PWA } from "./state";
 
 const ANOTHER_INTENT = "Запись уже ожидает отправки с другими данными";
 const DAY_MS = 86_400_000;
@@ -26,6 +28,19 @@ test("one intent is one entry, also when it is submitted twice at once", async (
   const [first, second] = await Promise.all([submit(100), submit(100)]);
   expect([second.id, changes.length]).toEqual([first.id, 2]);
   await expect(submit(200)).rejects.toThrow(ANOTHER_INTENT);
+});
+
+test("what a write was typed into goes with its storing, unless another window has typed on", async () => {
+  await openDevice();
+  const titles = async () => (await pwa.pwaHiringDraftList("tasks", "kzn")).map(({ fields }) => fields.title);
+  for (const key of ["command-1", "command-2", "command-3"])
+    await pwa.pwaHiringDraftSave("tasks", "kzn", { title: key }, key);
+  const { id = "" } = (await pwa.pwaHiringDraftRead("tasks", "kzn", "command-2")) ?? {};
+  const typeOn = async ({ store, read }: OpenTransaction) =>
+    store(PWA.SNAPSHOTS).put({ ...(await read<object>(store(PWA.SNAPSHOTS).get(id))), fields: { title: "elsewhere" } });
+  await pwaTransact(PWA.SNAPSHOTS, "readwrite", typeOn, "");
+  for (const key of ["command-1", "command-2"]) await queueCommand(key, { entityKey: key });
+  expect((await titles()).sort()).toEqual(["command-3", "elsewhere"]);
 });
 
 test("a shift has one waiting command at a time", async () => {

@@ -6,6 +6,7 @@ import { authorityFor, NOT_QUEUEABLE } from "./authority";
 import { copyWithFiles, idInPath, intentKey } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
 import { type OpenTransaction, pwaTransact } from "./database";
+import { dropSentDraft } from "./drafts";
 import { pwaFence } from "./fence";
 import { announceStored } from "./hold";
 import { isScopedKind } from "./kinds";
@@ -81,6 +82,7 @@ export async function pwaEnqueue(
     if (!mayCreate()) throw new Error(isScoped ? "Офлайн-доступ выключен. Форма сохранена" : ACCESS_OFF);
     if (!authority.valid() || !isInScope(entry)) throw new Error(NOT_QUEUED);
     const twin = findTwin(entry, rows);
+    await dropSentDraft(open, entry);
     if (twin) return twin;
     placeLast(entry, rows);
     hooks.chain?.(entry, [
