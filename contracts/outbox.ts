@@ -82,6 +82,8 @@ export interface KeptWrite {
   drop(): Promise<void>;
   /** No answer came: the outbox goes on with it. */
   handOver(): Promise<void>;
+  /** The server has said no: it stands in the queue with that reason until the person sends it again or removes it. */
+  refuse(reason: string): Promise<void>;
   /** What it belongs to has got its id. */
   moveTo(path: string, meta: OutboxMeta): Promise<void>;
 }

@@ -3,8 +3,3 @@
 
 export const CHECK_INTENTS = "tarkel:check:pending:";
 export const SALE_INTENTS = "tarkel:addon-sale:pending:";
-
-/** Holds the key of the intent whose last attempt has ended so. */
-export function endingKey(ending: "refused" | "told", prefix: string, actor: string): string {
-  return `tarkel:${ending}:${prefix}${actor}`;
-}

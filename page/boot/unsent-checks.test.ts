@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { OUTBOX_DATABASE, OUTBOX_STORE } from "../../lib/domain/outbox-place";
-import { CHECK_INTENTS, endingKey, SALE_INTENTS } from "../../lib/domain/unsent-sales";
+import { CHECK_INTENTS, SALE_INTENTS } from "../../lib/domain/unsent-sales";
 import { tellUnsent } from "./unsent-checks";
 
 /** 08:12 in Novosibirsk: by Moscow's clock it would still be the old year's last night, and be entered there. */
@@ -30,15 +30,13 @@ test("a check of a city that the page does not know is told by the phone's own c
   await expect.poll(() => document.querySelector("#unsentChecks li")?.textContent).toContain(time);
 });
 
-test("what was on its way as the sign-in ended is told, and what the server has refused is not", async () => {
+test("what was on its way as the sign-in ended is told", async () => {
   document.body.innerHTML = `<div id="unsentChecks" hidden></div>`;
   await removeOutbox();
   onTestFinished(() => localStorage.clear());
   const made = { expected_city: "severogorsk", source_event_at: MADE_AT };
-  const [sent, refused] = ["emp:1", "emp:2"];
+  const sent = "emp:1";
   localStorage.setItem(CHECK_INTENTS + sent, JSON.stringify({ ...made, amount: 771, client_key: "a" }));
-  localStorage.setItem(CHECK_INTENTS + refused, JSON.stringify({ ...made, amount: 5_000_000, client_key: "b" }));
-  localStorage.setItem(endingKey("refused", CHECK_INTENTS, refused), "b");
   localStorage.setItem(
     SALE_INTENTS + sent,
     JSON.stringify({ ...made, items: [{ line_total_minor: 50_000 }], key: "c" }),

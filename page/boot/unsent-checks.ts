@@ -9,13 +9,12 @@ import { cityFacts } from "../../lib/domain/city";
 import { checksText } from "../../lib/domain/counts";
 import { formatAmount, sumOf } from "../../lib/domain/money";
 import { OUTBOX_STORE } from "../../lib/domain/outbox-place";
-import { CHECK_INTENTS, endingKey, SALE_INTENTS } from "../../lib/domain/unsent-sales";
+import { CHECK_INTENTS, SALE_INTENTS } from "../../lib/domain/unsent-sales";
 import { unsentDays } from "../../lib/domain/workday-drafts";
 import { durableKeys, readDurable } from "../../lib/durable-storage";
 import { addsAccount } from "../../lib/net/account-change";
 import { asNumber, asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { KNOWN_CITIES } from "../../lib/settings";
-import { readStored } from "../../lib/storage";
 
 type Row = Record<string, unknown>;
 
@@ -31,8 +30,7 @@ function interrupted(queued: Row[], prefix: string, kind: string): Row[] {
   return durableKeys(prefix).flatMap((place) => {
     const body = asRecord(parseJson(readDurable(place)));
     const key = body.client_key ?? body.key;
-    const isRefused = readStored(endingKey("refused", prefix, place.slice(prefix.length))) === key;
-    if (!key || isRefused || queued.some((row) => asRecord(row.body).client_key === key)) return [];
+    if (!key || queued.some((row) => asRecord(row.body).client_key === key)) return [];
     const total_minor = sumOf(asRecords(body.items), ({ line_total_minor }) => asNumber(line_total_minor));
     return [{ body, meta: { kind, total_minor } }];
   });

@@ -3,6 +3,7 @@ import { noteWaited } from "../../../lib/net/waited-writes";
 import { intentKey } from "./bodies";
 import { pwaEnqueue } from "./enqueue";
 import { describeEntry, pwaNotifyQueueChanged } from "./events";
+import { pwaFailEntry } from "./fail";
 import { changeWaiting, pwaQueueDelete } from "./queue";
 import { OTHER_TABS_WAIT_MS } from "./retry";
 import { pwaFlushQueue } from "./sending";
@@ -42,6 +43,11 @@ export async function pwaKeep(path: string, fields: object, meta: OutboxMeta): P
       noteWaited(intentKey(entry.body));
       await end(changeWaiting(entry, () => ({ nextRetryAt: 0 })));
       void pwaFlushQueue();
+    },
+    async refuse(reason) {
+      noteWaited(intentKey(entry.body));
+      await end(pwaFailEntry(entry, reason));
+      pwaRefreshChip();
     },
     async moveTo(path, meta) {
       const moved = { path, meta: { ...entry.meta, ...meta } };

@@ -2,9 +2,10 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PortalAddonSales } from "../../../contracts/portal-checks";
 import { findElements } from "../../../lib/dom/elements";
-import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
+import { durableKeys, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
 import { drainOutbox, openChecks, press, textOf } from "../checks/checks.fixture";
 import { addonSaleUnitMinor, linesOf, myAddonSaleDraft } from "./draft";
 
@@ -145,18 +146,28 @@ test("a sale whose page was killed on the way is delivered at the next start, wi
   cut.off();
 });
 
-test("a sale that was refused on an earlier day does not hold up today's equal one", async () => {
-  const { server } = await openChecks();
-  server.switches.refuse({ ...SALE, times: 1 }, 422);
+test("a sale of a closed day waits for its opening, and does not hold up the next customer's equal one", async () => {
+  const { server, toasts } = await openChecks();
   await chooseFrames();
+  const [city] = server.world.cities;
+  const day = city && dayOf(city, TEST_DATE);
+  Object.assign(day ?? {}, { closedWith: city?.seed.terms });
   await submit();
-  const [slot = ""] = durableKeys("tarkel:addon-sale:pending:");
-  const sale = JSON.parse(readDurable(slot) ?? "");
-  writeDurable(slot, JSON.stringify({ ...sale, source_event_at: "2026-07-15T15:00:00.000Z" }));
+  expect([page().addonSaleDialog.open, toasts]).toEqual([
+    false,
+    [expect.stringMatching(/^Допродажа 1\s000\s₽ не принята и ждёт на устройстве\. День закрыт/)],
+  ]);
+  Object.assign(day ?? {}, { closedWith: undefined });
   await chooseFrames();
   expect(textOf("#addonSaleHint")).toContain("Цена вводится за одну штуку");
+  press(`${FRAME} [data-addon-qty-step="-1"]`);
   await submit();
-  expect(await sold(server)).toEqual([100_000]);
+  expect(await sold(server)).toEqual([50_000]);
+  // The manager has handed out one more.
+  for (const { issued } of day?.shifts ?? []) issued.set("2", 5);
+  await globalThis.TarkelPWA?.pwaRetryFailed();
+  await drainOutbox();
+  expect(await sold(server)).toEqual([100_000, 50_000]);
 });
 
 test("a sale that an earlier release left without its lines, owner and moment is sent again, and the next one goes", async () => {

@@ -4,6 +4,7 @@ import type { PortalAddonProduct, PortalAddonSales } from "../../../contracts/po
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
@@ -28,6 +29,8 @@ const ALREADY_SAVED = "Прежняя продажа уже сохранена. 
 const EARLIER_WAITS = "Прежняя продажа ждёт отправки. Следующую запиши отдельно.";
 const soldEarlier = (day: string) =>
   `Продажа введена ${day}. Ещё раз «Записать» запишет её в тот день. Для сегодняшней открой окно заново.`;
+const refusedText = ({ items = [] }: PendingAddonSale, reason: string) =>
+  `Допродажа ${minorMoney(sumOf(items, ({ line_total_minor }) => line_total_minor))} не принята и ждёт на устройстве. ${reason}`;
 const RESTORED_HINT = "Восстановлена неподтверждённая продажа. Повторная отправка не создаст дубль.";
 
 export function createSaleDialog(host: Host) {
@@ -128,13 +131,14 @@ export function createSaleDialog(host: Host) {
   }
 
   function report(ending: Delivery, sent: PendingAddonSale, sentFrom: number): void {
-    if ("message" in ending) {
+    if (ending.kind === "wrong" || ending.kind === "unsettled") {
       if (!modal.isOpen()) host.toast(ending.message, "error");
       return void hint(ending.message, "error");
     }
     const { kind, isRepeat } = ending;
     if (opening === sentFrom && !isRepeat) modal.close();
     else offerNext(sent);
+    if (kind === "refused") return void host.toast(refusedText(sent, ending.message), "error");
     if (kind === "queued") return void sayWaits();
     saySaved(ending.reply.sale, isRepeat);
     void announceShiftMoney();
@@ -160,10 +164,10 @@ export function createSaleDialog(host: Host) {
     const meta = { kind: "addon-sale", total_minor: totalMinor, goods } as const;
     await delivery.run({ path: SALE_PATH, envelope: saleEnvelope(sale), meta, isRepeat }, (ending) => {
       // What the outbox holds is over for the form, and the next customer's sale may wait beside it.
-      if (ending.kind === "proven" || ending.kind === "queued") saleIntent.clear(sale.expected_actor, sale.key);
-      if (ending.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
+      if (ending.kind !== "unsettled") saleIntent.clear(sale.expected_actor, sale.key);
+      if (ending.kind === "wrong") shown = undefined;
       if (!isStillOwner(sale) || host.signal.aborted) return;
-      if ("message" in ending) saleIntent.markTold(sale.expected_actor, sale.key);
+      if (ending.kind === "unsettled") saleIntent.markTold(sale.expected_actor, sale.key);
       setSubmitting(false);
       report(ending, sale, sentFrom);
     });

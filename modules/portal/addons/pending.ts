@@ -1,4 +1,4 @@
-// Which sale may be sent: the unconfirmed one again, or a new one once that is settled or refused.
+// Which sale may be sent: the unconfirmed one again, or a new one once that is settled.
 import type { Host } from "../../../contracts/host";
 import type { PortalSaleItem, PortalWriteOwner } from "../../../contracts/portal-checks";
 import { globals } from "../../../lib/globals";
@@ -7,7 +7,6 @@ import { serverNow } from "../../../lib/net/server-clock";
 import { asNumber } from "../../../lib/parse";
 import { type PendingAddonSale, saleIntent } from "../writes/intents";
 import { portalWriteActor } from "../writes/owner";
-import { earlierDayOf } from "../writes/send";
 import { addonSaleSignature, itemsOfSignature } from "./draft";
 
 const ANOTHER_SALE =
@@ -27,18 +26,11 @@ function unconfirmedSale(owner: PortalWriteOwner): PendingAddonSale | undefined 
   };
 }
 
-/**
- * The unconfirmed sale that the dialog offers for a repeat. One that was refused, of an earlier day or of the city before
- * a move, is not: it would be refused again, and with it every equal sale of today.
- */
+/** The unconfirmed sale that the dialog offers for a repeat. */
 export async function saleToRepeat(host: Host): Promise<PendingAddonSale | undefined> {
   const owner = portalWriteActor();
   await saleIntent.offerToDropInvalid(owner.expected_actor, () => host.confirm(GIVE_UP));
-  const stored = unconfirmedSale(owner);
-  if (!stored) return undefined;
-  const { expected_city: city = host.state.profile?.city } = stored;
-  const isPast = earlierDayOf(host, stored) !== undefined || city !== host.state.profile?.city;
-  return isPast && saleIntent.isRefused(stored.expected_actor, stored.key) ? undefined : stored;
+  return unconfirmedSale(owner);
 }
 
 /**
@@ -59,11 +51,9 @@ export async function prepareSale(
   ) {
     throw new Error("Владелец черновика не подтверждён. Нужна сверка исходной продажи.");
   }
-  // A refused sale is over: under its old time the same lines would be refused for a day long closed.
-  const isOver = stored && saleIntent.isRefused(stored.expected_actor, stored.key);
   // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.
-  const repeated = shown?.signature === signature && !isOver ? shown : undefined;
-  if (stored && stored.key !== repeated?.key && !isOver) throw new Error(ANOTHER_SALE);
+  const repeated = shown?.signature === signature ? shown : undefined;
+  if (stored && stored.key !== repeated?.key) throw new Error(ANOTHER_SALE);
   const sale = repeated
     ? { ...repeated, items: repeated.items ?? items }
     : {

@@ -1,6 +1,7 @@
-import { expect, vi } from "vitest";
+import { vi } from "vitest";
 import type { PortalChecksReply } from "../../../contracts/portal-checks";
 import { findElements } from "../../../lib/dom/elements";
+import { writeDurable } from "../../../lib/durable-storage";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 
@@ -42,9 +43,14 @@ export async function punch(amount?: string): Promise<void> {
   await vi.waitUntil(() => !dialog().checkSubmit.disabled, { interval: 5, timeout: 20_000 });
 }
 
-export async function startAnother(): Promise<void> {
-  press("[data-new-check-intent]");
-  await expect.poll(() => dialog().checkAmountInput.value, { interval: 5 }).toBe("");
+/** What a full device, or an earlier release, has left in the form. Nobody knows what became of it. */
+export function leaveUnconfirmed(server: InProcessServer, amount: number, fields = {}): void {
+  const { employeeId, id } = server.account("photographer");
+  const owner = { expected_actor: `emp:${employeeId}`, expected_employee_id: employeeId, expected_uid: id };
+  const made = { client_key: `unconfirmed-${amount}`, source_event_at: "2026-07-16T15:00:00.000Z" };
+  const envelope = { amount, ...made, ...owner, expected_city: "severogorsk", ...fields };
+  writeDurable(INTENT_PREFIX + owner.expected_actor, JSON.stringify(envelope));
+  localStorage.setItem(`tarkel:told:${INTENT_PREFIX}${owner.expected_actor}`, made.client_key);
 }
 
 /** The amounts that reached the server from the cabinet, oldest first. */

@@ -12,12 +12,12 @@ import {
   drainOutbox,
   entered,
   INTENT_PREFIX,
+  leaveUnconfirmed,
   openChecks,
   openDialog,
   press,
   punch,
   shownTotal,
-  startAnother,
   submit,
   textOf,
   waitingAmounts,
@@ -148,45 +148,32 @@ test("a receipt that names another sum proves nothing: the check waits and ends 
   expect(await entered(server)).toEqual([650]);
 });
 
-test("a refusal keeps the intent, also over a restart, until the person chooses another check", async () => {
-  const first = await openChecks();
+test("a sum that the server does not take is put right in the form", async () => {
+  const { server, toasts } = await openChecks();
   await punch("0");
   await punch("5о0");
   await punch("5 000 000");
-  expect(textOf("#betaCheckError")).toContain("Сумма чека");
+  const tooMuch = expect.stringContaining("Сумма чека");
+  expect([textOf("#betaCheckError"), dialog().checkAmountInput.value]).toEqual([tooMuch, "5 000 000"]);
   await punch("500");
-  expect(first.toasts).toEqual([
-    "Введи сумму больше нуля",
-    "Введи сумму цифрами",
-    expect.stringContaining("Сумма чека"),
-    ANOTHER_AMOUNT,
-  ]);
-  await expect.poll(waitingAmounts).toEqual([]);
-
-  const { server, toasts } = await openChecks(first.server);
-  await openDialog();
-  await startAnother();
-  await punch("500");
-  expect([toasts.includes("Чек сохранён"), await entered(server)]).toEqual([true, [500]]);
+  expect(toasts).toEqual(["Введи сумму больше нуля", "Введи сумму цифрами", tooMuch, "Чек сохранён"]);
+  expect([waitingAmounts(), await entered(server)]).toEqual([[], [500]]);
 });
 
-test.each([403, 503])(
-  "after a refusal, a repeat that ends in %i outside the outbox is not given up",
-  async (status) => {
-    const { server, toasts } = await openChecks();
-    server.switches.refuse({ ...CHECK, times: 1 }, 400);
-    await punch("800");
-    server.switches.refuse(CHECK, status);
-    const full = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
-      throw new DOMException("full", "QuotaExceededError");
-    });
-    await punch();
-    full.mockRestore();
-    press("[data-new-check-intent]");
-    await expect.poll(() => toasts.at(-1)).toContain("Сначала сверь или повтори предыдущий чек");
-    expect([waitingAmounts(), textOf(".is-waiting .btn")]).toEqual([[800], "Повторить"]);
-  },
-);
+test("what a full device can neither send nor hand over is not given up", async () => {
+  const { server, toasts } = await openChecks();
+  server.switches.refuse(CHECK, 422);
+  const full = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await punch("800");
+  full.mockRestore();
+  await punch("900");
+  expect(toasts.at(-1)).toBe(ANOTHER_AMOUNT);
+  press("[data-new-check-intent]");
+  await expect.poll(() => toasts.at(-1)).toContain("Сначала сверь или повтори предыдущий чек");
+  expect([waitingAmounts(), textOf(".is-waiting .btn")]).toEqual([[800], "Повторить"]);
+});
 
 test("a check that a full device cannot keep blames the device, not the network", async () => {
   const { server } = await openChecks();
@@ -226,28 +213,47 @@ test("a check of an earlier release that can never be sent is named, and holds u
   await expect.poll(() => entered(server)).toEqual([500]);
 });
 
-test("a check that waited while its day was closed says why, and is no longer called unsent once it is sent again", async () => {
-  const { server, setOnline } = await openChecks();
-  const [city] = server.world.cities;
-  const day = city && dayOf(city, TEST_DATE);
-  setOnline(false);
-  await punch("700");
-  Object.assign(day ?? {}, { closedWith: city?.seed.terms });
-  setOnline(true);
-  await expect.poll(() => textOf(".is-waiting .is-problem")).toContain("День закрыт. Попроси руководителя");
-  Object.assign(day ?? {}, { closedWith: undefined });
-  press(".is-waiting [data-check-retry]");
-  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0);
-  await expect.poll(waitingAmounts).toEqual([]);
-  expect(await entered(server)).toEqual([700]);
-});
+test.each(["with", "without"])(
+  "checks of a closed day, entered %s a network, say why they wait, take no next customer's place and go out by a press",
+  async (line) => {
+    const { server, setOnline, toasts } = await openChecks();
+    const [city] = server.world.cities;
+    const day = city && dayOf(city, TEST_DATE);
+    setOnline(line === "with");
+    if (line === "without") await punch("1000");
+    Object.assign(day ?? {}, { closedWith: city?.seed.terms });
+    if (line === "with") await punch("1000");
+    expect(toasts.at(-1)).toContain(
+      line === "with" ? "Чек на 1\u00a0000\u00a0₽ не принят и ждёт в «Чеках». День закрыт" : QUEUED,
+    );
+    await globals.openCheckDialogForToday(500);
+    expect([dialog().checkAmountInput.value, textOf("#checkRestored:not([hidden])")]).toEqual(["500", undefined]);
+    await punch();
+    setOnline(true);
+
+    vi.restoreAllMocks();
+    await openChecks(server);
+    const reasons = () =>
+      [...document.querySelectorAll(".is-waiting .is-problem")].map(({ textContent }) => textContent);
+    await expect.poll(reasons).toEqual(Array(2).fill(expect.stringContaining("День закрыт. Попроси руководителя")));
+    vi.setSystemTime(Date.parse("2026-07-17T09:00:00+03:00"));
+    await globals.setPortalTab("checks");
+    await expect.poll(() => textOf(".is-waiting .check-note")).toBe("16 июля");
+
+    Object.assign(day ?? {}, { closedWith: undefined });
+    press(".is-waiting [data-check-retry]");
+    await expect.poll(waitingAmounts).toEqual([1000]);
+    press(".is-waiting [data-check-retry]");
+    await expect.poll(waitingAmounts).toEqual([]);
+    expect(day?.checks.slice(-2).map(({ amount }) => amount)).toEqual([500, 1000]);
+  },
+);
 
 test("what an earlier release left unconfirmed waits for the person: it may have been entered by hand since", async () => {
   const { server } = await openChecks();
-  server.switches.refuse({ ...CHECK, times: 1 }, 400);
-  await punch("700");
+  leaveUnconfirmed(server, 700);
   for (const key of Object.keys(localStorage))
-    if (/^tarkel:(refused|told|resumes-writes):/.test(key)) localStorage.removeItem(key);
+    if (/^tarkel:(told|resumes-writes):/.test(key)) localStorage.removeItem(key);
   await openChecks(server);
   await expect.poll(() => document.querySelector(".is-waiting [data-check-add]")).not.toBeNull();
   await drainOutbox();
@@ -259,11 +265,7 @@ test("yesterday's unconfirmed check does not pass for today's customer of an equ
   const [city] = server.world.cities;
   const yesterday = city && dayOf(city, "2026-07-15");
   Object.assign(yesterday ?? {}, { closedWith: undefined });
-  server.switches.refuse({ ...CHECK, times: 1 }, 400);
-  await punch("700");
-  const [slot = ""] = durableKeys(INTENT_PREFIX);
-  const intent = JSON.parse(readDurable(slot) ?? "");
-  writeDurable(slot, JSON.stringify({ ...intent, source_event_at: "2026-07-15T15:00:00.000Z" }));
+  leaveUnconfirmed(server, 700, { source_event_at: "2026-07-15T15:00:00.000Z" });
   await openChecks(server);
   await openDialog();
   expect(textOf("#checkRestoredText")).toContain("неподтверждённый чек за 15 июля");
@@ -324,19 +326,12 @@ test("a sum that is being sent takes no further digit, and the next customer's w
 
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
   const { server, toasts } = await openChecks();
-  server.switches.refuse({ ...CHECK, times: 1 }, 400);
-  await punch("300");
-  press("#closeCheckDialog");
-  const [slot = ""] = durableKeys(INTENT_PREFIX);
-  const intent = readDurable(slot);
-  writeDurable(slot, null);
   await openDialog();
-  writeDurable(slot, intent);
+  leaveUnconfirmed(server, 300);
   await punch("300");
   expect(toasts.at(-1)).toMatch(/^Восстановлен.*Чек не отправлен\.$/);
-  await startAnother();
   await punch("300");
-  expect(await entered(server)).toEqual([300]);
+  expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[300], []]);
 });
 
 test("a screen that fails after the receipt sends nothing again", async () => {

@@ -24,10 +24,10 @@ function sourceHtml(source: string, sourceLabel = ""): Html {
   return html`<span class="own-source" data-source="${code}" title="${title}">${icon(name)}${label}</span>`;
 }
 
-function waitingHtml({ key, amount, problem, mayRetry, needsRepeat }: WaitingCheck): Html {
+function waitingHtml({ key, amount, day, problem, mayRetry, needsRepeat }: WaitingCheck): Html {
   return html`<div class="own-check is-waiting" data-key="waiting ${key}" data-check-id="">
     <b>${fmtRub(amount)}</b>
-    <p>${sourceHtml("manual")}${problem && html`<span class="check-note is-problem">${problem}</span>`}</p>
+    <p>${sourceHtml("manual")}${day && html`<span class="check-note">${day}</span>`}${problem && html`<span class="check-note is-problem">${problem}</span>`}</p>
     ${needsRepeat && html`<button class="btn btn-sm" type="button" data-check-add>Повторить</button>`}
     ${mayRetry && html`<button class="btn btn-sm" type="button" data-check-retry="${key}">Повторить</button>`}
     ${!mayRetry && html`<span class="check-time">⏳ не подтверждён</span>`}

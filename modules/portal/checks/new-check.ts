@@ -31,6 +31,9 @@ const EARLIER_WAITS = "Прежний чек ждёт отправки. След
 
 const TYPED_BEFORE = "Эту сумму ты набирал, когда на устройстве сменился аккаунт. Проверь её и нажми «Пробить».";
 
+const refusedText = (amount: number, reason: string) =>
+  `Чек на ${fmtRub(amount)} не принят и ждёт в «Чеках». ${reason}`;
+
 const typedEarlier = (day: string) =>
   `Сумма введена ${day}. Ещё раз «Пробить» запишет её в тот день. Для сегодняшнего чека введи её заново.`;
 
@@ -139,7 +142,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     const intent = shown;
     const { expected_actor: actor, client_key: key } = intent;
     const isStored = storedIntent()?.client_key === key;
-    if (isStored && !checkIntent.isRefused(actor, key) && !isListed(key)) {
+    if (isStored && !isListed(key)) {
       if (intent.expected_city === host.state.profile?.city)
         throw new Error("Сначала сверь или повтори предыдущий чек. Его подтверждение ещё не получено.");
       // After a move it can never be repeated, and would hold up every later check of this device.
@@ -203,7 +206,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     // The dialog may have been closed meanwhile, and opened for a correction or for the next customer.
     const isOnScreen = dialog.shows(opening);
     const isForNext = isOnScreen && opening !== sentFrom;
-    if ("message" in ending) {
+    if (ending.kind === "wrong" || ending.kind === "unsettled") {
       if (isOnScreen) dialog.showError(ending.message);
       show(shown);
       lastFailure = ending.message;
@@ -215,6 +218,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (isOnScreen && !staysOpen) dialog.close();
     if (isOnScreen && !staysOpen && host.state.portalTab === "checks") scrollTo(0, 0);
     if (ending.kind === "proven") showReceipt(ending.reply, sent.client_key, staysOpen ? sayAlreadySaved : saySaved);
+    else if (ending.kind === "refused") host.toast(refusedText(sent.amount, ending.message), "error");
     else if (isOnScreen && staysOpen) dialog.showError(EARLIER_WAITS);
     else host.toast(QUEUED, "warn");
   }
@@ -239,13 +243,16 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
 
     function conclude(ending: Delivery): void {
       if (ending.kind === "proven") checkIntent.clear(actor, key);
-      if (ending.kind === "queued") release(envelope);
-      if (ending.kind === "refused") checkIntent.markRefused(actor, key);
+      if (ending.kind === "queued" || ending.kind === "refused") release(envelope);
+      if (ending.kind === "wrong") {
+        checkIntent.clear(actor, key);
+        shown = undefined;
+      }
       if (!isStillOwner(envelope) || host.signal.aborted) return;
       if (ending.kind === "proven") askGame((game) => game.receiptSoundAck?.(ending.reply, soundScope, isRepeat));
       report(ending, envelope, sentFrom);
       dialog.setBusy(false);
-      if ("message" in ending) checkIntent.markTold(actor, key);
+      if (ending.kind === "unsettled") checkIntent.markTold(actor, key);
     }
 
     if (envelope.expected_city !== host.state.profile?.city)

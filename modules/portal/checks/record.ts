@@ -24,6 +24,10 @@ export interface DayChecks {
 export interface WaitingCheck {
   key: string;
   amount: number;
+  /** When it was entered. */
+  madeAt: string;
+  /** Its business day, unless that is the running one. */
+  day?: string;
   /** Why the outbox has given up on it. */
   problem?: string;
   /** Nothing but the person's word is needed to send it once more. */
@@ -96,6 +100,7 @@ export function waitingOf({ body, status, lastError, conflict }: OutboxEntry): W
   return {
     key: asText(body.client_key),
     amount: asNumber(body.amount),
+    madeAt: asText(body.source_event_at),
     ...(status === "failed" && { problem: lastError, mayRetry: !conflict }),
   };
 }

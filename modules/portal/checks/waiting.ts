@@ -2,32 +2,41 @@
 import type { Host } from "../../../contracts/host";
 import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
 import { paced } from "../../../lib/async";
+import { dayAndMonth } from "../../../lib/domain/calendar";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
-import { queuedWrites } from "../writes/send";
+import { earlierDayOf, queuedWrites } from "../writes/send";
 import { type WaitingCheck, waitingOf } from "./record";
 
-/** A refused intent waits for nothing, and a damaged one is reported by the dialog. */
+/** A damaged one is reported by the dialog. */
 function unsettledIntent(): PortalCheckEnvelope | undefined {
   const actor = presentOwner()?.expected_actor;
   try {
-    const intent = actor ? checkIntent.read(actor) : undefined;
-    return intent && !checkIntent.isRefused(intent.expected_actor, intent.client_key) ? intent : undefined;
+    return actor ? checkIntent.read(actor) : undefined;
   } catch {
     return undefined;
   }
 }
 
-export function createWaitingChecks({ signal }: Host) {
+export function createWaitingChecks(host: Host) {
+  const { signal } = host;
   let queued: WaitingCheck[] | undefined;
   let newestLook = 0;
   let changed = () => {};
 
-  function list(): WaitingCheck[] {
+  function unsettled(): WaitingCheck[] {
     const intent = unsettledIntent();
-    if (!intent) return queued ?? [];
-    const { client_key: key, amount, expected_actor: actor } = intent;
-    return [...(queued ?? []), { key, amount, needsRepeat: queued !== undefined && checkIntent.wasTold(actor, key) }];
+    if (!intent) return [];
+    const { client_key: key, amount, source_event_at: madeAt, expected_actor: actor } = intent;
+    return [{ key, amount, madeAt, needsRepeat: queued !== undefined && checkIntent.wasTold(actor, key) }];
+  }
+
+  /** Among today's checks, last night's must not pass for one of them. */
+  function list(): WaitingCheck[] {
+    return [...(queued ?? []), ...unsettled()].map((check) => {
+      const date = check.madeAt && earlierDayOf(host, { source_event_at: check.madeAt });
+      return { ...check, day: date && dayAndMonth(date) };
+    });
   }
 
   /** An outbox that cannot be read keeps the rows that it had. */
@@ -40,8 +49,8 @@ export function createWaitingChecks({ signal }: Host) {
   }
 
   /** The stored intent has gone to the outbox. Until that is read, its row must not disappear. */
-  function take({ client_key: key, amount }: Pick<PortalCheckEnvelope, "client_key" | "amount">): Promise<void> {
-    queued = [...(queued ?? []), { key, amount }];
+  function take({ client_key: key, amount, source_event_at: madeAt }: PortalCheckEnvelope): Promise<void> {
+    queued = [...(queued ?? []), { key, amount, madeAt }];
     return look();
   }
 

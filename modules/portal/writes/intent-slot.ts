@@ -1,5 +1,4 @@
 // The one unconfirmed write of its kind that a person has on this device. It is stored before anything is sent.
-import { endingKey } from "../../../lib/domain/unsent-sales";
 import { readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { readStored, writeStored } from "../../../lib/storage";
@@ -14,27 +13,22 @@ interface SlotRules<Intent> {
   unsaved: string;
 }
 
-const ENDINGS = ["refused", "told"] as const;
-type Ending = (typeof ENDINGS)[number];
-
 export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, unsaved }: SlotRules<Intent>) {
   const releases = new EventTarget();
-  const hasEnded = (ending: Ending, actor: string, key: string) => readStored(endingKey(ending, prefix, actor)) === key;
-
-  function forgetEndings(actor: string): void {
-    for (const ending of ENDINGS) writeStored(endingKey(ending, prefix, actor), null);
-  }
+  /** Holds the key of the intent of whose last attempt the person has heard. */
+  const toldPlace = (actor: string) => `tarkel:told:${prefix}${actor}`;
+  const wasTold = (actor: string, key: string) => readStored(toldPlace(actor)) === key;
 
   /** Only the intent with this key: another tab may have stored a newer one. */
   function clear(actor: string, key: string): boolean {
     if (asRecord(parseJson(readDurable(prefix + actor)))[keyField] !== key) return false;
     writeDurable(prefix + actor, null);
-    forgetEndings(actor);
+    writeStored(toldPlace(actor), null);
     return true;
   }
 
   function markTold(actor: string, key: string): void {
-    writeStored(endingKey("told", prefix, actor), key);
+    writeStored(toldPlace(actor), key);
   }
 
   return {
@@ -65,7 +59,7 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
     async keep(actor: string, intent: Intent): Promise<void> {
       const text = JSON.stringify(intent);
       const isNew = readDurable(prefix + actor) === null;
-      forgetEndings(actor);
+      writeStored(toldPlace(actor), null);
       const { stored, kept } = writeDurable(prefix + actor, text);
       const isHeld = (await kept) || stored;
       const readBack = readDurable(prefix + actor);
@@ -79,13 +73,12 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
 
     /** The person has heard that the last attempt proved nothing. */
     markTold,
-    wasTold: (actor: string, key: string) => hasEnded("told", actor, key),
+    wasTold,
 
     /** The intent whose page went in the middle of the attempt, so that nobody has heard how it ended. */
     interrupted(actor: string): Intent | undefined {
       const stored = asRecord(parseJson(readDurable(prefix + actor)));
-      const isKnown = ENDINGS.some((ending) => hasEnded(ending, actor, asText(stored[keyField])));
-      return !isKnown && isValid(stored, actor) ? stored : undefined;
+      return !wasTold(actor, asText(stored[keyField])) && isValid(stored, actor) ? stored : undefined;
     },
 
     /** The server has the write. A form that shows it for a repeat must hear of that, or it would be entered twice. */
@@ -99,9 +92,5 @@ export function createIntentSlot<Intent>({ prefix, keyField, isValid, invalid, u
         signal,
       });
     },
-
-    /** The server has said no, so it does not have the write, and the person may put another in its place. */
-    markRefused: (actor: string, key: string) => void writeStored(endingKey("refused", prefix, actor), key),
-    isRefused: (actor: string, key: string) => hasEnded("refused", actor, key),
   };
 }

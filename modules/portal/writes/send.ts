@@ -35,12 +35,15 @@ interface PortalWrite extends QueuedWrite {
 export type Delivery =
   | { kind: "proven"; reply: Reply; isRepeat: boolean }
   | { kind: "queued"; isRepeat: boolean }
-  /** The server has looked at the write and does not have it. */
-  | { kind: "refused"; message: string }
+  /** Not on the server. The outbox holds it with the reason, until the person sends it again or removes it. */
+  | { kind: "refused"; message: string; isRepeat: boolean }
+  /** Not on the server, and as it is never will be: what was typed is put right in the form. */
+  | { kind: "wrong"; message: string }
   /** Neither on the server for sure nor in the outbox: only the same write may follow. */
   | { kind: "unsettled"; message: string };
 
-type Direct = Delivery | { kind: "unknown"; message: string };
+type Direct =
+  Extract<Delivery, { kind: "proven" | "wrong" | "unsettled" }> | { kind: "unknown" | "refused"; message: string };
 
 async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: PortalWrite): Promise<Direct> {
   if (!isStillOwner(envelope)) return { kind: "unsettled", message: "Аккаунт изменился" };
@@ -57,10 +60,10 @@ async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: 
       if (proof && !proof.holds(reply)) return { kind: "unknown", message: proof.missing };
       return { kind: "proven", reply, isRepeat: isRepeat && reply.dedup === true };
     }
-    const { kind, status, message } = outcome;
+    const { kind, status, code, message } = outcome;
     if (kind === "unanswered") return { kind: "unknown", message };
-    // These two are about the sign-in, and an earlier attempt may well have been stored.
-    return { kind: status === 401 || status === 403 ? "unsettled" : "refused", message };
+    // Goods that have run out would be sold twice, were the sale corrected in the form and sent again later.
+    return { kind: status === 400 || code === "OUT_OF_STOCK" ? "wrong" : "refused", message };
   } catch (error) {
     const isTimeout = error instanceof DOMException && error.name === "TimeoutError";
     return { kind: "unknown", message: isTimeout ? TIMED_OUT : errorMessage(error, NOT_CONFIRMED) };
@@ -76,8 +79,8 @@ export function earlierDayOf(host: Host, { source_event_at }: { source_event_at:
 
 const NO_OUTBOX = new Error("Аккаунт изменился");
 
-/** Hands the write to the outbox. Answers why that does not take it. */
-async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite): Promise<Error | undefined> {
+/** Hands the write to the outbox, with the server's reason if it was refused. Answers why that does not take it. */
+async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite, reason?: string): Promise<Error | undefined> {
   const outbox = globalThis.TarkelPWA;
   if (!outbox || !isStillOwner(envelope)) return NO_OUTBOX;
   const owner = {
@@ -87,6 +90,10 @@ async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite): Promise<E
     sourceEventAt: envelope.source_event_at,
   };
   try {
+    if (reason !== undefined) {
+      await (await outbox.pwaKeep(path, envelope, { ...meta, ...owner })).refuse(reason);
+      return undefined;
+    }
     await outbox.pwaEnqueue(path, envelope, { ...meta, ...owner });
     // Its first way has failed, or another one waits before it.
     noteWaited(envelope.client_key);
@@ -113,10 +120,11 @@ async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   if ((await isLineDown()) && (await enqueueWrite(write))) return { kind: "queued", isRepeat };
   const direct = await portalWriteJson(host, write);
   if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isRepeat };
-  if (direct.kind !== "unknown") return direct;
-  const refusal = await refusalOfOutbox(write);
-  if (!refusal) return { kind: "queued", isRepeat };
-  return { kind: "unsettled", message: isStorageFailure(refusal) ? refusal.message : direct.message };
+  if (direct.kind === "wrong" || direct.kind === "unsettled") return direct;
+  const { kind, message } = direct;
+  const refusal = await refusalOfOutbox(write, kind === "refused" ? message : undefined);
+  if (!refusal) return kind === "refused" ? { kind, message, isRepeat } : { kind: "queued", isRepeat };
+  return { kind: "unsettled", message: isStorageFailure(refusal) ? refusal.message : message };
 }
 
 /** A form's writes, one at a time. */
