@@ -92,6 +92,8 @@ export interface Employee {
   /** When the person's identity or work document runs out. */
   docExpiry: string;
   vkUserId?: number;
+  /** The code of the city where the shift runs in the middle of which they were moved. */
+  finishesIn?: string;
   photo?: { type: string; content: Uint8Array<ArrayBuffer>; version: number };
 }
 

@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
 import type { PortalAddonSales, PortalCheckReceipt, PortalChecksReply } from "../../contracts/portal-checks";
+import type { SignedInProfile } from "../../contracts/profile";
+import type { RosterEmployee } from "../../contracts/team";
 import { cityWallClockToMs } from "../../lib/domain/dates";
 import { lockMonth } from "../closure/closure.fixture";
 import { closuresOf } from "../director/records";
+import { ROUTES } from "../domains";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { dayOf } from "../workday/days";
 import { addShift } from "../workday/records";
@@ -39,6 +42,31 @@ test("a check moves the manager's takings and cursor once; its repeat is answere
     shiftTotal: 12_200,
   });
   expect([(await punch({ amount: 501 })).status, (await punch({ client_key: "c" })).status]).toEqual([409, 422]);
+});
+
+test("whoever is moved to another city in mid-shift finishes it where it runs, with their whole cabinet", async () => {
+  const { punch, day, api, own, account, switches, at } = start();
+  const reads = ROUTES.filter(({ method, path }) => method === "GET" && /^\/api\/my\/[^:]+$/.test(path));
+  const answer = (path: string) =>
+    own.get(path).then(
+      ({ status }) => status,
+      () => "a file",
+    );
+  const statuses = () => Promise.all(reads.map(async ({ path }) => [path, await answer(path)]));
+  const home = async () => (await own.get<{ user: SignedInProfile }>("/api/me")).body.user.city;
+  const before = await statuses();
+  const { employees } = (await api("owner").get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk"))
+    .body;
+  const mover = employees.find(({ id }) => id === account("photographer").employeeId);
+  const moved = await api("owner").post("/api/employees", { ...mover, city: "primorsk" });
+  expect(moved.body).toMatchObject({ employee: { city: "primorsk" }, finishesIn: day.city.title });
+
+  expect([(await punch({ expected_city: "severogorsk" })).status, day.shifts[0]?.fields.revenue]).toEqual([
+    200, 11_900,
+  ]);
+  expect([await home(), await statuses()]).toEqual(["severogorsk", before]);
+  switches.setClock(Date.parse(at("2026-07-17", "09:00")));
+  expect([await home(), await statuses()]).toEqual(["primorsk", before]);
 });
 
 test("a check belongs to the business day and the minute at which it was made, and never to the future", async () => {

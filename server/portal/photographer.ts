@@ -12,6 +12,7 @@ import { Refusal } from "../ground/http";
 import { demand, isManagement, isPhotographer, type Right } from "../ground/rights";
 import type { City, Employee } from "../ground/world";
 import { demandCard } from "../team/cards";
+import { cityAtWork } from "../team/moves";
 
 export interface Cabinet {
   city: City;
@@ -25,7 +26,8 @@ export function findCabinet({ world, account, input }: Call): Cabinet {
   const previewed = asText(input.as).trim();
   if (isPhotographer(account)) {
     demand(!previewed, "Чужой кабинет недоступен");
-    return { ...demandCard(world, account.employeeId ?? ""), isPreview: false };
+    const card = demandCard(world, account.employeeId ?? "");
+    return { ...card, city: cityAtWork(card), isPreview: false };
   }
   if (!previewed) throw new Refusal(400, "Не указан сотрудник");
   return { ...demandCard(world, previewed), isPreview: true };

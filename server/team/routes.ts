@@ -8,6 +8,7 @@ import type { City } from "../ground/world";
 import { rosterEntry, seesAnalytics } from "./cards";
 import { documentRoute } from "./documents";
 import { readPeriod, staffFigures } from "./figures";
+import { endedShifts } from "./moves";
 import { photoRoutes } from "./photos";
 import { seasonalRoutes } from "./seasonal";
 import { cardWrites } from "./writes";
@@ -18,6 +19,8 @@ function withHourlyRates(city: City, entries: readonly RosterEmployee[]): Roster
   const rates = new Map(staffFigures(city, readPeriod({}, city)).map((row) => [row.employee_id, row.rubPerHour]));
   return entries.map((entry) => ({ ...entry, rub_per_hour: rates.get(entry.id) ?? null }));
 }
+
+export const dueWork = [endedShifts];
 
 export const routes = [
   read("GET /api/employees", {

@@ -19,9 +19,10 @@ import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
 import { adoptBookings, followPerson } from "../shifts/bookings";
 import { daysOpened } from "../workday/days";
-import { accountsOf, setAccess } from "./access";
+import { setAccess } from "./access";
 import { readCardFields } from "./card-fields";
 import { baselineOf, type Card, demandCard, employeeTrail, namedCard, rosterEntry } from "./cards";
+import { cityAtWork, followCard } from "./moves";
 import { bindTypedName, rename } from "./names";
 import { photoOf, readCardPhoto } from "./photos";
 
@@ -82,11 +83,9 @@ function move(card: Card, to: City): void {
   carryPendingBonuses(card, to);
   leave(card);
   to.employees.push(card.employee);
+  const from = card.city;
   card.city = to;
-  for (const account of accountsOf(card)) {
-    account.cities = [to.code];
-    account.accessRevision = (account.accessRevision ?? 0) + 1;
-  }
+  followCard(card, from);
 }
 
 function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Card {
@@ -143,7 +142,11 @@ export const cardWrites = [
         ? updateEmployee(call, { city, employee }, picture)
         : addEmployee(call, city, readCardFields(call.input), picture);
       const hiringLink = interview && linkHire(call, interview, card.employee);
-      return { ok: true, id: card.employee.id, employee: rosterEntry(card), hiringLink };
+      const atWork = cityAtWork(card);
+      return {
+        ...{ ok: true, id: card.employee.id, employee: rosterEntry(card), hiringLink },
+        ...(atWork !== card.city && { finishesIn: atWork.title }),
+      };
     },
   }),
   write("DELETE /api/employees/:id", {

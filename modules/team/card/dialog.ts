@@ -1,5 +1,6 @@
 import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
 import type { EmployeeFields, EmployeePrefill, RosterEmployee } from "../../../contracts/team";
 import { waitAtMost } from "../../../lib/async";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
@@ -196,6 +197,11 @@ export function createEmployeeDialog(host: Host) {
     else if (found) dialog.meet({ ...found, ...changeIn(asRecord(conflict)) });
   }
 
+  /** Their checks go on coming in where the shift runs, and whoever looks for them in the new city must know it. */
+  function tellShift({ finishesIn }: Reply): void {
+    if (finishesIn) host.toast(`Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.`, "warn");
+  }
+
   function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
     const own = writes.filter(
       ({ key, body }) => opening.ownKeys.has(key) || (opening.id && body.entityKey === opening.id),
@@ -213,6 +219,7 @@ export function createEmployeeDialog(host: Host) {
       // Left open, it would have the next name take the new person's place.
       if (!opening.id && dialog.finish()) return void tellDone(host, receipt.key, SAVED);
       adopt(opening, receipt.id, receipt.baseline);
+      tellShift(receipt.reply);
     }
     if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, CONFIRMED);
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
@@ -293,6 +300,7 @@ export function createEmployeeDialog(host: Host) {
     const id = asText(asRecord(reply.employee).id) || opening.id;
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
     if (isComplete) host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED, "success");
+    tellShift(reply);
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
