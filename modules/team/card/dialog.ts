@@ -56,6 +56,10 @@ const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
 const SAVED = "Сотрудник сохранён";
 const CONFIRMED = "Карточка подтверждена сервером.";
+
+/** The checks of somebody who was moved in mid-shift go on coming in where it runs: in the new city nobody finds them. */
+const withShift = (text: string, { finishesIn }: Reply) =>
+  finishesIn ? `${text} Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.` : text;
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
 export function createEmployeeDialog(host: Host) {
@@ -197,11 +201,6 @@ export function createEmployeeDialog(host: Host) {
     else if (found) dialog.meet({ ...found, ...changeIn(asRecord(conflict)) });
   }
 
-  /** Their checks go on coming in where the shift runs, and whoever looks for them in the new city must know it. */
-  function tellShift({ finishesIn }: Reply): void {
-    if (finishesIn) host.toast(`Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.`, "warn");
-  }
-
   function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
     const own = writes.filter(
       ({ key, body }) => opening.ownKeys.has(key) || (opening.id && body.entityKey === opening.id),
@@ -219,9 +218,9 @@ export function createEmployeeDialog(host: Host) {
       // Left open, it would have the next name take the new person's place.
       if (!opening.id && dialog.finish()) return void tellDone(host, receipt.key, SAVED);
       adopt(opening, receipt.id, receipt.baseline);
-      tellShift(receipt.reply);
     }
-    if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, CONFIRMED);
+    const confirmed = receipt?.state === "confirmed" ? withShift(CONFIRMED, receipt.reply) : "";
+    if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, confirmed);
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
       opening.answeredRefusal = refusal.key;
@@ -231,7 +230,7 @@ export function createEmployeeDialog(host: Host) {
     }
     const standing = standingOf(opening.unsettled);
     if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
-    else showCaption(receipt ? CONFIRMED : "", "confirmed");
+    else showCaption(confirmed, "confirmed");
   }
 
   /** Anew after each save, whose receipt may be here before its key is. */
@@ -300,7 +299,6 @@ export function createEmployeeDialog(host: Host) {
     const id = asText(asRecord(reply.employee).id) || opening.id;
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
     if (isComplete) host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED, "success");
-    tellShift(reply);
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
