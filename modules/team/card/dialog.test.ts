@@ -55,6 +55,13 @@ test("a new person with a photo, whose first reply is lost and who is saved twic
   await expect.poll(() => at("#tmbList .pass:first-child img")).not.toBeNull();
 });
 
+test("whoever moves somebody in mid-shift reads where their checks go until it ends", async () => {
+  const { server } = await mountScreen("team", "owner");
+  await edit(server.account("photographer").employeeId ?? "");
+  await save({ city: "primorsk" });
+  await expect.poll(caption, LONG).toContain("Смена ещё идёт: Северогорск. До её конца");
+});
+
 test("a photo that waits with its card outlives a reload, and a failure to send it is told", async () => {
   const first = await mountScreen("team", "manager");
   await edit("101");
