@@ -58,8 +58,10 @@ const SAVED = "Сотрудник сохранён";
 const CONFIRMED = "Карточка подтверждена сервером.";
 
 /** The checks of somebody who was moved in mid-shift go on coming in where it runs: in the new city nobody finds them. */
-const withShift = (text: string, { finishesIn }: Reply) =>
-  finishesIn ? `${text} Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.` : text;
+const confirmedText = ({ finishesIn }: Reply) =>
+  finishesIn
+    ? `Карточка подтверждена сервером. Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.`
+    : CONFIRMED;
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
 export function createEmployeeDialog(host: Host) {
@@ -219,7 +221,7 @@ export function createEmployeeDialog(host: Host) {
       if (!opening.id && dialog.finish()) return void tellDone(host, receipt.key, SAVED);
       adopt(opening, receipt.id, receipt.baseline);
     }
-    const confirmed = receipt?.state === "confirmed" ? withShift(CONFIRMED, receipt.reply) : "";
+    const confirmed = receipt?.state === "confirmed" ? confirmedText(receipt.reply) : "";
     if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, confirmed);
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
