@@ -30,6 +30,13 @@ test.each([
   ["a press that leaves the caret where it was, as on some phones", async () => at("button").click(), false],
   ["Enter", () => userEvent.keyboard("{Enter}"), false],
   ["another address", async () => dispatchEvent(new Event("hashchange")), false],
+  ["a phone's Back in a dialog", async () => at("form").dispatchEvent(new Event("cancel")), false],
+  ["a dropped file", async () => at("form").dispatchEvent(new Event("drop")), false],
+  [
+    "half a minute",
+    async () => void vi.spyOn(performance, "now").mockReturnValueOnce(performance.now() + 31_000),
+    false,
+  ],
   ["Tab", () => userEvent.keyboard("{Tab}"), true],
   ["the next field", () => userEvent.click(at("[name=note]")), true],
 ])("after %s a question is the answer, or waits", async (_what, act, expected) => {

@@ -6,6 +6,9 @@ import { isAsking } from "./kept-dialogs";
 /** Whoever has just come to a field is about to type. */
 const ARRIVAL_MS = 1500;
 
+/** What is half typed may wait long for its next key. Then it is the answer to an earlier press that waits too long. */
+const REST_MS = 30_000;
+
 /** A press that leaves the field has ended by the second look. */
 const LOOK_MS = 200;
 const LOOKS = 2;
@@ -17,12 +20,13 @@ const comeToField = () => {
   typesUntil = performance.now() + ARRIVAL_MS;
 };
 
-/** After a press, Enter, Escape or another address a question is the answer to that. */
+/** After a press, Enter, Escape, Back or a dropped file a question is the answer to that. */
 function endTyping(): void {
   typesUntil = 0;
 }
 
-addEventListener("hashchange", endTyping, true);
+// In a dialog a phone's Back is neither a key nor another address, only a `cancel`.
+for (const type of ["hashchange", "popstate", "cancel", "submit", "drop"]) addEventListener(type, endTyping, true);
 addEventListener("click", ({ target }) => (takesText(target) ? comeToField() : endTyping()), true);
 addEventListener("keydown", ({ key }) => ["Enter", "Escape"].includes(key) && endTyping(), true);
 // Once the screen's own keys are through: in a list, Enter leads to the next field.
@@ -32,8 +36,7 @@ addEventListener("keydown", ({ key, target }) => {
 addEventListener(
   "input",
   ({ target }) => {
-    // What is half typed may wait long for its next key.
-    typesUntil = takesText(target) ? Number.POSITIVE_INFINITY : 0;
+    typesUntil = takesText(target) ? performance.now() + REST_MS : 0;
   },
   true,
 );

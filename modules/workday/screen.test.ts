@@ -4,6 +4,7 @@ import type { RosterEmployee } from "../../contracts/team";
 import { sleep } from "../../lib/async";
 import { addDaysIso } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
+import { asRecord } from "../../lib/parse";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
@@ -223,6 +224,28 @@ test.each(["the network comes back", "the tab is hidden"])(
     expect(server.switches.requests({ method: "POST", path: "/api/work-day/shift" })).toHaveLength(1);
   },
 );
+
+test("a sum that was taken back after a pause is not stored, and nobody is asked why it goes down", async () => {
+  const { server } = await mountScreen("today", "manager");
+  const takings = find<HTMLInputElement>('#betaList [data-field="revenue"]');
+  const sent = () =>
+    server.switches.requests({ method: "POST", path: "/api/work-day/shift" }).map(({ body }) => asRecord(body).revenue);
+  await userEvent.click(takings);
+  await userEvent.keyboard("114000");
+  await expect.poll(sent, { timeout: 5000 }).toEqual([114_000]);
+  await userEvent.keyboard("{Control>}a{/Control}11400{Tab}");
+  await expect.poll(sent, { timeout: 5000 }).toEqual([114_000, 11_400]);
+  expect([takings.value.replace(/\s/, ""), textOf("dialog[open]")]).toEqual(["11400", undefined]);
+
+  // What was finished is asked about as ever.
+  await userEvent.click(takings);
+  await userEvent.keyboard("114000");
+  await expect.poll(sent, { timeout: 5000 }).toHaveLength(3);
+  await userEvent.keyboard("{Enter}");
+  await userEvent.click(takings);
+  await userEvent.keyboard("12000{Tab}");
+  await expect.poll(() => textOf("dialog[open]"), { timeout: 5000 }).toContain("114 000 ₽ → 12 000 ₽");
+});
 
 test("the day's arrows go on from the day that was chosen, while a typed sum is still being saved", async () => {
   const { server } = await mountScreen("today", "manager");

@@ -5,6 +5,7 @@ import { hasConflict } from "../../../lib/domain/workday-row";
 import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
 import type { Timer, WorkdayContext } from "../context";
 import { SAVE_PAUSE_MS } from "../writes";
+import { hasCaretInTakings, noteMeant } from "./half-typed";
 import { createRowSaver, type SaveOutcome } from "./save-row";
 
 /** What the page remembers about a row besides the marks that go into the draft. */
@@ -49,11 +50,6 @@ export function createSaveQueue(context: WorkdayContext) {
   function flightOf(row: WorkdayRow): Flight | undefined {
     const flight = flights.get(row.id);
     return flight?.row === row ? flight : undefined;
-  }
-
-  function hasCaretInTakings(row: WorkdayRow): boolean {
-    const field = document.activeElement;
-    return field?.matches(`[data-row-id="${CSS.escape(row.id)}"] [data-field="revenue"]`) === true;
   }
 
   const isBeingTyped = (row: WorkdayRow) => hasCaretInTakings(row) || isTyping();
@@ -139,6 +135,7 @@ export function createSaveQueue(context: WorkdayContext) {
 
   /** Asks about the lowered takings whose question waits for the person to leave the fields. */
   async function resumeHeldRows(): Promise<void> {
+    state.rows.forEach(noteMeant);
     if (awaitsFreeHands) return;
     awaitsFreeHands = true;
     await handsAreFree();

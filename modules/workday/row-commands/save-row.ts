@@ -26,6 +26,7 @@ import {
   TransientError,
   WAIT_FOR_QUEUE,
 } from "../writes";
+import { areTakingsHalfTyped, meantTakings, noteMeant, noteSentHalfTyped } from "./half-typed";
 import { applyAcknowledgement, judgeSaveReply, type SentRow } from "./save-reply";
 
 const PATH = "/api/work-day/shift";
@@ -33,6 +34,7 @@ const PATH = "/api/work-day/shift";
 const CHANGED_MEANWHILE = "Выход тем временем изменился на сервере. Выбери на его карточке, что оставить.";
 const NO_CONNECTION = "Нет связи с сервером. Черновик выхода сохранён на устройстве.";
 const REMEMBERED_SAVES = 5;
+const TAKEN_BACK: DangerDecision = { reason: "Исправлено при наборе", proof: null };
 const QUICK_READ_MS = 1500;
 
 /**
@@ -149,7 +151,8 @@ export function createRowSaver(context: WorkdayContext) {
     to: number,
     isCurrent: StillCurrent,
   ): Promise<DangerDecision | "held" | null> {
-    const from = row._serverRevenue ?? 0;
+    const from = meantTakings(row);
+    if (to >= from) return TAKEN_BACK;
     const change = `${row._revision} ${from} ${to}`;
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
@@ -177,7 +180,7 @@ export function createRowSaver(context: WorkdayContext) {
       return decision;
     }
     row.revenue = amountText(from);
-    delete row._dirtyMoney?.revenue;
+    if (from === row._serverRevenue) delete row._dirtyMoney?.revenue;
     owners.drafts.persistDraft(row._workdayScope);
     render(context);
     return null;
@@ -271,6 +274,7 @@ export function createRowSaver(context: WorkdayContext) {
     const content = contentOf(row);
     const referral = referralFingerprint(row);
     const levelChoices = attempt.levelChoices();
+    const isHalfTyped = payload.revenue !== undefined && areTakingsHalfTyped(row);
     if (row.savedId !== null && payload.revenue !== undefined && payload.revenue < (row._serverRevenue ?? 0)) {
       // Only who has been shown the newer sum is asked why it goes down.
       const shown = shownVersion(row);
@@ -294,7 +298,11 @@ export function createRowSaver(context: WorkdayContext) {
       case "accepted": {
         const carried = { revenue: "revenue" in payload, bonus: "bonus" in payload };
         const levelChosenSince = attempt.levelChoices() !== levelChoices;
-        return accept(attempt, answer, verdict.shift, { content, carried, referral, levelChosenSince });
+        const meantBefore = meantTakings(row);
+        const outcome = accept(attempt, answer, verdict.shift, { content, carried, referral, levelChosenSince });
+        if (isHalfTyped) noteSentHalfTyped(row, meantBefore);
+        else noteMeant(row);
+        return outcome;
       }
       case "queued":
         row._offlinePendingClientKey = verdict.clientKey;
