@@ -26,6 +26,21 @@ test("a question that comes by itself waits until the person has left the fields
 });
 
 test.each([
+  ["a press", () => userEvent.click(at("[name=note]"))],
+  ["Tab", () => userEvent.tab()],
+])("what a field asks as it is left by %s for the next one waits, too", async (_what, goOn) => {
+  const question = vi.fn(async () => true);
+  at("[name=sum]").addEventListener("change", () => void withFreeHands(question)());
+  await userEvent.keyboard("101");
+  await goOn();
+  await userEvent.keyboard("102");
+  await sleep(600);
+  expect([question.mock.calls.length, at("[name=note]")]).toEqual([0, document.activeElement]);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => question.mock.calls.length).toBe(1);
+});
+
+test.each([
   ["a press", () => userEvent.click(at("button")), false],
   ["a press that leaves the caret where it was, as on some phones", async () => at("button").click(), false],
   ["Enter", () => userEvent.keyboard("{Enter}"), false],

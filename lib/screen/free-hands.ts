@@ -15,10 +15,18 @@ const LOOKS = 2;
 
 let typesUntil = 0;
 
+/** Between two fields nothing has the focus, and the first one's `change` may ask just then. */
+let isOnTheWay = false;
+
 const takesText = (target: EventTarget | null) => target instanceof Element && target.matches(":read-write");
-const comeToField = () => {
+
+function comeToField(): void {
   typesUntil = performance.now() + ARRIVAL_MS;
-};
+  isOnTheWay = true;
+  setTimeout(() => {
+    isOnTheWay = false;
+  });
+}
 
 /** After a press, Enter, Escape, Back or a dropped file a question is the answer to that. */
 function endTyping(): void {
@@ -27,6 +35,11 @@ function endTyping(): void {
 
 // In a dialog a phone's Back is neither a key nor another address, only a `cancel`.
 for (const type of ["hashchange", "popstate", "cancel", "submit", "drop"]) addEventListener(type, endTyping, true);
+addEventListener(
+  "mousedown",
+  ({ target }) => takesText(target) && target !== document.activeElement && comeToField(),
+  true,
+);
 addEventListener("click", ({ target }) => (takesText(target) ? comeToField() : endTyping()), true);
 addEventListener("keydown", ({ key }) => ["Enter", "Escape"].includes(key) && endTyping(), true);
 // Once the screen's own keys are through: in a list, Enter leads to the next field.
@@ -49,7 +62,7 @@ addEventListener(
 );
 
 export function isTyping(): boolean {
-  return performance.now() < typesUntil && takesText(document.activeElement);
+  return performance.now() < typesUntil && (isOnTheWay || takesText(document.activeElement));
 }
 
 /** Resolves once nobody types and no other question is open. */

@@ -116,7 +116,8 @@ export async function typeInto(page: Page, field: Field, meanwhile?: (page: Page
     const place = await click(page, field.address);
     // Enter may have put its text into a list and taken the field away.
     if (!place) break;
-    if (clicks > 1) await page.mouse.click(place.x, place.y);
+    // On a slow machine the field may have moved between the two.
+    if (clicks > 1) await click(page, field.address);
     const typed = nextText(field, index + 1);
     const begun = isSlow ? 1 : 0;
     await page.keyboard.type(typed.slice(0, begun));
