@@ -102,6 +102,19 @@ test("lowering an approved sum asks why, sends it back for approval and is annou
   expect(notices).toEqual([[{ city: "severogorsk", month: "2026-07" }]]);
 });
 
+test("whoever types on is asked afterwards, and about the sum as it is by then", async () => {
+  const { a, b } = await mountBook();
+  await userEvent.click(field("a", "amount"));
+  field("a", "amount").select();
+  await userEvent.keyboard("120");
+  await userEvent.click(field("b", "comment"));
+  await userEvent.keyboard("Такси");
+  await enter("a", "amount", "1400");
+  await expect.poll(() => textOf("dialog[open]").replace(/\s/g, " ")).toContain("1 500 ₽ → 1 400 ₽");
+  await giveReason("Уменьшить расход");
+  await expect.poll(() => [a.amount, b.comment]).toEqual([1400, "Такси"]);
+});
+
 test("what is typed while a card saves is kept, and follows in one further update", async () => {
   const { server, b } = await mountBook();
   const held = server.switches.holdReply(UPDATE);

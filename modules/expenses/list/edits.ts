@@ -7,6 +7,7 @@ import { canonCategory } from "../../../lib/domain/expenses";
 import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
+import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
 import { wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
@@ -74,6 +75,11 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     let hasSent = false;
     for (let changes = changesOf(draft, record); Object.keys(changes).length; changes = changesOf(draft, record)) {
       const { amount = record.amount } = changes;
+      // Whoever types on may come back to this sum before they can be asked about it.
+      if (amount < record.amount && isTyping()) {
+        await handsAreFree();
+        continue;
+      }
       const reason = amount < record.amount ? await askWhy(record.amount, amount) : undefined;
       if (reason === null) {
         draft.amount = undefined;
