@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Сумма чеков": ["Total of the checks", "Сума чэкаў", "Чектер сомасы"],
   "Чек уже изменился.": ["The check has already changed.", "Чэк ужо змяніўся.", "Чек өзгеріп қойған."],
   "Обнови список и проверь новую сумму.": ["Refresh the list and look at the new amount.", "Абнаві спіс і правер новую суму.", "Тізімді жаңартып, жаңа соманы тексер."],
   "Результат правки неизвестен.": ["The result of the correction is unknown.", "Вынік праўкі невядомы.", "Түзету нәтижесі белгісіз."],
