@@ -221,7 +221,9 @@ test.each(["the network comes back", "the tab is hidden"])(
     expect([takings.value, next.value, textOf("dialog[open]")]).toEqual(["5200", "700000", undefined]);
     next.blur();
     await expect.poll(() => textOf("dialog[open]"), { timeout: 5000 }).toContain("11 400 ₽ → 5 200 ₽");
-    expect(server.switches.requests({ method: "POST", path: "/api/work-day/shift" })).toHaveLength(1);
+    // The raised sum of the next card, whole.
+    const sent = () => server.switches.requests({ method: "POST", path: "/api/work-day/shift" });
+    await expect.poll(() => sent().map(({ body }) => asRecord(body).revenue)).toEqual([700_000]);
   },
 );
 
