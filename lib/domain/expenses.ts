@@ -35,6 +35,18 @@ export function decidedFacts({ amount, date, category, comment }: Decided): Deci
   return { amount, date, category: category.trim(), comment: comment.trim() };
 }
 
+type Spent = Pick<ExpenseRecord, "kind" | "amount" | "date" | "comment" | "category" | "approval">;
+
+/**
+ * Two people with one receipt may well put it under two categories; only where neither says a word of it, these tell two
+ * expenses apart. What is rejected counts nowhere.
+ */
+export function isSameSpending(one: Spent, other: Spent): boolean {
+  const facts = ({ kind, amount, date, comment, category }: Spent) =>
+    JSON.stringify([kind, amount, date, comment.trim() || categoryKey(category)]);
+  return one.approval !== "rejected" && other.approval !== "rejected" && facts(one) === facts(other);
+}
+
 export function isPending({ approval }: { approval?: unknown }): boolean {
   return approval === "pending" || approval === "none";
 }

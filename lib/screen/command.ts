@@ -151,8 +151,8 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     if (!listed) return deliver(write, key);
     const before = lost.get(key);
     const earlier = before?.fingerprint === fingerprint ? before : undefined;
-    const equals = earlier ? earlier.equals : equalsShown(listed);
-    const late = earlier && (await findUnheard(host.transport, listed, equals));
+    const equals = earlier ? earlier.equals : (listed.equals ?? equalsShown(listed));
+    const late = (earlier || listed.equals) && (await findUnheard(host.transport, listed, equals));
     if (late) return acceptedAs(late, key, true);
     const outcome = await deliver(write, key);
     if (outcome.kind !== "unanswered") return outcome;

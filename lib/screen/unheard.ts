@@ -18,6 +18,8 @@ export interface Listed {
   shown: object | null | undefined;
   /** The records in it that say what the new one says. */
   ids(list: Record<string, unknown>): string[];
+  /** Of an attempt from before a reload of the page: the records that equalled its own then. */
+  equals?: readonly string[];
 }
 
 export const ABSENT = "Сервер не ответил. Записи в списке нет — можно повторить";

@@ -3,10 +3,10 @@ import type { WorkShiftFields } from "../../contracts/workday-api";
 import { addDaysIso } from "../../lib/domain/dates";
 import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
-import type { City } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import { businessDate, peekDay } from "../workday/days";
 import type { Day } from "../workday/records";
-import { activeRows, type Plan, type PlannedDay } from "./records";
+import { activeRows, isFirstDay, type Plan, type PlannedDay } from "./records";
 import { seedPlan } from "./seed";
 
 const plansOf = cityRecords(() => new Map<string, Plan>());
@@ -37,5 +37,11 @@ export function readPlanDate(city: City, value: unknown = "today"): string {
 export function plannedShiftFields({ city, date }: Day, employeeId: string): Partial<WorkShiftFields> {
   const row = activeRows(planOf(city, date)).find((each) => each.employeeId === employeeId);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
-  return { ...(plan > 0 && { plan }), ...(row?.locationName && { location_name: row.locationName }) };
+  const mentor = row && isFirstDay(row) && cardOfPerson(city, row.mentorId);
+  return {
+    ...(plan > 0 && { plan }),
+    ...(row?.locationName && { location_name: row.locationName }),
+    // Their share for teaching is paid only on a shift of this level, whatever the newcomer's card says.
+    ...(mentor && { level_code: "P", trainee_employee_id: mentor.id, trainee_name: mentor.fullName }),
+  };
 }

@@ -4,19 +4,20 @@ import {
   canonCategory,
   decidedFacts,
   EXPENSE_KINDS,
+  isSameSpending,
   MAX_CATEGORY_LENGTH,
   MAX_COMMENT_LENGTH,
   ZERO_AMOUNT,
 } from "../../lib/domain/expenses";
 import { MAX_AMOUNT } from "../../lib/domain/money";
-import { isRecord } from "../../lib/parse";
+import { asTexts, isRecord } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
 import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
-import type { City } from "../ground/world";
+import { type City, utcTime } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, type FoundExpense, listedExpenses, namedExpense } from "./records";
 import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply, expenseTrail } from "./trail";
@@ -56,6 +57,22 @@ function demandAsShown({ world, input }: Call, found: FoundExpense, wanted: Part
     code: "EXPENSE_CHANGED",
     item: expenseReply(found).item,
     ...expenseTrail.lastChange(world, record.id),
+  });
+}
+
+/**
+ * Two leaders may have the same receipt before them. `beside` names the equal expenses that the person has been asked about;
+ * who does not name any could ask nobody.
+ */
+function demandNoUnseenTwin({ input }: Call, { city, record }: FoundExpense): void {
+  if (!Array.isArray(input.beside)) return;
+  const seen = asTexts(input.beside);
+  const isUnseen = (known: Expense) =>
+    known.id !== record.id && !seen.includes(known.id) && isSameSpending(known, record);
+  const twins = listedExpenses(city).filter(isUnseen);
+  if (!twins.length) return;
+  throw new Refusal(409, "Такой же расход уже записан", {
+    twins: twins.map(({ id, createdBy, createdAt }) => ({ id, by: createdBy, at: utcTime(createdAt) })),
   });
 }
 
@@ -105,6 +122,7 @@ export const writeRoutes = [
         approval: "pending",
         files: [],
       };
+      demandNoUnseenTwin(call, { city, record });
       addExpense(call, { city, record });
       return expenseReply({ city, record });
     },
@@ -118,12 +136,10 @@ export const writeRoutes = [
       const next = readFields({ ...before, ...correctionIn(call.input) }, before.kind);
       demandAsShown(call, found, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
-      changeExpense(
-        call,
-        found,
-        { action: "expense.update", reason },
-        { ...next, approval: approvalAfter(before, next) },
-      );
+      const after = { ...next, approval: approvalAfter(before, next) };
+      // Rejected, it counted nowhere, and somebody may have entered it anew.
+      if (before.approval === "rejected") demandNoUnseenTwin(call, { ...found, record: { ...before, ...after } });
+      changeExpense(call, found, { action: "expense.update", reason }, after);
       return expenseReply(found, before);
     },
   }),

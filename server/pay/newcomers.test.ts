@@ -4,7 +4,11 @@ import type { PayrollReport } from "../../contracts/payroll";
 import type { RosterEmployee } from "../../contracts/team";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
-import { startInProcess } from "../in-process";
+import { planOf } from "../day-plan/plans";
+import { addRow } from "../day-plan/records";
+import { cityByCode } from "../ground/rights";
+import { startInProcess, TEST_DATE } from "../in-process";
+import { dayOf } from "../workday/days";
 
 const DAYS = ["2026-08-03", "2026-08-04", "2026-08-05"];
 const NEW_CITY = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
@@ -53,3 +57,22 @@ test.each([
     expect(sumOf(rows, ({ payout }) => payout)).toBe(spent);
   },
 );
+
+test("whoever the day's plan names as a newcomer's mentor is paid for teaching, whatever level the card has", () => {
+  const server = startInProcess();
+  const city = cityByCode(server.world, "severogorsk");
+  const day = dayOf(city, TEST_DATE);
+  const [mentor, newcomer] = city.employees.filter(
+    ({ id }) => !day.shifts.some((shift) => shift.fields.employee_id === id),
+  );
+  if (!mentor || !newcomer) throw new Error("Everybody is at work");
+  newcomer.level = "N";
+  addRow(planOf(city, TEST_DATE), {
+    employeeId: newcomer.id,
+    name: newcomer.fullName,
+    roleKind: "pd",
+    mentorId: mentor.id,
+  });
+  server.switches.deliverCheck({ city: city.code, employee: newcomer.id, amount: TAKINGS });
+  expect(day.shifts.at(-1)?.fields).toMatchObject({ level_code: "P", trainee_name: mentor.fullName });
+});

@@ -102,7 +102,7 @@ export function recordCheck(
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const fields = employee
-      ? { ...fieldsOfEmployee(employee), ...plannedShiftFields(day, employee.id), level_code: levelOn(day, employee) }
+      ? { ...fieldsOfEmployee(employee), level_code: levelOn(day, employee), ...plannedShiftFields(day, employee.id) }
       : { ...blankShiftFields(), employee_name: person.fullName };
     shift = createShift(author, day, { ...fields, start_time: time });
   }

@@ -4,10 +4,10 @@ import type { Reply } from "../../../contracts/reply";
 import { principalOf } from "../../../lib/domain/identity";
 import { readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { newClientKey } from "../../../lib/net/client-key";
-import { asRecord, asRecords, asText, parseJson } from "../../../lib/parse";
+import { asRecord, asRecords, asText, asTexts, parseJson } from "../../../lib/parse";
 import { type CommandHost, type CommandOptions, createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
-import type { Listed } from "../../../lib/screen/unheard";
+import { equalsShown, type Listed } from "../../../lib/screen/unheard";
 
 /** What the person reads when an earlier press, of which they never heard, has already made the record. */
 export const KNOWN = "Такая запись уже была сохранена. Если это ещё одна, внеси её снова";
@@ -49,10 +49,18 @@ export function createBookWrite<Entry extends object>(host: CommandHost, options
   async function record(entry: Entry, shown: object = {}): Promise<{ outcome: Outcome; isKnown: boolean }> {
     await restored;
     const earlier = attemptOf(entry);
-    const attempt = earlier ?? { signature: signatureOf(entry), clientKey: `${name}:${newClientKey()}`, shown };
+    const list = listed(entry);
+    const fresh = {
+      signature: signatureOf(entry),
+      clientKey: `${name}:${newClientKey()}`,
+      shown,
+      equals: equalsShown(list),
+    };
+    const attempt = earlier ?? fresh;
     if (!earlier) await keep([...attempts(), attempt]);
     const body = { ...entry, ...asRecord(attempt.shown) };
-    const outcome = await command.send({ path, body, key: asText(attempt.clientKey), listed: listed(entry) });
+    const equals = Array.isArray(earlier?.equals) ? asTexts(earlier.equals) : undefined;
+    const outcome = await command.send({ path, body, key: asText(attempt.clientKey), listed: { ...list, equals } });
     // A refusal of the sign-in says nothing of an earlier attempt.
     if (isFailed(outcome) && outcome.kind !== "unanswered" && ![401, 403].includes(outcome.status)) settle(entry);
     const isKnown = Boolean(earlier) && outcome.kind === "accepted" && outcome.reply.dedup === true;

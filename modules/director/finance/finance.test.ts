@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { directorExpensesOf, payInsOf } from "../../../server/director/records";
+import type { InProcessServer } from "../../../server/in-process";
 import { debtEntriesOf } from "../../../server/owners/debt-records";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
@@ -49,8 +50,8 @@ async function showMonth(step: "prev" | "next", title: string): Promise<void> {
   await shown(".dirb-direxp-total");
 }
 
-async function openFinance(login = "owner") {
-  const mounted = await mountScreen("dir", login);
+async function openFinance(login = "owner", known?: InProcessServer) {
+  const mounted = await mountScreen("dir", login, { server: known });
   await press("[data-ddbt-view=finance]");
   await shown("[data-dir-payment-id], .dirb-settle-history > p:not([data-key=loading])");
   const { world, switches } = mounted.server;
@@ -82,6 +83,24 @@ test("an expense whose reply was lost is recorded once and shared out; voided, i
   await press("#dirFinanceVoidSubmit");
   await until(() => textOf(`${row}.is-reversed`)).toContain("Ошибка в сумме");
   expect(accrued()).toEqual([owner, zorvik]);
+});
+
+test("on the next page, too, an expense whose reply was lost is looked for before anything is sent again", async () => {
+  const { server, switches, lastToast } = await openFinance();
+  async function enter() {
+    await press("[data-dirb-direxp-add]");
+    await type("#dirExpenseAmount", "700");
+    await press("#dirExpenseSubmit");
+  }
+  switches.dropReply({ ...NEW_EXPENSE, times: 1 });
+  const unread = switches.cut({ method: "GET", path: "/api/dir-expenses" });
+  await enter();
+  await until(lastToast).toMatch(/проверить запись не удалось/);
+  unread.off();
+  const next = await openFinance("owner", server);
+  await enter();
+  await until(next.lastToast).toMatch(/^Такая запись уже была сохранена/);
+  expect(switches.requests(NEW_EXPENSE)).toHaveLength(1);
 });
 
 test("an expense whose reply was lost and which a colleague has voided is recorded anew, with its receipt", async () => {

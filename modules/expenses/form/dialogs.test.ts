@@ -744,3 +744,45 @@ test("a colleague's expense from the same receipt is asked about, whatever its c
   await expect.poll(() => find("#expenseForm").ariaBusy).toBeNull();
   expect([isOpen(), added().length]).toEqual([true, 1]);
 });
+
+test("a colleague's equal expense that comes during the save is shown and asked about, once", async () => {
+  const { added, server, switches } = await mountDialogs();
+  const theirs = { city: "severogorsk", kind: "expense", date: TEST_DATE, amount: 700, comment: "Такси" };
+  async function meetDuring(pattern: object, button: string) {
+    const leaving = switches.hold({ ...pattern, login: "manager", times: 1 });
+    press();
+    await leaving.hit;
+    await server.api("owner").post("/api/expenses", theirs);
+    leaving.off();
+    await answer(`уже записан (${server.account("owner").fullName}, `, button);
+    await answered();
+  }
+  await globals.openExpenseDialog();
+  type({ amount: "700", comment: "Такси" });
+  await meetDuring(CREATE, "#confirmCancelBtn");
+  expect([isOpen(), added().length]).toEqual([true, 1]);
+
+  // The first one is in the book by now, and the yes to it is not asked for again after a lost answer.
+  press();
+  switches.dropReply({ ...CREATE, login: "manager", times: 1 });
+  await answer("Такой же расход");
+  await answered();
+  await save();
+  expect([isOpen(), added().length]).toEqual([false, 2]);
+});
+
+test("a rejected expense is not sent again beside the same one that a colleague has entered anew", async () => {
+  const { added, city, rejected, server } = await mountDialogs();
+  const { kind, date, amount } = rejected;
+  await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+  type({ comment: "Чек приложен" });
+  await server.api("owner").post("/api/expenses", { city: city.code, kind, date, amount, comment: "Чек приложен" });
+  press();
+  await answer("Такой же расход", "#confirmCancelBtn");
+  await answered();
+  expect([rejected.approval, added().length]).toEqual(["rejected", 1]);
+  press();
+  await answer("Такой же расход");
+  await answered();
+  expect([rejected.approval, isOpen()]).toEqual(["pending", false]);
+});

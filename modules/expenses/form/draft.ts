@@ -1,8 +1,13 @@
 import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../../contracts/expenses";
-import { canonCategory } from "../../../lib/domain/expenses";
+import { canonCategory, isSameSpending } from "../../../lib/domain/expenses";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { AMOUNT_RULES } from "../amount";
 import { isHiringExpenseCategory } from "./hiring-category";
+
+/** A new expense as it leaves. Its repeat says the same to the letter. */
+export interface SentCreation extends ExpenseFields {
+  beside?: readonly string[];
+}
 
 /** One opening of the dialog. What is still under way when it closes keeps its own draft, and touches no other. */
 export interface Draft {
@@ -21,7 +26,9 @@ export interface Draft {
   /** The record was made by this opening. */
   isOwn?: boolean;
   /** What was sent and may have been applied. */
-  unanswered: ExpenseFields[];
+  unanswered: SentCreation[];
+  /** The equal expenses that the person has been asked about, and means this one to stand beside. */
+  beside: readonly string[];
   /** Something of this opening has reached the server. */
   hasWritten?: boolean;
   /** A press of «Сохранить» is not through yet. */
@@ -107,8 +114,7 @@ export function rejectedTwin(book: readonly ExpenseRecord[], { date, amount }: E
   return twins.length === 1 ? twins[0] : undefined;
 }
 
-/** Two people with one receipt may well put it under two categories. */
-export function hasEqual(book: readonly ExpenseRecord[], { date, amount, comment }: ExpenseFields): boolean {
-  const isEqual = (item: ExpenseRecord) => item.date === date && item.amount === amount && item.comment === comment;
-  return book.some((item) => item.approval !== "rejected" && isEqual(item));
+export function unseenTwins(book: readonly ExpenseRecord[], { kind, beside }: Draft, values: ExpenseFields) {
+  const entry = { ...values, kind, approval: "pending" } as const;
+  return book.filter((item) => isSameSpending(item, entry) && !beside.includes(item.id));
 }

@@ -5,15 +5,25 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { dottedDate } from "../../../lib/domain/dates";
+import { brWhen } from "../../../lib/domain/moments";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { fetchExpenses } from "../../../lib/net/expenses";
-import { asRecord, asText } from "../../../lib/parse";
+import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
-import { correctionOf, type Draft, differs, fieldsOf, hasEqual, knownOf, rejectedTwin } from "./draft";
+import {
+  correctionOf,
+  type Draft,
+  differs,
+  fieldsOf,
+  knownOf,
+  rejectedTwin,
+  type SentCreation,
+  unseenTwins,
+} from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
 type EntryResult = Outcome | "unchanged" | undefined;
@@ -50,7 +60,7 @@ export function createEntryWriter(host: Host) {
   // A reason may come with a screenshot.
   const updateExpense = createCommand(host, { failure, keyField: false, limitMs: UPLOAD_LIMIT_MS });
 
-  function settle(draft: Draft, values: ExpenseFields, outcome: Outcome, before?: ExpenseRecord): Outcome {
+  function settle(draft: Draft, values: SentCreation, outcome: Outcome, before?: ExpenseRecord): Outcome {
     if (outcome.kind === "unanswered") draft.unanswered.push(values);
     if (outcome.kind !== "accepted") return outcome;
     const isOwn = draft.isOwn || !before;
@@ -66,7 +76,7 @@ export function createEntryWriter(host: Host) {
     return outcome;
   }
 
-  function sendNew({ city, kind, clientKey: key }: Draft, values: ExpenseFields): Promise<Outcome> {
+  function sendNew({ city, kind, clientKey: key }: Draft, values: SentCreation): Promise<Outcome> {
     return createExpense.send({ path: "/api/expenses", key, about: key, body: { city, kind, ...values }, proves });
   }
 
@@ -97,11 +107,29 @@ export function createEntryWriter(host: Host) {
     return decide(question, labels, "Сохрани ещё раз и выбери: исправить прежний расход или записать новый");
   }
 
-  /** Two people may have the same receipt before them, or one person two tabs. */
-  function meansAnother({ amount, date }: ExpenseFields): Promise<boolean> {
-    const question = `Такой же расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже записан. Записать ещё один?`;
+  function meansAnother({ amount, date }: ExpenseFields, { by, at }: Record<string, unknown>): Promise<boolean> {
+    const author = by ? ` (${asText(by)}, ${brWhen(asText(at))})` : "";
+    const question = `Такой же расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже записан${author}. Записать ещё один?`;
     const labels = { okLabel: "Записать ещё один", cancelLabel: "Не записывать" };
     return decide(question, labels, "Сохрани ещё раз и выбери, нужен ли второй такой же расход");
+  }
+
+  /**
+   * Two people may have the same receipt before them, or one person two tabs. `twins` are the equal expenses in the book; the
+   * server refuses the write for one that came since.
+   */
+  async function writeBeside(
+    draft: Draft,
+    values: ExpenseFields,
+    twins: readonly object[],
+    write: () => Promise<EntryResult>,
+  ): Promise<EntryResult> {
+    const [latest] = asRecords(twins);
+    if (latest && !(await meansAnother(values, latest))) return undefined;
+    draft.beside = [...draft.beside, ...asRecords(twins).map(({ id }) => asText(id))];
+    const result = await write();
+    const unseen = typeof result === "object" && isFailed(result) ? asRecords(result.reply.twins) : [];
+    return unseen.length ? writeBeside(draft, values, unseen, write) : result;
   }
 
   /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
@@ -117,7 +145,8 @@ export function createEntryWriter(host: Host) {
       return;
     }
     await press.parting(editId);
-    Object.assign(draft, { clientKey: newClientKey(), restored: undefined, unanswered: [] });
+    const beside = [...draft.beside, editId];
+    Object.assign(draft, { clientKey: newClientKey(), restored: undefined, unanswered: [], beside });
   }
 
   async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, { isCurrent, leaving }: Press) {
@@ -141,7 +170,15 @@ export function createEntryWriter(host: Host) {
     if (!grounds || !isCurrent() || !(await leaving())) return undefined;
     const path = `/api/expenses/${encodeURIComponent(record.id)}`;
     // Whole, as it was read just now. By `before` the server knows what of it the person has changed.
-    const body = { city: draft.city, kind: draft.kind, ...fieldsOf(record), ...changes, before, ...grounds };
+    const body = {
+      city: draft.city,
+      kind: draft.kind,
+      ...fieldsOf(record),
+      ...changes,
+      before,
+      beside: draft.beside,
+      ...grounds,
+    };
     const outcome = await updateExpense.send({ path, method: "PATCH", body, proves });
     if (outcome.kind === "accepted") draft.shown = values;
     return settle(draft, { ...fieldsOf(record), ...changes }, outcome, record);
@@ -156,19 +193,22 @@ export function createEntryWriter(host: Host) {
     const { isCurrent } = press;
     const book = await readBook(host, draft);
     // After a lost answer the record may exist, and turning to its twin would make two.
-    const twin = isCurrent() && !draft.editId && !draft.unanswered.length && rejectedTwin(book, values);
-    if (twin && (await wantsTwin(twin)) && isCurrent()) draft.editId = twin.id;
-    const isFresh = !draft.editId && !draft.unanswered.length;
-    if (isCurrent() && isFresh && hasEqual(book, values) && !(await meansAnother(values))) return undefined;
+    const isFresh = isCurrent() && !draft.editId && !draft.unanswered.length;
+    const twins = isFresh ? unseenTwins(book, draft, values) : [];
+    const rejected = isFresh && !twins.length && rejectedTwin(book, values);
+    if (rejected && (await wantsTwin(rejected)) && isCurrent()) draft.editId = rejected.id;
     if (!isCurrent()) return undefined;
     if (draft.editId) {
       const record = book.find(({ id }) => id === draft.editId);
       if (!record) return { ...refusal("Исходный расход не найден — обнови страницу"), status: 404 };
-      return correct(draft, values, record, press);
+      return writeBeside(draft, values, [], () => correct(draft, values, record, press));
     }
-    if (!(await press.leaving())) return undefined;
-    const outcome = settle(draft, values, await sendNew(draft, values));
-    const isKeyUsed = isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
+    const outcome = await writeBeside(draft, values, twins, async () => {
+      if (!isCurrent() || !(await press.leaving())) return undefined;
+      const sent = { ...values, beside: draft.beside };
+      return settle(draft, sent, await sendNew(draft, sent));
+    });
+    const isKeyUsed = typeof outcome === "object" && isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
     const arrived = isKeyUsed && (await findLostCreation(draft));
     if (!arrived) return outcome;
     if (draft.restored) await askWhichIsMeant(draft, arrived, press);

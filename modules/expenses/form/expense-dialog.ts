@@ -236,6 +236,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       shown: item && fieldsOf(item),
       restored: lost?.values,
       unanswered: lost?.unanswered ?? [],
+      beside: lost?.unanswered.at(-1)?.beside ?? [],
       files: lost?.files ?? [],
       restoredFiles: lost?.restoredFiles ?? [],
       stagedIds: lost?.stagedIds ?? new Map(),

@@ -3,9 +3,9 @@
 import type { ExpenseFields } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
 import { actorRefOf } from "../../../lib/domain/identity";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, asTexts } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
-import { type Draft, filesOfCreation } from "./draft";
+import { type Draft, filesOfCreation, type SentCreation } from "./draft";
 
 const KEPT_AS = "tarkel:expense-creation";
 
@@ -39,14 +39,16 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
   /** Only this page still has them. */
   let lostFiles = noFiles();
 
-  function keep(draft: Draft, values: ExpenseFields, unanswered: readonly ExpenseFields[]) {
+  function keep(draft: Draft, values: ExpenseFields, unanswered: readonly SentCreation[]) {
     const creation = { place: placeOf(draft), clientKey: draft.clientKey, values, unanswered };
     writeStoredJson(KEPT_AS, creation);
     return creation;
   }
 
   return {
-    leaving: (draft: Draft, values: ExpenseFields) => void keep(draft, values, [...draft.unanswered, values]),
+    leaving(draft: Draft, values: ExpenseFields): void {
+      keep(draft, values, [...draft.unanswered, { ...values, beside: draft.beside }]);
+    },
 
     /** It was answered, or the person has given it up. */
     settle({ clientKey }: Draft): void {
@@ -69,7 +71,7 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
         clientKey: asText(clientKey),
         ...files,
         values: parseFields(asRecord(values)),
-        unanswered: asRecords(unanswered).map(parseFields),
+        unanswered: asRecords(unanswered).map((sent) => ({ ...parseFields(sent), beside: asTexts(sent.beside) })),
       };
     },
   };

@@ -78,7 +78,8 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const hire: Act = ({ id, name, phone, telegram, cityCode, employeeId }) => {
     if (employeeId) return host.toast("Сотрудник уже оформлен", "success");
     const person = { full_name: name, phone, telegram, hired_at: host.city.today(), city: cityCode };
-    return globals.openEmployeeDialog({ ...person, status: "active", _hiringInterviewId: id });
+    // A first day, and a newcomer from the next one on. Who is no beginner is given another level here.
+    return globals.openEmployeeDialog({ ...person, level_code: "P", status: "active", _hiringInterviewId: id });
   };
 
   const actions: Record<string, Act> = {
