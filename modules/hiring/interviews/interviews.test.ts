@@ -127,6 +127,7 @@ test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the b
   await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Проведено");
   press(row, "Оформить сотрудника");
   await expect.poll(() => at("#employeeDialog[open] [name=full_name]")?.value, LONG).toBe(stored.name);
+  Object.assign(at("#employeeDialog [name=level_code]") ?? {}, { value: "N" });
   at("#employeeSubmit")?.click();
   await expect.poll(() => toasts, LONG).toContain("Сотрудник оформлен из собеседования");
   expect(city.employees.map(({ id }) => String(id))).toContain(stored.employeeId);
