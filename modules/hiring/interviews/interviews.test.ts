@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { InterviewRecord, InterviewsReply } from "../../../contracts/hiring";
+import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf, leadsOf } from "../../../server/hiring/records";
@@ -190,6 +191,8 @@ test("a meeting changes also where the server calls its version otherwise or nam
   press(row, "Вкл");
   await expect.poll(() => stored.smsEnabled).toBe(false);
   await nameAs(() => ({}));
+  // A press that follows at once is the second half of a double click.
+  await sleep(500);
   press(row, "Вкл");
   await expect.poll(sent).toEqual([3, undefined]);
 
