@@ -77,14 +77,14 @@ test("a refused command is shown with what hangs on it, and can be removed witho
   expect(storedDay(app).plan).toBe(55_000);
 });
 
-test("what was queued before the account's rights changed is never sent, but is shown and can be removed", async ({
+test("what was queued for a city that was taken away is never sent, but is shown and can be removed", async ({
   app,
 }) => {
   const first = await openWorkday(app, "manager");
   await queuePlans(first, 61_000, 62_000);
   await first.close();
   await first.context().setOffline(false);
-  app.account("manager").rights.can_view_regional = true;
+  app.account("manager").cities = ["primorsk"];
   const page = await app.openTab(first, "settings");
   await expect(chip(page)).toHaveText("Не отправлено: 2 · нажми, чтобы открыть");
 

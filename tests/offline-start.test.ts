@@ -2,6 +2,7 @@ import type { BrowserContext, BrowserType, Page } from "@playwright/test";
 import { launchOptions } from "../scripts/chromium.mjs";
 import { type App, test as base, expect, TEST_DATE } from "./support/app";
 import { button, openWorkday, storedDay, takingsOf, untilDayIsSaved } from "./support/business-day";
+import { untilLatePage } from "./support/late-parts";
 
 const NO_SAVED_ACCESS = "Нет действующего сохранённого доступа. Подключись к интернету и повтори.";
 const CHECKS = `/api/checks?city=severogorsk&date=${TEST_DATE}`;
@@ -94,6 +95,23 @@ for (const login of ["observer", "recruiter", "photographer"]) {
     await app.booted(page);
     await page.evaluate(() => TarkelOfflineReads?.savedEntries());
     expect(await page.evaluate(() => TarkelOfflineReads?.accessGeneration())).toBe(0);
+    app.switches.cut({ path: /^\/api\// });
+    await page.reload();
+    await app.booted(page);
+    expect(await page.evaluate("Boolean(state.offlineStartup)")).toBe(true);
+  });
+}
+
+for (const login of ["manager", "photographer"]) {
+  test(`${login} can still start from the device after one refused request`, async ({ app }) => {
+    const page = await app.open(login);
+    await untilLatePage(page);
+    const refusal = app.switches.refuse({ path: "/api/team-chat/rooms" }, 403);
+    const isAskedAnew = page.waitForResponse("**/api/me");
+    await page.evaluate(() => fetch("/api/team-chat/rooms"));
+    refusal.off();
+    await isAskedAnew;
+    await expect.poll(() => page.evaluate(() => TarkelOfflineReads?.coldOpen())).toBe(true);
     app.switches.cut({ path: /^\/api\// });
     await page.reload();
     await app.booted(page);

@@ -74,6 +74,8 @@ export interface FormDialogOptions<Subject, Values>
   closesWhileSending?: boolean;
   /** True keeps it open after that outcome: until a queued write's receipt, or for the next entry. */
   staysOpen?(outcome: Accepted | Queued): boolean;
+  /** It closes after a refusal with nothing left in it but what the server holds: the refused write is over, too. */
+  settled?(subject: Subject): void;
 }
 
 export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "meet" | "refuse"> {
@@ -106,6 +108,8 @@ export function createFormDialog<Subject = void, Values = unknown>(
   const typed = keepTexts(element, host.signal);
   let sent = typed.texts();
   let shown: { subject: Subject } | undefined;
+  /** A colleague's values stand beside what was typed, and nothing was saved since. */
+  let isFaced = false;
 
   function subject(): Subject {
     if (!shown) throw new Error(`The dialog #${dialog.id} was submitted while closed`);
@@ -125,6 +129,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
       return found && found !== "gone" ? shownIn(found) : found;
     },
     done(outcome, submission) {
+      isFaced = false;
       if (!submission.isLate && !options.staysOpen?.(outcome)) modal.close();
       else if (!submission.isLate) typed.settle(sent);
       return options.done?.(outcome, submission);
@@ -140,6 +145,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     isLocked,
     isDirty: () => guard !== false && !isLeaving() && !options.isKept?.() && isChanged(),
     closed() {
+      if (shown && isFaced && !isChanged()) options.settled?.(shown.subject);
       shown = undefined;
       form.begin();
       typed.end();
@@ -158,6 +164,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     const show = () => {
       fill(subject);
       typed.settle(typed.texts());
+      isFaced = true;
     };
     return { show, ...change };
   }
@@ -184,6 +191,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
     open(next) {
       if (isLocked()) return false;
+      isFaced = false;
       fill(next);
       form.begin();
       modal.open();

@@ -205,6 +205,20 @@ test("the later of two managers is told, keeps what was typed, and can save agai
   expect([slot.phone, slot.status, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["9001112233", "no_answer", []]);
 });
 
+test("a refused edit is over once its form is closed with the colleague's number taken", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  await click(`[data-chip="${slot.id}"]`);
+  await type("Телефон", "9001112233");
+  await server.api("admin").post(SAVE.path, { city, id: slot.id, phone: "9002220002" });
+  expect(await save()).toBe(CHANGED);
+  await click("#shiftSlotForm .field-theirs button");
+  expect(typedIn("phone")).toBe("9002220002");
+  await click("#closeShiftSlotDialog");
+  await until(() => !all("dialog[open]").length);
+  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});
+
 test("behind a waiting booking a doubled one is not queued, and a colleague's change stops no other", async () => {
   const { server, reload } = await mountScreen("shifts", "manager");
   async function book(name: string): Promise<void> {

@@ -95,6 +95,7 @@ export function createSlotEditor(board: Board) {
     staysOpen: ({ kind }) => kind === "queued",
     onSending: (isSending) => paintText(elements.shiftSlotSave, isSending ? "Сохраняю…" : "Сохранить"),
     done: (outcome, { isLate }) => outcome.kind === "queued" && !isLate && receipt.follow(outcome.key),
+    settled: receipt.dropRefused,
     closed: receipt.reset,
   });
 

@@ -91,6 +91,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       host.toast(SAVED, "success");
       return showList();
     },
+    settled: receipt.dropRefused,
     closed: receipt.reset,
   });
 

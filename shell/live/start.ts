@@ -1,6 +1,7 @@
 import { isPauseOver } from "../../lib/async";
 import { isEntryField } from "../../lib/dom/dom";
 import { expose } from "../../lib/globals";
+import { SAVED_ACCESS_FORGOTTEN } from "../network/session-guard";
 import { state } from "../state";
 import { checkAccess } from "./access-check";
 import { createLiveRefresh } from "./create-live-refresh";
@@ -10,6 +11,7 @@ import { liveRefresh } from "./live-refresh";
 const TAP_WAKE_DELAY_MS = 400;
 const SAVED_START_CHECK_MS = 15_000;
 const CHECK_HOLDS_MS = 3_600_000;
+const DENIALS_PAUSE_MS = 1000;
 
 /** Lies dormant until `startLiveSync`. */
 const { restartTimer, tick, wake } = createLiveRefresh();
@@ -65,18 +67,28 @@ export function startLiveSync(): void {
  */
 export function keepSignInChecked(): void {
   let isChecking = false;
+  let isForgotten = false;
 
   async function check(): Promise<void> {
-    const isFresh = !isPauseOver(state.authenticatedProfileAt + CHECK_HOLDS_MS, CHECK_HOLDS_MS);
+    const isFresh = !isForgotten && !isPauseOver(state.authenticatedProfileAt + CHECK_HOLDS_MS, CHECK_HOLDS_MS);
     if (isFresh || isChecking || document.hidden || !navigator.onLine) return;
     if (state.bootHalted || state.offlineStartup || liveRefresh.awaitsAccess) return;
     isChecking = true;
-    await checkAccess().finally(() => {
+    const outcome = await checkAccess().finally(() => {
       isChecking = false;
     });
+    if (outcome === "confirmed") isForgotten = false;
   }
   document.addEventListener("visibilitychange", check);
   for (const back of ["pageshow", "online"]) addEventListener(back, check);
+
+  let renewal: ReturnType<typeof setTimeout> | undefined;
+  addEventListener(SAVED_ACCESS_FORGOTTEN, () => {
+    isForgotten = true;
+    // A screen may have been refused several reads at once.
+    clearTimeout(renewal);
+    renewal = setTimeout(check, DENIALS_PAUSE_MS);
+  });
 }
 
 /** For the cabinet, which has no live refresh: a start from the device's copy counts as offline until it is confirmed. */

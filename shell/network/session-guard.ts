@@ -12,6 +12,9 @@ const CREDENTIAL_PATHS = ["/api/me/password", "/api/me/login", "/api/my/password
 const BOOTSTRAP_PROBES = ["/api/me", "/api/my/accounts"];
 const CREDENTIAL_WAIT_MS = 15_000;
 
+/** After a 403. One right may have gone, or none; until somebody asks, the app does not start without a network. */
+export const SAVED_ACCESS_FORGOTTEN = "tarkel:saved-access-forgotten";
+
 /** For whom a request is made. The actor is empty during a cold start; `era` moves with every pause or switch. */
 interface Identity {
   actor: string;
@@ -120,7 +123,8 @@ export function createSessionGuard(lowerFetch: typeof fetch, otherTabs?: Credent
   }
 
   function handleDenial(status: number, path: string): void {
-    if (status === 403 && path.startsWith("/api/")) forgetSavedAccess();
+    if (status === 403 && path.startsWith("/api/"))
+      void forgetSavedAccess().then(() => dispatchEvent(new Event(SAVED_ACCESS_FORGOTTEN)));
     if (status !== 401 || location.pathname.startsWith("/login")) return;
     state.bootHalted = true;
     forgetSavedAccess();

@@ -2,6 +2,11 @@
 // shown to its person with all that they have typed.
 import { expect, test } from "vitest";
 import { globals } from "../../lib/globals";
+import { cityByCode } from "../../server/ground/rights";
+import type { City } from "../../server/ground/world";
+import { leadsOf } from "../../server/hiring/records";
+import { tasksIn, tasksOf } from "../../server/tasks/records";
+import { aliasesOf } from "../../server/team/aliases";
 import { leaveWaiting } from "./waiting";
 
 const [OWN, OTHER, NEW] = ["severogorsk", "primorsk", "kedrovsk"];
@@ -46,6 +51,60 @@ test.each(Object.entries(EVENTS))(
     expect(Object.keys(await device.left())).toHaveLength(entries.length);
     const typed = (rows: typeof entries) => rows.map(({ body: { expectedActor, ...fields } }) => fields);
     expect(typed(await outbox.pwaQueueRecords())).toEqual(typed(entries));
+  },
+  120_000,
+);
+
+/** What colleagues have done meanwhile to every lead, task and person of the city. The new tasks are for such a person. */
+const RECORDS: Readonly<Record<string, (home: City, away: City) => unknown>> = {
+  deleted(home) {
+    for (const records of [leadsOf(home), tasksOf(home.world), home.employees]) records.splice(0);
+  },
+  closed(home) {
+    for (const lead of leadsOf(home)) lead.status = "refused";
+    for (const task of tasksIn(home)) Object.assign(task, { status: "cancelled", revision: task.revision + 1 });
+    for (const person of home.employees) person.status = "fired";
+  },
+  moved(home, away) {
+    for (const task of tasksIn(home)) Object.assign(task, { city: away, revision: task.revision + 1 });
+    leadsOf(away).push(...leadsOf(home).splice(0));
+    away.employees.push(...home.employees.splice(0));
+  },
+  merged(home) {
+    const [main, ...others] = home.employees.splice(0).reverse();
+    if (!main) throw new Error("Nobody works there");
+    home.employees.push(main);
+    for (const card of others) aliasesOf(home.world).set(card.id, { card, mainId: main.id });
+    for (const task of tasksIn(home)) task.employeeId = main.id;
+  },
+};
+
+/** As its person finds it on the device. */
+async function cardsInQueue(): Promise<(string | null)[]> {
+  await globals.openDeviceQueue();
+  return [...document.querySelectorAll("#deviceQueueDialog article")].map(({ textContent }) => textContent);
+}
+
+test.each(Object.entries(RECORDS))(
+  "what waits arrives or can be read and used elsewhere when its record was %s",
+  async (_name, happen) => {
+    const device = await leaveWaiting([OWN, OTHER], OWN);
+    const { server, entries, outbox } = device;
+    happen(cityByCode(server.world, OWN), cityByCode(server.world, OTHER));
+    device.setOnline(true);
+    await settle(device, true);
+    expect(Object.values(await device.left())).not.toContain("waits");
+
+    const accepted = server.switches.requests({ method: "WRITE" }).filter(({ status = 0 }) => status < 300);
+    const arrived = new Set(accepted.map(({ body }) => body.clientKey));
+    const left = entries.filter(({ body }) => !arrived.has(body.clientKey));
+    expect((await outbox.pwaQueueRecords()).map(({ id }) => id).sort()).toEqual(left.map(({ id }) => id).sort());
+    await expect.poll(cardsInQueue).toHaveLength(left.length);
+    const cards = await cardsInQueue();
+    for (const { body } of left) {
+      const typed = JSON.stringify(body).match(/Набрано: [\w-]+/)?.[0] ?? "";
+      expect(cards).toContainEqual(expect.stringMatching(new RegExp(`${typed}(?!-).*Скопировать текст`, "s")));
+    }
   },
   120_000,
 );

@@ -16,7 +16,7 @@ import { interviewStatusOf, parseInterview } from "../reads/records";
 import { CITY_CLOSED, canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { AttributionCorrection, InterviewEdit } from "../writes/fields";
-import { type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
+import { dropRefused, type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
 import { fillFields, fillSms, interviewFieldsHtml, readInterview, USUAL_TIME } from "./fields";
 
 declare global {
@@ -100,6 +100,7 @@ export function createEditDialog(hiring: Hiring) {
     keptAs: ({ base }) => base.id,
     onSending: (isSending) => elements.interviewEditFields.toggleAttribute("inert", isSending),
     done: (outcome) => reportWrite(host, outcome, "Сохранено"),
+    settled: ({ refused }) => void dropRefused(refused),
     closed: attribution.end,
   });
 

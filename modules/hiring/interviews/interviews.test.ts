@@ -128,6 +128,7 @@ test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the b
   await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Проведено");
   press(row, "Оформить сотрудника");
   await expect.poll(() => at("#employeeDialog[open] [name=full_name]")?.value, LONG).toBe(stored.name);
+  Object.assign(at("#employeeDialog [name=level_code]") ?? {}, { value: "N" });
   at("#employeeSubmit")?.click();
   await expect.poll(() => toasts, LONG).toContain("Сотрудник оформлен из собеседования");
   expect(city.employees.map(({ id }) => String(id))).toContain(stored.employeeId);
@@ -190,8 +191,8 @@ test("a meeting changes also where the server calls its version otherwise or nam
   press(row, "Вкл");
   await expect.poll(() => stored.smsEnabled).toBe(false);
   await nameAs(() => ({}));
-  // At once it would be the second half of a double click.
-  await sleep(400);
+  // A press that follows at once is the second half of a double click.
+  await sleep(500);
   press(row, "Вкл");
   await expect.poll(sent).toEqual([3, undefined]);
 

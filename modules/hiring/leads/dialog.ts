@@ -17,7 +17,7 @@ import { parseLead } from "../reads/records";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
 import { PROPOSAL_SAVED } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
-import { type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
+import { dropRefused, type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
 import "../../../lib/screen/look/editor.css";
 
 interface LeadDialogOptions {
@@ -153,6 +153,7 @@ export function createLeadDialog(hiring: Hiring) {
       if (!lead && kind === "accepted")
         void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });
     },
+    settled: ({ refused }) => void dropRefused(refused),
     closed() {
       drafts.end();
       attribution.end();

@@ -84,6 +84,28 @@ test("a call's status goes on over a refused edit of its card, whose text stays 
   expect(panel()).toContain("Мой вариант");
 });
 
+test("a refused edit is over once its form is closed with the colleague's text taken", async () => {
+  const { server, setOnline } = await mountScreen("leads", "manager");
+  const [lead = expect.unreachable()] = await storedLeads(server);
+  const comment = () => at("#leadForm [name=comment]")?.value;
+  setOnline(false);
+  act(lead.id, "edit");
+  type({ comment: "Мой вариант" });
+  click("#leadForm [type=submit]");
+  await expect.poll(() => at("#leadDialog[open]")).toBeNull();
+  await server.api("admin").post("/api/leads", { id: lead.id, city: "severogorsk", comment: "Вариант коллеги" });
+  setOnline(true);
+  await expect.poll(() => textOf("#leadsList"), SLOW).toContain("Вариант коллеги");
+  await expect.poll(() => textOf("[data-hiring-pending=leads]"), SLOW).toContain("остановлена.");
+  act(lead.id, "edit");
+  await expect.poll(comment, SLOW).toBe("Мой вариант");
+  click("#leadForm .field-theirs button");
+  expect(comment()).toBe("Вариант коллеги");
+  click("#leadForm [data-dialog-dismiss]");
+  await expect.poll(() => textOf("[data-hiring-pending=leads]")).toBe("");
+  expect(at("#leadDialog[open]")).toBeNull();
+});
+
 test("a lead that is booked for today becomes «Записан» and counts among today's interviews", async () => {
   const { server } = await mountScreen("leads", "manager");
   const [lead] = await storedLeads(server);

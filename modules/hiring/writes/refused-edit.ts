@@ -34,8 +34,10 @@ export async function refusedEdit(entity: HiringEntity, card: HiringCard): Promi
 }
 
 /** A corrected source is not among the fields that came back, so that edit stays to be read. */
+export async function dropRefused(edit: RefusedEdit | undefined): Promise<void> {
+  if (edit && edit.typed.sourceCode === undefined) await globalThis.TarkelPWA?.pwaDiscardRejected(edit.entry);
+}
+
 export async function replaceRefused(edit: RefusedEdit | undefined, { kind }: Outcome): Promise<void> {
-  const isSaved = kind === "accepted" || kind === "queued";
-  if (edit && isSaved && edit.typed.sourceCode === undefined)
-    await globalThis.TarkelPWA?.pwaDiscardRejected(edit.entry);
+  if (kind === "accepted" || kind === "queued") await dropRefused(edit);
 }

@@ -128,7 +128,7 @@ test.each([
   await server.api("regional").send(method, `/api/leads/${lead.id}${tail}`, { status: "refused" });
   setOnline(true);
   await expect.poll(() => panelText("leads")).toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
-  if (place === 0) expect(panelText("leads")).toMatch(new RegExp(`${lead.name}.*Команда сохранена`));
+  if (place === 0) expect(panelText("leads")).toMatch(new RegExp(`${lead.name}[^№]*· Статус: Не ответил\\s`));
   expect(stored().lead?.status).toBe(tail ? "refused" : undefined);
 });
 

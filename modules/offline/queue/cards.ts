@@ -21,7 +21,7 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
     : { state: "failed", face: { icon: "octagon-alert", tone: "bad" } };
 }
 
-/** There is always a way on with what was typed: a refused write is never only to be deleted. */
+/** There is always a way on with what was typed: a refused write is never only to be deleted. Its record may be gone. */
 function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
   const isRefused = entry.status === "failed";
   const canRepeat = mayRepeat(entry);
@@ -29,7 +29,7 @@ function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
     buttonHtml({ label, kind: isMain ? "main" : undefined, marks: { [mark]: entry.id } });
   return html`${canRepeat && action("Повторить отправку", "data-queue-retry", true)}
     ${canOpen && action("Открыть", "data-queue-open", isRefused && !canRepeat)}
-    ${isRefused && !canRepeat && !canOpen && action("Скопировать текст", "data-queue-copy", true)}
+    ${isRefused && action("Скопировать текст", "data-queue-copy", !canRepeat && !canOpen)}
     ${isRefused && action(removalLabel(entry), "data-queue-remove")}`;
 }
 

@@ -132,7 +132,7 @@ function saidOf(row: QueueRow): string {
   if (kind === "hiring-command") return joined([commandSubject(body), chosenStatus(row), hiringCommandDetails(row)]);
   if (kind === "task-command") return joined([TASK_ACTIONS[asText(body.action)], body.comment, body.descr]);
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
-  if (kind === "hiring-edit" && !isOfLead(row)) return contactsOf(body);
+  if (kind === "hiring-edit" && !isOfLead(row)) return joined([contactsOf(body), chosenStatus(row)]);
   if (kind === "hiring-edit") {
     return joined([`Статус: ${pwaLeadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
   }
@@ -163,8 +163,10 @@ export function detailsOf(row: QueueRow): string {
   const { cities } = host().getState();
   const said = saidOf(row);
   const heard = bare(titleOf(row) + said);
+  /** A code has other words in another area. */
+  const isSaid = (text: string) => text.startsWith("Статус: ") && said.includes("Статус: ");
   const rest = [...subjectsOf(row), ...typedValues(row.body, cities)].filter(
-    (text) => !heard.includes(bare(text.replace(/^[^:]+: /, ""))),
+    (text) => !isSaid(text) && !heard.includes(bare(text.replace(/^[^:]+: /, ""))),
   );
   return joined([said, ...rest]);
 }

@@ -53,7 +53,8 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
   await store("summary-note", "/api/summary-notes", { city: CITY, date: "2026-07-01", note: "Дождь" }, refusal);
   await pwa.pwaRenderActions(place);
   await expect.element(place).toHaveTextContent(/Дождь.*На сервере: <b>Снег<\/b>\. Ваш текст сохранён выше\./);
-  expect([...place.querySelectorAll("button")].map(({ textContent }) => textContent)).toEqual(["Открыть", REMOVE.name]);
+  const buttons = ["Открыть", "Скопировать текст", REMOVE.name];
+  expect([...place.querySelectorAll("button")].map(({ textContent }) => textContent)).toEqual(buttons);
   for (const [answer, left] of [
     ["Отмена", 1],
     ["Убрать", 0],
