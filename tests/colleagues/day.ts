@@ -93,23 +93,22 @@ function report({ fact, before, found, notes }: Difference): string {
 
 test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   test.setTimeout(ROUND_MS + 300_000);
-  // The browser's own words for a refused request. Anything else in the console fails the round.
-  app.expectError(/Failed to load resource/);
-  const people = await Promise.all(
-    WHO.map(async (login) => {
-      const page = await app.open(login, { route: FIRST_ROUTE[login], phone: login.startsWith("photographer") });
-      return createPerson(login, LAST_DIGITS[login] ?? 0, page, app.world.now);
-    }),
-  );
+  // Of refused and lost requests. Anything else in the console fails the round.
+  app.expectError(/Failed to load|Не удалось загрузить/);
+  const people: Person[] = [];
+  // One after another: a busy machine would start none of them in time.
+  for (const login of WHO) {
+    const page = await app.open(login, { route: FIRST_ROUTE[login], phone: login.startsWith("photographer") });
+    people.push(createPerson(login, LAST_DIGITS[login] ?? 0, page, app.world.now));
+  }
   const before = factsOf(app.world);
   const end = Date.now() + ROUND_MS;
   await Promise.all([makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   await settle(app, people);
-  const found = differences(
-    before,
-    factsOf(app.world),
-    people.flatMap(({ notes }) => notes),
-  );
-  console.log(`\n${found.length} differences, seed ${SEED}\n${found.map(report).join("\n")}`);
+  const notes = people.flatMap((person) => person.notes);
+  const found = differences(before, factsOf(app.world), notes);
+  const saved = notes.filter(({ told }) => told === "saved").length;
+  console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
+  console.log(found.map(report).join("\n"));
   expect(found.map(({ fact }) => fact)).toEqual([]);
 });

@@ -58,7 +58,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
   let place = "";
-  const isPhone = Boolean(first.viewportSize() && (first.viewportSize()?.width ?? 0) < 500);
+  const isPhone = (first.viewportSize()?.width ?? 0) < 500;
 
   const seen = (selector: string) => me.page.locator(selector).filter({ visible: true }).first();
   const pause = (least: number, most: number) => sleep(least + random() * (most - least));
@@ -150,10 +150,15 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     /** Noted before the press or the key that does it. */
     means(facts: () => Facts, toldAt = ""): void {
       [meaning, place] = [facts, toldAt];
-      const time = dayTime(now());
       note = {
-        ...{ who: login, time, action, meant: [facts()] },
-        ...{ begun: Date.now(), ended: Number.POSITIVE_INFINITY, told: "nothing", words: [] },
+        who: login,
+        time: dayTime(now()),
+        action,
+        meant: [facts()],
+        begun: Date.now(),
+        ended: Number.POSITIVE_INFINITY,
+        told: "nothing",
+        words: [],
       };
       me.notes.push(note);
     },
