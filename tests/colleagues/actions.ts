@@ -1,0 +1,206 @@
+// What each colleague may do next. An action goes by clicks and keys alone, and says what it means before its last press.
+import type { World } from "../../server/ground/world";
+import { TEST_DATE } from "../../server/in-process";
+import { sumFact, takingsFact } from "./ledger";
+import type { Person } from "./person";
+
+type Action = (me: Person, world: World) => Promise<void>;
+
+async function typeTakings(me: Person, world: World): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any(".beta-row", "data-saved-id");
+  const field = `${row} [data-field=revenue]`;
+  const takings = Number((await me.valueOf(field)) || 0) + me.sum();
+  await me.type(field, takings);
+  me.means(() => takingsFact(world, id, takings), "#saveState");
+  await me.key(me.pick(["Tab", "Enter"]));
+}
+
+async function answerWhoseTakings(me: Person, world: World): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any(".beta-row:has([data-workday-takings])", "data-saved-id");
+  const own = Number(await me.valueOf(`${row} [data-field=revenue]`));
+  const choice = me.pick(["own", "server"]);
+  if (choice === "own") me.means(() => takingsFact(world, id, own), "#saveState");
+  await me.press(`${row} [data-workday-takings=${choice}]`);
+}
+
+async function enterCheckForSomebody(me: Person): Promise<void> {
+  await me.goTo("today");
+  await me.press("[data-workday-manual-check-open]");
+  await me.choose("#workdayManualCheckEmployee");
+  const sum = me.sum();
+  await me.type("#workdayManualCheckAmount", sum);
+  me.means(() => ({ [`check of ${sum}`]: 1 }));
+  await (me.chance(0.5) ? me.key("Enter") : me.press("#workdayManualCheckSubmit"));
+}
+
+async function correctCheck(me: Person): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any("[data-edit-check-adm]", "data-edit-check-adm");
+  const old = Number(await me.seen(row).getAttribute("data-amount"));
+  const sum = me.sum();
+  await me.press(row);
+  await me.type(".check-editor input", sum);
+  me.means(() => ({ [sumFact("check", id, old)]: 0, [`check of ${sum}`]: 1 }));
+  await me.key("Enter");
+  await me.answer();
+}
+
+async function deleteCheck(me: Person): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any("[data-delete-check-adm]", "data-delete-check-adm");
+  const old = Number(await me.seen(row).getAttribute("data-amount"));
+  await me.press(row);
+  me.means(() => ({ [sumFact("check", id, old)]: 0 }));
+  await me.answer();
+}
+
+async function enterExpense(me: Person): Promise<void> {
+  await me.goTo("finance");
+  await me.press("#financeAdd");
+  const sum = me.sum();
+  await me.type("#expenseForm [name=amount]", sum);
+  me.means(() => ({ [`expense of ${sum}`]: 1 }));
+  await (me.chance(0.5) ? me.key("Enter") : me.press("#expenseForm [type=submit]"));
+  await me.answer();
+}
+
+async function correctExpense(me: Person): Promise<void> {
+  await me.goTo("finance");
+  const { row, id } = await me.any("[data-id]:has([data-edit=amount])", "data-id");
+  const field = `${row} [data-edit=amount]`;
+  const old = Number((await me.valueOf(field)).replace(/\D/g, ""));
+  const sum = me.sum();
+  await me.type(field, sum);
+  me.means(() => ({ [sumFact("expense", id, old)]: 0, [`expense of ${sum}`]: 1 }));
+  await me.key(me.pick(["Tab", "Enter"]));
+}
+
+async function payOut(me: Person): Promise<void> {
+  await me.goTo("payroll");
+  const { row } = await me.any("[data-payout-emp]", "data-payout-emp");
+  await me.press(row);
+  const sum = me.sum();
+  await me.type("#payoutForm [name=amount]", sum);
+  me.means(() => ({ [`payout of ${sum}`]: 1 }));
+  await (me.chance(0.5) ? me.key("Enter") : me.press("#payoutForm [type=submit]"));
+  await me.answer();
+}
+
+async function giveTask(me: Person): Promise<void> {
+  await me.goTo("tasks");
+  await me.press("[data-tbx-create]");
+  const title = `Позвонить: ${me.name()}`;
+  await me.type("#taskTitle", title);
+  await me.press("[data-tsk-asg-search]");
+  await me.press("[data-tsk-asg]");
+  me.means(() => ({ [`task ${title}`]: 1 }));
+  await me.press("#taskForm [type=submit]");
+}
+
+async function enterLead(me: Person): Promise<void> {
+  await me.goTo("leads");
+  await me.press("#addLeadButton");
+  const name = me.name();
+  await me.type("#leadForm [name=name]", name);
+  await me.press('#leadForm button:has-text("Avito")');
+  me.means(() => ({ [`lead ${name}`]: 1 }));
+  await me.press("#leadForm [type=submit]");
+}
+
+async function bookInterview(me: Person): Promise<void> {
+  await me.goTo("leads");
+  const { row, id } = await me.any("[data-lead-action=convert]", "data-lead-id");
+  await me.press(row);
+  const time = `1${me.pick([1, 3, 5, 7])}:${me.pick([10, 20, 40])}`;
+  await me.type("#interviewDialog [name=time]", time.replace(":", ""));
+  me.means(() => ({ [`interview of lead ${id} at ${time}`]: 1 }));
+  await me.press("#interviewDialog [type=submit]");
+}
+
+async function enterOwnCheck(me: Person): Promise<void> {
+  await me.press('#checkAddBtn, [data-check-add=""]');
+  const sum = me.sum();
+  await me.type("#checkAmountInput", sum);
+  me.means(() => ({ [`check of ${sum}`]: 1 }));
+  await (me.chance(0.5) ? me.key("Enter") : me.press("#checkSubmit"));
+}
+
+async function correctOwnCheck(me: Person): Promise<void> {
+  if (!(await me.seen("#checkAddBtn").isVisible())) {
+    await me.press("#portalNavToggle");
+    await me.press("[data-portal-tab=checks]");
+  }
+  const { row, id } = await me.any("[data-edit-check]", "data-edit-check");
+  await me.press(row);
+  const old = Number((await me.valueOf("#checkAmountInput")).replace(/\D/g, ""));
+  const sum = me.sum();
+  await me.type("#checkAmountInput", sum);
+  me.means(() => ({ [sumFact("check", id, old)]: 0, [`check of ${sum}`]: 1 }));
+  await me.press("#checkSubmit");
+}
+
+async function reportCash(me: Person): Promise<void> {
+  await me.goTo("today");
+  const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
+  await me.press("#shiftReportButton");
+  const sum = me.sum();
+  await me.type("#shiftReportCash", sum);
+  me.means(() => ({ [`cash of ${city}, ${date}`]: sum }));
+  await me.press("#shiftReportForm [type=submit]");
+}
+
+async function planSomebody(me: Person): Promise<void> {
+  await me.goTo("today");
+  const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
+  await me.press("[data-dp-open]");
+  const { row, id } = await me.any("#dayPlanDialog [data-dp-row]", "data-dp-row");
+  const sum = me.sum();
+  await me.type(`${row} [name=minimumTarget]`, sum);
+  me.means(() => ({ [`target of row ${id}, ${city}, ${date}`]: sum }), "[data-dp-status]");
+  await me.key(me.pick(["Tab", "Enter"]));
+}
+
+async function closeDay(me: Person): Promise<void> {
+  await me.goTo("today");
+  const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
+  await me.press("#closeShiftButton");
+  me.means(() => ({ [`closed days: ${city}, ${date}`]: 1 }));
+  await me.answer();
+}
+
+async function turnToAnotherDay(me: Person): Promise<void> {
+  await me.goTo("today");
+  const date = await me.valueOf("#businessDate");
+  const step = date === TEST_DATE ? me.pick([1, -1]) : date < TEST_DATE ? 1 : -1;
+  await me.press(`[data-date-step="${step}"]`);
+}
+
+async function turnToAnotherCity(me: Person): Promise<void> {
+  await me.press("#citySwitcherButton");
+  await me.press(`.city-switcher-option:nth-child(${me.pick([1, 1, 2])})`);
+}
+
+const OFFICE: Record<string, Action> = {
+  "types takings": typeTakings,
+  "types takings again": typeTakings,
+  "answers whose takings hold": answerWhoseTakings,
+  "enters a check for somebody": enterCheckForSomebody,
+  "corrects a check": correctCheck,
+  "deletes a check": deleteCheck,
+  "enters an expense": enterExpense,
+  "corrects an expense": correctExpense,
+  "pays out": payOut,
+  "reports the cash": reportCash,
+  "plans somebody's takings": planSomebody,
+  "turns to another day": turnToAnotherDay,
+};
+
+export const ACTIONS: Record<string, Record<string, Action>> = {
+  manager: { ...OFFICE, "gives a task": giveTask, "closes the day": closeDay },
+  regional: { ...OFFICE, "turns to another city": turnToAnotherCity },
+  recruiter: { "enters a lead": enterLead, "books an interview": bookInterview },
+  photographer: { "enters a check": enterOwnCheck, "corrects a check": correctOwnCheck },
+  photographer2: { "enters a check": enterOwnCheck, "corrects a check": correctOwnCheck },
+};

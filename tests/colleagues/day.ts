@@ -1,0 +1,114 @@
+// A day of random colleagues: `SEED=7 npm run colleagues`. Five people do plausible things to the same records by real clicks and
+// keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
+import { sleep } from "../../lib/async";
+import { type App, expect, test } from "../support/app";
+import { ACTIONS } from "./actions";
+import { type Difference, differences, factsOf } from "./ledger";
+import { createPerson, dayTime, type Person, randomBy } from "./person";
+
+const SEED = process.env.SEED ?? String(Date.now() % 10_000);
+const ROUND_MS = Number(process.env.MINUTES ?? 1.5) * 60_000;
+/** Fewer of them, on a busy machine: `WHO=manager,regional`. */
+const WHO = process.env.WHO?.split(",") ?? Object.keys(ACTIONS);
+const SETTLE_MS = 60_000;
+/** Of every sum that this person enters. */
+const LAST_DIGITS: Record<string, number> = {
+  manager: 1,
+  regional: 2,
+  recruiter: 3,
+  photographer: 4,
+  photographer2: 6,
+};
+const FIRST_ROUTE: Record<string, string> = { manager: "today", regional: "today", recruiter: "leads" };
+
+function tell(app: App, who: string, what: string): void {
+  console.log(dayTime(app.world.now()), who.padEnd(13), what);
+}
+
+/** Each strikes one person. */
+const TROUBLES: Record<string, (app: App, person: Person) => unknown> = {
+  "an answer is lost": ({ switches }, { login }) => switches.dropReply({ method: "WRITE", login, times: 1 }),
+  "a request is lost": ({ switches }, { login }) => switches.cut({ method: "WRITE", login, times: 1 }),
+  "an answer is late": ({ switches }, { login }) => switches.delayReply({ login, times: 3 }, 4000),
+  "the server refuses": ({ switches }, { login }) => switches.refuse({ method: "WRITE", login, times: 1 }),
+  "no network for 5 s": async (_app, { page }) => {
+    await page.context().setOffline(true);
+    await sleep(5000);
+    await page.context().setOffline(false);
+  },
+  "reloads the page": (_app, { page }) => page.reload({ waitUntil: "commit" }),
+  "opens a second tab": async (app, person) => {
+    person.page = await app.openTab(person.page, FIRST_ROUTE[person.login]);
+  },
+  "all clocks jump by 10 min": (app) => app.fastForward(600_000),
+};
+
+async function live(app: App, person: Person, end: number): Promise<void> {
+  const choices = Object.entries(ACTIONS[person.login] ?? {});
+  for (let turn = 0; Date.now() < end; turn++) {
+    const seed = `${SEED} ${person.login} ${turn}`;
+    const [name, action] = choices[Math.floor(randomBy(seed)() * choices.length)] ?? [];
+    if (!name || !action) return;
+    await person.clear().catch(() => {});
+    const outcome = await person.act(name, `${seed} ${name}`, () => action(person, app.world));
+    tell(app, person.login, `${name}: ${outcome}`);
+  }
+}
+
+async function makeTrouble(app: App, people: Person[], end: number): Promise<void> {
+  const random = randomBy(`${SEED} trouble`);
+  const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item;
+  while (Date.now() < end) {
+    await sleep(2000 + random() * 4000);
+    const [person, [name, strike]] = [pick(people), pick(Object.entries(TROUBLES))];
+    tell(app, person.login, `— ${name}`);
+    await Promise.resolve(strike(app, person)).catch(() => {});
+  }
+}
+
+/** Everybody looks at their first screen again, until nothing is on its way any more. */
+async function settle(app: App, people: Person[]): Promise<void> {
+  tell(app, "everybody", "— the day is over, the network is well again");
+  app.switches.heal();
+  for (const person of people) {
+    await person.clear().catch(() => {});
+    for (const page of person.page.context().pages()) {
+      await page.reload({ waitUntil: "commit" });
+      await app.booted(page);
+    }
+  }
+  const end = Date.now() + SETTLE_MS;
+  for (const person of people) while (Date.now() < end && !(await person.isSettled())) await sleep(500);
+}
+
+function report({ fact, before, found, notes }: Difference): string {
+  const told = notes.map(({ time, who, action, meant, told, words }) => {
+    const values = [...new Set(meant.map((facts) => facts[fact]))].join(" or ");
+    return `    ${time} ${who} ${action}: meant ${values}, was told ${told} («${words.join("» «")}»)`;
+  });
+  return [`  ${fact}: was ${before}, is ${found}`, ...(told.length ? told : ["    nobody meant to change it"])].join(
+    "\n",
+  );
+}
+
+test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
+  test.setTimeout(ROUND_MS + 300_000);
+  // Of refused and lost requests. Anything else in the console fails the round.
+  app.expectError(/Failed to load|Не удалось загрузить/);
+  const people: Person[] = [];
+  // One after another: a busy machine would start none of them in time.
+  for (const login of WHO) {
+    const page = await app.open(login, { route: FIRST_ROUTE[login], phone: login.startsWith("photographer") });
+    people.push(createPerson(login, LAST_DIGITS[login] ?? 0, page, app.world.now));
+  }
+  const before = factsOf(app.world);
+  const end = Date.now() + ROUND_MS;
+  await Promise.all([makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
+  await settle(app, people);
+  const notes = people.flatMap((person) => person.notes);
+  const found = differences(before, factsOf(app.world), notes);
+  const saved = notes.filter(({ told }) => told === "saved").length;
+  console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
+  console.log(found.map(report).join("\n"));
+  expect(found.map(({ fact }) => fact)).toEqual([]);
+});

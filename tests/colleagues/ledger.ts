@@ -1,0 +1,96 @@
+// What the server holds of all that colleagues can change, as named facts, and which of them nobody can have meant.
+import { sumOf } from "../../lib/domain/money";
+import { planOf } from "../../server/day-plan/plans";
+import { activeRows } from "../../server/day-plan/records";
+import { expensesOf } from "../../server/expenses/records";
+import type { City, World } from "../../server/ground/world";
+import { interviewsOf, leadsOf } from "../../server/hiring/records";
+import { TEST_NOW } from "../../server/in-process";
+import { knownPayouts } from "../../server/payroll/records";
+import { tasksOf } from "../../server/tasks/records";
+import { dayOf } from "../../server/workday/days";
+import { activeChecks, type Day, liveShifts, type Shift } from "../../server/workday/records";
+import type { Note } from "./person";
+
+export type Facts = Record<string, unknown>;
+
+const DATES = ["2026-07-15", "2026-07-16", "2026-07-17"];
+
+export const isOwnSum = (amount: number) => amount < 2000 && amount % 10 > 0 && amount % 10 !== 5;
+
+/** A sum from the seed stands more than once and goes by its id; a colleague's own one is counted. */
+export const sumFact = (kind: string, id: string, amount: number) =>
+  isOwnSum(amount) ? `${kind} of ${amount}` : `${kind} ${id}`;
+
+const shiftFact = (day: Day, { fields }: Shift, what: string) =>
+  `${what} of ${fields.employee_name}, ${day.city.title}, ${day.date}`;
+
+function datesOf(world: World): Day[] {
+  return world.cities.slice(0, 3).flatMap((city) => DATES.map((date) => dayOf(city, date)));
+}
+
+const checksIn = (day: Day, shift: Shift) => sumOf(activeChecks(day, shift), ({ amount }) => amount);
+
+/** Every check moves its shift's takings, so what was typed is told by the difference. */
+export function takingsFact(world: World, id: string, takings: number): Facts {
+  for (const day of datesOf(world)) {
+    const shift = day.shifts.find((each) => each.id === id);
+    if (shift) return { [shiftFact(day, shift, "takings besides checks")]: takings - checksIn(day, shift) };
+  }
+  return {};
+}
+
+function factsOfCity(city: City, count: (name: string, amount?: number) => void): void {
+  for (const record of expensesOf(city))
+    if (!record.deleted)
+      count(sumFact("expense", record.id, record.amount), isOwnSum(record.amount) ? 1 : record.amount);
+  // Earlier months are made up when somebody opens them.
+  for (const { amount, paidAt } of knownPayouts(city)) if (paidAt >= TEST_NOW) count(`payout of ${amount}`);
+  for (const { name } of leadsOf(city)) count(`lead ${name}`);
+  for (const { leadId, id, time } of interviewsOf(city)) count(`interview of lead ${leadId || `(${id})`} at ${time}`);
+}
+
+export function factsOf(world: World): Facts {
+  const facts: Record<string, number> = {};
+  const count = (name: string, amount = 1) => {
+    facts[name] = (facts[name] ?? 0) + amount;
+  };
+  for (const city of world.cities.slice(0, 3)) factsOfCity(city, count);
+  for (const day of datesOf(world)) {
+    for (const { id, amount } of activeChecks(day)) count(sumFact("check", id, amount), isOwnSum(amount) ? 1 : amount);
+    for (const shift of liveShifts(day)) {
+      count(shiftFact(day, shift, "shifts"));
+      count(shiftFact(day, shift, "takings besides checks"), shift.fields.revenue - checksIn(day, shift));
+      count(shiftFact(day, shift, "bonus"), shift.fields.bonus);
+    }
+    count(`cash of ${day.city.title}, ${day.date}`, day.report?.cash);
+    count(`closed days: ${day.city.title}, ${day.date}`, Number(day.closedWith !== undefined));
+    for (const { id, targetMinor } of activeRows(planOf(day.city, day.date)))
+      count(`target of row ${id}, ${day.city.title}, ${day.date}`, targetMinor / 100);
+  }
+  for (const { title } of tasksOf(world)) count(`task ${title}`);
+  return facts;
+}
+
+export interface Difference {
+  fact: string;
+  before: unknown;
+  found: unknown;
+  notes: Note[];
+}
+
+/** A value may stand unless another one was begun after it was told to be saved, and was told to be saved, too. */
+export function differences(before: Facts, after: Facts, notes: Note[]): Difference[] {
+  const names = new Set([before, after, ...notes.flatMap(({ meant }) => meant)].flatMap((facts) => Object.keys(facts)));
+  return [...names].flatMap((fact) => {
+    const about = notes.filter(({ meant }) => meant.some((facts) => fact in facts));
+    const found = after[fact] ?? 0;
+    const values = [
+      { values: [before[fact] ?? 0], ended: 0 },
+      ...about.map(({ meant, ended }) => ({ values: meant.map((facts) => facts[fact]), ended })),
+    ];
+    const lastSure = Math.max(0, ...about.filter(({ told }) => told === "saved").map(({ begun }) => begun));
+    const isMeant = values.some(({ values: each, ended }) => ended >= lastSure && each.includes(found));
+    return isMeant ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
+  });
+}

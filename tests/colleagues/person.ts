@@ -1,0 +1,207 @@
+// One of the colleagues: their hands, which press and type at a person's pace, and their notes of what they meant and what
+// the screen then told them.
+import type { Page } from "@playwright/test";
+import { sleep } from "../../lib/async";
+import { messagesOf } from "../support/messages";
+import type { Facts } from "./ledger";
+
+export interface Note {
+  who: string;
+  /** By the day's clock. */
+  time: string;
+  action: string;
+  /** What the ledger will say of it. A sum that others move meanwhile counts as it was before or after. */
+  meant: Facts[];
+  begun: number;
+  /** Until the screen has spoken, it may still happen at any moment. */
+  ended: number;
+  told: "saved" | "waits" | "refused" | "nothing";
+  words: string[];
+}
+
+/** A word of trouble counts before one of success: «Не сохранено». */
+const WORDS = [
+  [
+    "refused",
+    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|измени(л|вш)|уже |укажи|выбери|заполни/i,
+  ],
+  ["waits", /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|офлайн|нет связи|нет сети/i],
+  [
+    "saved",
+    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н|удал[её]н|проведена|записан|создан|поставлен|закрыта/i,
+  ],
+] as const;
+
+/** As the city's clocks show it. */
+export const dayTime = (now: number) => new Date(now).toLocaleTimeString("ru-RU", { timeZone: "Europe/Moscow" });
+
+/** The same seed gives the same numbers from 0 to 1, whatever the others do. */
+export function randomBy(seed: string): () => number {
+  let state = [...seed].reduce((hash, letter) => Math.imul(hash ^ letter.charCodeAt(0), 16_777_619), 2_166_136_261);
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
+const LISTENS_MS = 6000;
+
+export type Person = ReturnType<typeof createPerson>;
+
+export function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
+  let random = Math.random;
+  let sums = 0;
+  let action = "";
+  let note: Note | undefined;
+  let meaning: () => Facts = () => ({});
+  let place = "";
+  const isPhone = (first.viewportSize()?.width ?? 0) < 500;
+
+  const seen = (selector: string) => me.page.locator(selector).filter({ visible: true }).first();
+  const pause = (least: number, most: number) => sleep(least + random() * (most - least));
+
+  /** Messages, and what stands where a field that saves itself tells of it. */
+  async function spoken(): Promise<string[]> {
+    const standing = place
+      ? await me.page
+          .locator(place)
+          .allInnerTexts()
+          .catch(() => [])
+      : [];
+    return [...(await messagesOf(me.page)), ...standing];
+  }
+
+  const me = {
+    login,
+    page: first,
+    notes: [] as Note[],
+    seen,
+    pause,
+    chance: (share: number) => random() < share,
+    pick: <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)] as Item,
+    /** A sum that nobody else enters on this day. */
+    sum: () => (11 + sums++) * 10 + lastDigit,
+    /** The same as a name. */
+    name: () => `Зоя К${[...String(me.sum())].map((digit) => SYLLABLES[Number(digit)]).join("")}`,
+
+    async press(selector: string): Promise<void> {
+      await pause(100, 500);
+      const control = seen(selector);
+      await (isPhone ? control.tap() : control.click());
+    },
+    /** Into what already stands there. Where the cursor waits already, nobody clicks. */
+    async type(selector: string, text: string | number): Promise<void> {
+      await seen(selector).waitFor();
+      await pause(100, 500);
+      if (!(await seen(selector).evaluate((field) => field === document.activeElement))) await me.press(selector);
+      await me.page.keyboard.type(String(text), { delay: 40 + random() * 120 });
+    },
+    async key(...keys: string[]): Promise<void> {
+      for (const key of keys) {
+        await pause(50, 300);
+        await me.page.keyboard.press(key);
+      }
+    },
+    async goTo(route: string): Promise<void> {
+      if (!me.page.url().endsWith(`#${route}`)) await me.press(`.sidebar [data-route=${route}]`);
+    },
+    city: () => me.page.locator("#citySwitcherLabel").innerText(),
+    valueOf: (selector: string) => me.page.locator(selector).first().inputValue(),
+    /** One of what is shown, and its id. */
+    async any(selector: string, mark: string): Promise<{ row: string; id: string }> {
+      const all = me.page.locator(`${selector}:not([${mark}=""])`).filter({ visible: true });
+      await all.first().waitFor();
+      const id =
+        me.pick(await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name)), mark)) ?? "";
+      return { row: `${selector}[${mark}="${id}"]`, id };
+    },
+    /** By the keys, as a list takes them. */
+    async choose(selector: string): Promise<void> {
+      const options = await seen(selector)
+        .locator("option:not([value=''])")
+        .evaluateAll((all) => all.length);
+      await seen(selector).focus();
+      for (let steps = 1 + Math.floor(random() * options); steps > 0; steps--)
+        await me.page.keyboard.press("ArrowDown");
+    },
+    /** Says yes to what the press has led to, if it is a question, and gives a reason where one is asked for. */
+    async answer(): Promise<void> {
+      const reason = "dialog[open] .danger-action-form textarea";
+      const yes = "#confirmDialog[open] #confirmOkBtn";
+      await seen(`${reason}, ${yes}`)
+        .waitFor({ timeout: 1500 })
+        .catch(() => {});
+      if (await seen(yes).isVisible()) await me.press(yes);
+      if (!(await seen(reason).isVisible())) return;
+      await me.type(reason, "Ошиблись в сумме");
+      await me.press("dialog[open] .danger-action-form [type=submit]");
+    },
+    /** Puts away what still lies open. */
+    async clear(): Promise<void> {
+      for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
+        if (await seen("#confirmDialog[open] #confirmOkBtn").isVisible()) await me.press("#confirmOkBtn");
+        else await me.key("Escape");
+      }
+    },
+
+    /** Noted before the press or the key that does it. */
+    means(facts: () => Facts, toldAt = ""): void {
+      [meaning, place] = [facts, toldAt];
+      note = {
+        who: login,
+        time: dayTime(now()),
+        action,
+        meant: [facts()],
+        begun: Date.now(),
+        ended: Number.POSITIVE_INFINITY,
+        told: "nothing",
+        words: [],
+      };
+      me.notes.push(note);
+    },
+
+    /** Once nothing waits any more and nothing was refused, what waited counts as saved. */
+    async isSettled(): Promise<boolean> {
+      const chip = seen("#pwaSyncChip");
+      const text = (await chip.isVisible()) ? await chip.innerText().catch(() => "") : "";
+      if (/очеред|Синхронизация/.test(text)) return false;
+      const isTold = !/Не отправлено|Ошибок/.test(text);
+      for (const each of me.notes) if (isTold && each.told === "waits") each.told = "saved";
+      return true;
+    },
+
+    /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
+    async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
+      [random, action, note, place] = [randomBy(seed), name, undefined, ""];
+      const before = (await messagesOf(me.page)).length;
+      const failure = await doIt().then(
+        () => "",
+        (error) => `gave up (${String(error).match(/locator\(.*?'\)|^.{0,80}/)?.[0]}) `,
+      );
+      if (!note) return failure || "done";
+      const heard: Note = note;
+      await me.hear(heard, before);
+      return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}`;
+    },
+
+    async hear(heard: Note, before: number): Promise<void> {
+      const end = Date.now() + LISTENS_MS;
+      await sleep(400);
+      while (Date.now() < end) {
+        const words = await spoken();
+        // A page that was loaded anew has no old ones.
+        heard.words = words.length < before ? words : words.slice(before);
+        const text = heard.words.join(" · ");
+        heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
+        if (heard.told === "saved" || heard.told === "refused") break;
+        await sleep(200);
+      }
+      heard.meant.push(meaning());
+      if (heard.told === "saved") heard.ended = Date.now();
+    },
+  };
+  return me;
+}
