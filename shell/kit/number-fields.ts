@@ -12,8 +12,12 @@ function isNumberField(target: EventTarget | null): target is HTMLInputElement {
   return target.inputMode === "text" && !/\p{L}/u.test(target.value);
 }
 
+/** What the field held when it was selected last. */
+let selected: string | undefined;
+
 function selectUntyped(target: EventTarget | null): void {
   if (!isNumberField(target) || target !== document.activeElement || textBeforeTyping(target) !== undefined) return;
+  selected = target.value;
   target.select();
 }
 
@@ -35,6 +39,12 @@ function selectAfter(event: Event, isMeant = () => true): void {
 
 // On a busy device the next key overtakes the timer.
 addEventListener("keydown", settle, true);
+// A number that the server's answer has put under the caret is selected by nobody.
+addEventListener(
+  "keydown",
+  ({ target }) => isNumberField(target) && target.value !== selected && selectUntyped(target),
+  true,
+);
 // A part that was marked on purpose stays, but a double click marks no more than the thousands.
 addEventListener("click", (event) => selectAfter(event, () => event.detail > 1 || !String(getSelection())), true);
 // Enter has handed the number over; the next one is typed without a click.

@@ -42,6 +42,14 @@ test.each([
   },
 );
 
+test("what is typed takes the place of a number that the server's answer has put under the caret", async () => {
+  const { field } = show('<input inputmode="numeric">');
+  field.focus();
+  field.value = "43450";
+  await userEvent.keyboard("122");
+  expect(field.value).toBe("122");
+});
+
 test("whoever comes back to a half typed date types it anew; a click while typing marks nothing", async () => {
   show('<input type="date" value="2026-07-14">');
   initRuDates();
