@@ -420,9 +420,8 @@ test.describe("the shift report", () => {
 
     await page.locator("#shiftReportPhotos").fill("1 250");
     await button(page, "Сохранить").click();
-    await expect(dialog).toContainText(`В отчёте уже стоит ${STORED.photos_count}.`);
-    await button(page, "Сохранить").click();
-    await expect(dialog).toContainText("Коллега уже описал проблемы");
+    await expect(dialog).toContainText(`Коллега: ${STORED.photos_count}`);
+    await expect(dialog).toContainText("Коллега: Дождь");
     expect(storedDay(app).report).toEqual(STORED);
     await button(page, "Сохранить").click();
     await expect(dialog).toBeHidden();
@@ -432,17 +431,15 @@ test.describe("the shift report", () => {
   test("is not saved over a stored one that could not be read live", async ({ app }) => {
     storedDay(app).report = { ...STORED };
     const page = await openWorkday(app, "manager");
-    const toasts = await watchToasts(page);
-    const savedCopy = app.switches.refuse(READ, 200, { ok: true, report: null, offlineSavedAt: 1 });
+    app.switches.refuse(READ, 200, { ok: true, report: null, offlineSavedAt: 1 });
     await button(page, "Отчёт").click();
     await page.locator("#shiftReportShots").fill("41");
     await button(page, "Сохранить").click();
-    await toasts.saw("Не удалось сверить отчёт с сервером. Проверь соединение и повтори.");
+    await expect(page.locator("#shiftReportCash")).toHaveValue(String(STORED.cash));
     expect(storedDay(app).report).toEqual(STORED);
 
-    savedCopy.off();
     await button(page, "Сохранить").click();
-    await toasts.saw("Отчёт сохранён");
+    await expect(page.locator("#shiftReportDialog")).toBeHidden();
     expect(storedDay(app).report).toEqual({ ...STORED, shots_count: 41 });
   });
 });

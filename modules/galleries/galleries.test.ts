@@ -186,6 +186,30 @@ test("a photo stays when a colleague has reviewed it while its deletion was aske
   await expect.poll(async () => (await photosOf(server, FRESH)).length).toBe(2);
 });
 
+test("what was meant for a photo that a colleague has deleted is not saved to the next one", async () => {
+  const { server, reload } = await openReview(FRESH);
+  const [first, second] = await photosOf(server, FRESH);
+  const { id } = await galleryOf(server, FRESH);
+  press("step='1'");
+  await userEvent.fill(find("[data-gm-review-comment]"), "Обрежь слева");
+  const body = { reason: "Ошибка загрузки" };
+  await server.api("regional").send("DELETE", `/api/galleries/${id}/photos/${second?.id}`, body);
+  await reload();
+  await soon(() => find("[data-gm-stage]").textContent).toContain("Это фото удалили из галереи");
+  await userEvent.keyboard("5");
+  expect(document.querySelector("[data-gm-review-save]")).toBeNull();
+  await userEvent.keyboard("{ArrowRight}");
+  await soon(() => find("[data-gm-selected-rating]").dataset.gmSelectedRating).toBe("0");
+  press("review-save");
+  await soon(() => server.switches.requests({ method: "POST", path: /\/review$/ }).map(({ path }) => path)).toEqual([
+    expect.stringContaining(String(first?.id)),
+  ]);
+  expect((await photosOf(server, FRESH)).map(({ rating, comment }) => [rating, comment])).toEqual([
+    [null, ""],
+    [null, ""],
+  ]);
+});
+
 test("an observer looks and changes nothing", async () => {
   const { server, toasts } = await openReview(REVIEWED, { login: "observer" });
   const before = JSON.stringify(await photosOf(server, REVIEWED));

@@ -1,5 +1,5 @@
 import { sumOf } from "../../lib/domain/money";
-import { readDate, readText, readWhole } from "../ground/fields";
+import { demandUnmoved, readDate, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -40,7 +40,10 @@ export const reportRoutes = [
   read("GET /api/work-day/report", {
     who: isManagement,
     find: ({ world, input }) => dayById(world, input.day_id),
-    reply: (_call, { id, report }) => ({ ok: true, report: report ? { business_day_id: id, ...report } : null }),
+    reply: ({ world }, { id, report }) => ({
+      ...{ ok: true, report: report ? { business_day_id: id, ...report } : null },
+      ...reportTrail.lastChange(world, id),
+    }),
   }),
   // The report is often written after the close, so a closed day takes it.
   write("POST /api/work-day/report", {
@@ -54,6 +57,8 @@ export const reportRoutes = [
         photos_count: readWhole(input.photos_count ?? 0, "Фото"),
         issues: readText(input.issues, "Проблемы дня", 4000),
       };
+      const present = day.report ?? { cash: 0, shots_count: 0, photos_count: 0, issues: "" };
+      demandUnmoved(input, present, report, present, reportTrail.lastChange(call.world, day.id));
       const note = { action: "work_day.report", summary: `отчёт смены — касса ${money(day, report.cash)}` };
       reportTrail.changed(call, { day }, note, () => Object.assign(day, { report }));
       return { ok: true };

@@ -66,6 +66,7 @@ function dayTrail<Item extends { day: Day }>(
   // The revision is raised before a change runs, because records are stamped with it.
   return {
     fieldsOf: trail.fieldsOf,
+    lastChange: trail.lastChange,
     created(author: Author, day: Day, note: DayNote, create: () => Item): Item {
       guard(day);
       day.revision += 1;

@@ -1,9 +1,10 @@
-// The workday's cards, which save by themselves.
+// The workday's cards, which save by themselves, and the day's report.
+import { vi } from "vitest";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForm, type SharedForms, testSharedForms } from "./colleague";
-import { press, ready } from "./hands";
+import { at, PATIENTLY, press, pressUntil, ready } from "./hands";
 
 const NAME = "Глеб Орлов";
 
@@ -34,7 +35,30 @@ const CARD: Pick<SharedForm, "open" | "gone"> = {
   },
 };
 
+const day = ({ world }: InProcessServer) => world.cities[0] && dayOf(world.cities[0], TEST_DATE);
+
+const report = (fields: object) => (server: InProcessServer) =>
+  server
+    .api("owner")
+    .post("/api/work-day/report", { business_day_id: day(server)?.id, ...day(server)?.report, ...fields });
+
 const FORMS: SharedForms = {
+  "the day's report": {
+    async open(server) {
+      await report({ cash: 9000, photos_count: 300 })(server);
+      const mounted = await mountScreen("today", "manager", { server });
+      await pressUntil("#shiftReportButton", "#shiftReportDialog[open]");
+      await vi.waitUntil(() => at<HTMLInputElement>("#shiftReportCash")?.value, PATIENTLY);
+      return mounted;
+    },
+    field: "#shiftReportCash",
+    mine: { text: "12 000", held: 12_000 },
+    save: () => press("#shiftReportSubmit"),
+    held: (server) => [day(server)?.report?.cash, day(server)?.report?.photos_count],
+    same: { change: report({ cash: 11_000 }), held: 11_000, shown: /Виктор Астахов, сегодня [\d:]+: 11000/ },
+    other: { change: report({ photos_count: 350 }), held: 350 },
+    gone: "a day keeps its report",
+  },
   "a shift's takings on the workday": {
     ...CARD,
     field: ".beta-row.open [data-field=revenue]",

@@ -1,4 +1,5 @@
 // Records of money that several managers correct: expenses, products, shares.
+import { vi } from "vitest";
 import type { DirectorPartner } from "../../contracts/director";
 import { globals } from "../../lib/globals";
 import { catalogueOf } from "../../server/addon-products/records";
@@ -10,7 +11,7 @@ import { ruleOf } from "../../server/penalties/rule";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { agree, press, pressTab, type } from "./hands";
+import { agree, at, PATIENTLY, press, pressTab, type } from "./hands";
 
 const TODAY = "2026-07-16";
 const CITY = "severogorsk";
@@ -24,6 +25,13 @@ const EXPENSE = { city: CITY, kind: "expense" };
 const expenseOf = (server: InProcessServer) => expensesOf(cityOf(server)).find(({ id }) => id === "returned");
 const correctExpense = (change: object) => (server: InProcessServer) =>
   colleague(server).send("PATCH", "/api/expenses/returned", { ...EXPENSE, ...expenseOf(server), ...change });
+
+const BOOK_CARD = '.expense-card[data-id="returned"]';
+let finishComment: () => Promise<void>;
+const correctMeanwhile = (change: object) => async (server: InProcessServer) => {
+  await correctExpense(change)(server);
+  await finishComment();
+};
 
 const sharesWith = (change: (partners: DirectorPartner[]) => DirectorPartner[]) => (server: InProcessServer) => {
   const partners = change(structuredClone(ownersOf(server.world).partners));
@@ -76,6 +84,28 @@ const FORMS: SharedForms = {
         colleague(server).send("DELETE", "/api/expenses/returned", { ...EXPENSE, reason: "Двойная запись" }),
       said: /Этой записи больше нет/,
     },
+  },
+  "a sum in the expense book, typed while the card saves its comment": {
+    async open(server) {
+      expensesOf(cityOf(server)).push(expense(TODAY, 700, { id: "returned", approval: "pending" }));
+      const mounted = await mountScreen("finance", "manager", { server });
+      const held = server.switches.holdReply({ method: "PATCH", times: 1 });
+      await type(`${BOOK_CARD} [data-edit=comment]`, "Бумага");
+      await held.hit;
+      finishComment = async () => {
+        held.off();
+        await vi.waitUntil(() => !at("[data-saving]"), PATIENTLY);
+        await mounted.reload();
+      };
+      return mounted;
+    },
+    field: `${BOOK_CARD} [data-edit=amount]`,
+    mine: { text: "990", held: 990 },
+    insist: agree,
+    held: (server) => [expenseOf(server)?.amount, expenseOf(server)?.category],
+    same: { change: correctMeanwhile({ amount: 950 }), held: 950, shown: /Виктор Астахов: «950 ₽»/ },
+    other: { change: correctMeanwhile({ category: "Такси" }), held: "Такси" },
+    gone: "the book shows no card without its expense",
   },
   "the owners' shares": {
     async open(server) {

@@ -7,7 +7,7 @@ import { tasksOf } from "../../modules/tasks/core";
 import { driveOf } from "../../server/documents/records";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
-import { type SharedForms, testSharedForms } from "./colleague";
+import { type SharedForm, type SharedForms, testSharedForms } from "./colleague";
 import { at, PATIENTLY, press, tap, textOf } from "./hands";
 
 const STAND = "Оформить стенд у фонтана";
@@ -68,26 +68,39 @@ const documentIn = ({ world }: InProcessServer) => driveOf(world).documents.find
 const changeDocument = (rest: string, fields: object) => async (server: InProcessServer) =>
   colleague(server).post(`/api/documents/${documentIn(server)?.id}${rest}`, fields);
 
+const andMove = (change: SharedForm["same"]["change"]) => async (server: InProcessServer) => {
+  await change(server);
+  const folder = driveOf(server.world).folders.find(({ city }) => city === documentIn(server)?.city);
+  await changeDocument("/move", { folderId: folder?.id })(server);
+};
+
+const DOCUMENT: SharedForm = {
+  async open(server) {
+    const mounted = await mountScreen("documents", "manager", { server });
+    await tap(`[data-id='${documentIn(server)?.id}'] [data-docs-do=rename]`);
+    return mounted;
+  },
+  field: "#docsMetadataName input",
+  mine: { text: "Точки лета", held: "Точки лета" },
+  save: saveIn("#docsMetadataDialog", ".docs-status"),
+  held(server) {
+    const document = documentIn(server);
+    return [document?.title, document?.expiresAt];
+  },
+  same: { change: changeDocument("", { title: "Точки осени" }), held: "Точки осени", shown: theirs("Точки осени") },
+  other: { change: changeDocument("/expiry", { date: "2026-12-31" }), held: "2026-12-31" },
+  gone: {
+    change: (server) => colleague(server).send("DELETE", `/api/documents/${documentIn(server)?.id}`),
+    said: /Этой записи больше нет/,
+  },
+};
+
 const FORMS: SharedForms = {
-  "a document's name": {
-    async open(server) {
-      const mounted = await mountScreen("documents", "manager", { server });
-      await tap(`[data-id='${documentIn(server)?.id}'] [data-docs-do=rename]`);
-      return mounted;
-    },
-    field: "#docsMetadataName input",
-    mine: { text: "Точки лета", held: "Точки лета" },
-    save: saveIn("#docsMetadataDialog", ".docs-status"),
-    held(server) {
-      const document = documentIn(server);
-      return [document?.title, document?.expiresAt];
-    },
-    same: { change: changeDocument("", { title: "Точки осени" }), held: "Точки осени", shown: theirs("Точки осени") },
-    other: { change: changeDocument("/expiry", { date: "2026-12-31" }), held: "2026-12-31" },
-    gone: {
-      change: (server) => colleague(server).send("DELETE", `/api/documents/${documentIn(server)?.id}`),
-      said: /Этой записи больше нет/,
-    },
+  "a document's name": DOCUMENT,
+  "the name of a document that a colleague moves to another folder": {
+    ...DOCUMENT,
+    same: { ...DOCUMENT.same, change: andMove(DOCUMENT.same.change) },
+    other: { ...DOCUMENT.other, change: andMove(DOCUMENT.other.change) },
   },
   "a post": {
     async open(server) {

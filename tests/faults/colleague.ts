@@ -41,6 +41,7 @@ async function enter({ field, mine, save }: SharedForm): Promise<void> {
   if (save) return type(field, mine.text);
   const input = await ready(field);
   input.focus();
+  input.dispatchEvent(new Event("beforeinput", { bubbles: true }));
   Object.assign(input, { value: mine.text });
   input.dispatchEvent(new Event("input", { bubbles: true }));
 }

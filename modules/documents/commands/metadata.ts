@@ -21,7 +21,7 @@ interface Question {
   hint?: string;
   changeTo(value: string): Change;
   /** The same question about the record as a colleague has left it. */
-  again?(): Promise<Question | "gone" | undefined>;
+  again?(conflict: unknown): Promise<Question | "gone" | undefined>;
 }
 
 export function createMetadata(drive: Drive, road: Road): Part {
@@ -37,7 +37,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
     line: elements.docsMetadataStatus,
     async refused({ message, entry }) {
       const { subject } = dialog;
-      const present = await subject?.again?.();
+      const present = await subject?.again?.(entry.conflict);
       if (!subject || dialog.subject !== subject) return host.toast(message, "error");
       const found =
         present && present !== "gone"
@@ -54,8 +54,8 @@ export function createMetadata(drive: Drive, road: Road): Part {
   ) {
     const ask = (row: Row): Question => ({
       ...questionOn(row),
-      async again() {
-        const present = await presentIn(drive, rowsOf, row.id);
+      async again(conflict) {
+        const present = await presentIn(drive, rowsOf, row, conflict);
         return present && present !== "gone" ? ask(present) : present;
       },
     });

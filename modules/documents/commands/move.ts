@@ -66,11 +66,12 @@ export function createMoving(drive: Drive, road: Road): Part {
   });
   const receipt = createReceipt(host, road, {
     line: elements.docsMoveHint,
-    async refused({ key, message }) {
-      const { handed } = dialog.subject ?? {};
+    async refused({ key, message, entry }) {
+      const { handed, documents = [] } = dialog.subject ?? {};
       const [id = ""] = [...(handed ?? [])].find(([, sent]) => sent === key) ?? [];
       handed?.delete(id);
-      const present = await presentIn(drive, ({ documents }) => documents, id);
+      const before = documents.find((document) => document.id === id);
+      const present = before && (await presentIn(drive, (listing) => listing.documents, before, entry.conflict));
       const { subject } = dialog;
       if (!subject || subject.handed !== handed) return host.toast(message, "error");
       // The next press is about the file as a colleague has left it.

@@ -69,6 +69,13 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     return moved.length > 0;
   }
 
+  /** The person knows what they have saved and what a question has shown. All else in `now` may be a colleague's. */
+  function learn(seen: ExpenseRecord, changes: Draft, now: ExpenseRecord): ExpenseRecord {
+    const known = seenUnder(changes, now);
+    if (entered?.id === seen.id) entered = { ...entered, ...known };
+    return { ...seen, ...known };
+  }
+
   /** One update at a time. What was typed meanwhile follows in the next, and a refusal drops only what it was about. */
   async function save(shown: ExpenseRecord, draft: Draft): Promise<void> {
     let record = shown;
@@ -90,19 +97,18 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
       const outcome = await writes.update(record, changes, seenUnder(changes, record), reason);
       const now = outcome.kind === "conflict" && savedRecord(outcome.reply, record);
       if (now && (await choose(changes, record, now, changeIn(outcome.reply), draft))) {
-        record = now;
+        record = learn(record, changes, now);
         continue;
       }
       const reply = outcome.kind === "accepted" ? outcome.reply : {};
       const waitsAgain = asRecord(reply._prev).approval_reset === true;
       report(host, outcome, waitsAgain ? "Исправлено · расход снова отправлен на одобрение" : "Сохранено");
-      record = savedRecord(reply, record) ?? record;
+      record = learn(record, changes, savedRecord(reply, record) ?? record);
       for (const field of FIELDS) {
         if (draft[field] === changes[field]) draft[field] = undefined;
       }
     }
     drafts.delete(record.id);
-    if (entered?.id === record.id) entered = undefined;
     book.repaint();
     if (hasSent) await book.reload();
   }

@@ -153,7 +153,8 @@ export function bindReviewActions(
       return host.toast("Фото за это время разобрал коллега. Посмотри разбор и повтори, если фото не нужно", "error");
     const body = () => ({ reason, photoId: photo.id });
     const done = "Фотография удалена из галереи";
-    await send(photoPath(photo), { operation: "photo_delete", method: "DELETE", body, done });
+    const outcome = await send(photoPath(photo), { operation: "photo_delete", method: "DELETE", body, done });
+    if (outcome.kind === "accepted" && (shownPhoto() ?? photo).id === photo.id) controls.step(1);
   }
 
   async function setWorkflow(status: string): Promise<void> {

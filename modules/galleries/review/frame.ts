@@ -42,7 +42,7 @@ export function bulkHtml(count: number): Html {
 export function footHtml(gallery: ManagerGallery, place: number, count: number): Html {
   const button = (label: string, icon: string, mark: string) =>
     buttonHtml({ label, icon, kind: "quiet", isSmall: true, marks: { "data-key": label, [mark]: true } });
-  return html`<p><b>${typed(gallery.title)}</b> <span class="note">${count ? `${place + 1} из ${count}` : "0 фото"} · ${typed(gallery.photographer)}</span></p>
+  return html`<p><b>${typed(gallery.title)}</b> <span class="note">${place < 0 || !count ? `${count} фото` : `${place + 1} из ${count}`} · ${typed(gallery.photographer)}</span></p>
     <div class="gm-downloads">
       ${gallery.downloadUrl && button("Все ZIP", "download", "data-gm-zip")}
       ${button("Выбранные", "download", "data-gm-selected-zip")}

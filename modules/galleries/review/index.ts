@@ -96,12 +96,8 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   });
 
   const photos = () => read.data?.photos ?? [];
-  /** A photo that is gone gives way to the first. */
-  const place = () =>
-    Math.max(
-      0,
-      photos().findIndex(({ id }) => id === view.photoId),
-    );
+  /** −1 when somebody has deleted the open photo: the next press was meant for that one, and for no other. */
+  const place = () => (view.photoId ? photos().findIndex(({ id }) => id === view.photoId) : 0);
   const unseen = () => (read.data ? writes.unseen(galleryId, read.data.offlineState) : []);
   const decisionOn = (photo: ManagerGalleryPhoto) => decisionAfter(photo, unseen(), photo.id);
   const valuesOf = (photo: ManagerGalleryPhoto): ReviewValues =>
@@ -139,6 +135,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   }
 
   function emptyStage() {
+    if (photos().length) return stageMessageHtml("Это фото удалили из галереи. Открой другое");
     if (read.data) return stageMessageHtml("В этой галерее пока нет фотографий");
     const { failure } = read.status;
     return failure
@@ -172,10 +169,17 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     const states = { ...view, shownId: view.photoId, selectionAfter, sourceOf: media.sourceOf };
     patch(part("thumbs"), thumbsHtml(photos(), states));
     drawEditor(photo);
+    if (!photo && dialog.open) keepKeys();
+  }
+
+  /** With the former photo's field the focus would leave the dialog, and the keys with it. */
+  function keepKeys(): void {
+    if (!dialog.contains(document.activeElement)) stage.focus({ preventScroll: true });
   }
 
   function drawEditor(photo: ManagerGalleryPhoto | undefined): void {
-    const nothing = read.data ? html`<p class="note">Загрузи фотографии, чтобы начать разбор.</p>` : html``;
+    const nothing =
+      read.data && !photos().length ? html`<p class="note">Загрузи фотографии, чтобы начать разбор.</p>` : html``;
     const isOutdated = Boolean(photo && drafts.get(galleryId, photo.id)?.isOutdated);
     const history = read.data?.history ?? [];
     const editor = photo && { photo, values: valuesOf(photo), history, isMarking: view.isMarking, isOutdated };
@@ -201,14 +205,13 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     draw();
     if (view.photoId === former) return;
     dialog.querySelector(".gm-thumb.is-active")?.scrollIntoView({ block: "nearest", inline: "nearest" });
-    // With the former photo's field the focus would leave the dialog, and the keys with it.
-    if (!dialog.contains(document.activeElement)) stage.focus({ preventScroll: true });
+    keepKeys();
   }
 
   /** Over all photos, whatever the filter. */
   function step(by: number): void {
-    const count = photos().length;
-    if (count) look({ photoId: photos()[(place() + by + count) % count]?.id });
+    const from = by < 0 ? Math.max(place(), 0) : place();
+    if (photos().length) look({ photoId: photos().at((from + by) % photos().length)?.id });
   }
 
   function toggled(set: ReadonlySet<string>, id: string): Set<string> {

@@ -121,6 +121,17 @@ test("of several tasks the refused one is named, and only that one is sent again
   expect((await now(STAND))[0]?.assignee?.id).toBe("103");
 });
 
+test("of several tasks, one that a colleague has accepted meanwhile is told with the number that went through", async () => {
+  const { owner, tasks, shown } = await manage();
+  const accepted = tasks.list.sent?.find(({ status }) => status === "review") ?? shown("");
+  globals.openTaskReassignDialog([accepted, shown(STAND)].map(({ id }) => String(id)));
+  await owner.send("POST", `/api/tasks/${accepted.id}/action`, { action: "done" });
+  (await find("[data-tsk-asg='103']")).click();
+  await submit();
+  await says("Передано 1 из 2. Не передано:");
+  await says(`${accepted.title} · Задача уже принята`);
+});
+
 async function press(selector: string): Promise<HTMLElement> {
   const control = await vi.waitUntil(() => document.querySelector<HTMLElement>(selector));
   control.click();

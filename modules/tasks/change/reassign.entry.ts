@@ -63,6 +63,7 @@ export default defineEntry({
     async function reassign(chosen: TaskAssigneeTarget, opened: readonly PinnedTask[]): Promise<Outcome> {
       const outcomes: Outcome[] = [];
       const waiting: CaptionedWrite[] = [];
+      const refused: string[] = [];
       caption.clear();
       for (const task of opened) {
         const { assignee, ...shown } = present(task);
@@ -70,15 +71,17 @@ export default defineEntry({
         const outcome = await tasks.writes.act(task, "reassign", { assignee_employee_id: chosen.id });
         outcomes.push(outcome);
         if (outcome.kind === "queued") waiting.push({ key: outcome.key, task });
-        if (isFailed(outcome)) void renewed(tasks, task).then(renew);
+        if (!isFailed(outcome)) continue;
+        refused.push(`«${task.title}»: ${outcome.message}`);
+        void renewed(tasks, task).then(renew);
       }
-      const failures = outcomes.filter(isFailed);
       const [first, ...others] = outcomes.filter(({ kind }) => kind === "accepted" || kind === "queued");
       if (!first) {
-        if (failures[0]) return failures[0];
+        const failure = outcomes.find(isFailed);
+        if (failure) return failure;
         throw new Error(NOTHING_TO_DO);
       }
-      for (const failure of failures) tasks.writes.tell(failure);
+      for (const text of refused) host.toast(`Не передано: ${text}`, "error");
       const [queued] = waiting;
       if (queued) {
         caption.follow(waiting, { confirmed: finish, refused: renew });

@@ -1,3 +1,4 @@
+import type { TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
@@ -15,6 +16,12 @@ interface Endings {
   /** One was refused: its opened copy on the server's present state, so that the form can be sent again. */
   refused?(renewed: PinnedTask): unknown;
 }
+
+/** A colleague has ended it meanwhile: the server only says that it has changed. */
+const ENDED: Readonly<Partial<Record<TaskRecord["status"], string>>> = {
+  done: "Задача уже принята",
+  cancelled: "Задача уже отменена",
+};
 
 /**
  * The line in a dialog that stays open while its writes wait on the device:
@@ -34,13 +41,14 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
   }
 
   function show(writes: readonly CaptionedWrite[], standings: ReadonlyMap<string, FollowedWrite>): void {
-    const refused = writes.flatMap(({ key, task: { title } }) => {
+    const refused = writes.flatMap(({ key, task: { id, title } }) => {
       const write = standings.get(key);
-      return write?.state === "refused" ? { key, title, message: write.message } : [];
+      const ended = ENDED[find(id)?.status ?? "new"];
+      return write?.state === "refused" ? { key, title, message: ended ?? write.message } : [];
     });
-    const isConfirmed = [...standings.values()].some(({ state }) => state === "confirmed");
+    const confirmed = [...standings.values()].filter(({ state }) => state === "confirmed").length;
     const isWaiting = writes.some(({ key }) => (standings.get(key)?.state ?? "waiting") === "waiting");
-    if (!refused.length && !isWaiting && !isConfirmed) {
+    if (!refused.length && !isWaiting && !confirmed) {
       clear();
       return;
     }
@@ -51,8 +59,13 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
       ({ key, title, message }) =>
         html`<p data-key="${key}">${writes.length > 1 && html`<b>${typed(title)}</b> · `}<span>${message}</span></p>`,
     );
+    // Several at once are only ever handed over.
+    const count =
+      writes.length > 1 &&
+      !isWaiting &&
+      html`<p data-key="count">Передано ${confirmed} из ${writes.length}. Не передано:</p>`;
     line.classList.toggle("tone-bad", refused.length > 0);
-    patch(line, refused.length ? html`${refusals}` : html`<p data-key="all">${text}</p>`);
+    patch(line, refused.length ? html`${count}${refusals}` : html`<p data-key="all">${text}</p>`);
     if (!line.isConnected) dialog.querySelector(".actions")?.before(line);
   }
 
