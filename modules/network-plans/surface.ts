@@ -3,6 +3,7 @@ import type { DayPlanTarget, DayPlanUpdate } from "../../contracts/day-plan";
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { NetworkMount } from "../../contracts/network-today";
+import { isAtWork } from "../../lib/dom/at-work";
 import { patch } from "../../lib/dom/patch";
 import { isIsoDate } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
@@ -110,8 +111,7 @@ export function createSurface(
 
   /** Nothing moves under the pointer of somebody who is busy with the list. */
   function isHeld(): boolean {
-    if (!place || openKey || place.contains(document.activeElement) || document.querySelector("dialog[open]"))
-      return true;
+    if (!place || openKey || isAtWork(place) || document.querySelector("dialog[open]")) return true;
     for (let element: Element | null = place; element; element = element.parentElement)
       if (element.scrollTop > 0) return true;
     return false;

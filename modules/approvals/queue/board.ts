@@ -1,6 +1,8 @@
 // The board's filter, selection and cursor, which last as long as the page, and what its controls and keys do.
+import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
+import { MEANT_MS, showNotTaken } from "../../../lib/dom/not-taken";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
@@ -21,8 +23,12 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   const undo = createUndo(host, decisions.returnToQueue);
   const picked = new Set<string>();
   let filter = NO_FILTER;
-  /** A place among the cards, not an expense: after a decision the next card stands under it. */
+  /** The card that the keys decide about: the outlined one, which is also the one with the focus. */
+  let activeId: string | undefined;
+  /** After a decision the next card stands at its place. */
   let cursor = 0;
+  /** When it did so last: a key that comes at once was meant for the former. */
+  let steppedAt = -MEANT_MS;
   let isShown = false;
   /** The cities as they were drawn. The one with the oldest expense comes first, but none moves under the person's hand. */
   let cityOrder: string[] = [];
@@ -42,7 +48,12 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     isShown = true;
     cityOrder = groups().map(({ city }) => city);
     const ids = cardIds();
-    cursor = Math.max(0, Math.min(cursor, ids.length - 1));
+    if (activeId && !ids.includes(activeId)) {
+      steppedAt = performance.now();
+      activeId = undefined;
+    }
+    cursor = activeId ? ids.indexOf(activeId) : Math.max(0, Math.min(cursor, ids.length - 1));
+    activeId = ids[cursor];
     for (const id of picked) if (!queue.all().some((item) => item.id === id)) picked.delete(id);
     const board = boardHtml({
       waiting: oldestFirst(queue.waiting()),
@@ -51,7 +62,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
       filter,
       cityTitle: cityFacts(host.state.cities, filter.city).title,
       selected: selected(),
-      activeId: globals.canApprove() ? ids[cursor] : undefined,
+      activeId: globals.canApprove() ? activeId : undefined,
       mayDecide: globals.canApprove(),
       mayDecideCity: (city) => canApproveCity(host, city),
       isBusy: decisions.isBusy,
@@ -69,7 +80,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
 
   function narrow(change: Partial<QueueFilter>): void {
     filter = { ...filter, ...change };
-    cursor = 0;
+    [cursor, activeId] = [0, undefined];
     cityOrder = [];
     repaint();
     root.querySelector("[data-apvb-fcity][aria-pressed=true]")?.scrollIntoView({ block: "nearest", inline: "center" });
@@ -81,9 +92,13 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   }
 
   function moveCursor(step: number): void {
-    cursor += step;
+    const ids = cardIds();
+    steppedAt = -MEANT_MS;
+    activeId = ids[Math.max(0, Math.min(cursor + step, ids.length - 1))];
     repaint();
-    cardOf(cardIds()[cursor])?.scrollIntoView({ block: "nearest", behavior: gamifReduceMotion() ? "auto" : "smooth" });
+    const card = cardOf(activeId);
+    if (document.activeElement?.closest("[data-id]")) card?.querySelector("button")?.focus({ preventScroll: true });
+    card?.scrollIntoView({ block: "nearest", behavior: gamifReduceMotion() ? "auto" : "smooth" });
   }
 
   async function apvbActOnCard(id: string, decision: Decision): Promise<void> {
@@ -112,10 +127,12 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     const hotkey = isShown && globals.canApprove() && hotkeyOf(event);
     if (!hotkey) return;
     if (hotkey === "reset") narrow(NO_FILTER);
-    const id = cardIds()[cursor];
+    const id = activeId;
     if (hotkey === "reset" || !id) return;
     event.preventDefault();
-    onActiveCard[hotkey](id);
+    const isStep = hotkey === "next" || hotkey === "previous";
+    if (isStep || performance.now() - steppedAt > MEANT_MS) onActiveCard[hotkey](id);
+    else showNotTaken(cardOf(id));
   }
 
   function rest(): void {
@@ -124,12 +141,18 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   }
 
   function pointAt(id: string): void {
-    if (cardIds().includes(id)) cursor = cardIds().indexOf(id);
+    if (cardIds().includes(id)) activeId = id;
     repaint();
+  }
+
+  function followFocus(event: FocusEvent): void {
+    const { id } = closest(event, "[data-id]")?.dataset ?? {};
+    if (id && id !== activeId) pointAt(id);
   }
 
   // On the window, so that whatever else wants the key has had it first.
   addEventListener("keydown", handleApprovalsBetaHotkeys, { signal: host.signal });
+  root.addEventListener("focusin", followFocus, { signal: host.signal });
   bindActions(host, root, {
     click: {
       id: pointAt,

@@ -35,6 +35,28 @@ test("the queue is worked from the keyboard, and a decision is taken back", asyn
   expect(toasts).toEqual(["Расход одобрен", "Расход отклонён", "Возвращено в очередь"]);
 });
 
+test("the keys decide about the card that has the focus, and about none that has just come under them", async () => {
+  const { stored } = await mountQueue();
+  find("[data-id=c] [data-approval-action]").focus();
+  expect(shownIds()).toBe("a b [c] d");
+  // Pressed in the moment in which the next card comes, however busy the machine.
+  const isNextThere = new Promise<void>((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (shownIds() !== "a b [d]") return;
+      observer.disconnect();
+      resolve();
+    });
+    observer.observe(document.body, { subtree: true, childList: true, attributes: true });
+  });
+  press("KeyA");
+  await isNextThere;
+  press("KeyA");
+  expect(findAll(".approval-row-pending")).toEqual([]);
+  await sleep(450);
+  press("KeyA");
+  await expect.poll(stored).toBe("a:pending b:pending c:approved d:approved");
+});
+
 test("a held key, a second press, a double click, a shortcut and typing decide nothing more", async () => {
   const { server, stored } = await mountQueue();
   const slow = server.switches.hold(DECISION);

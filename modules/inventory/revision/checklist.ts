@@ -18,9 +18,11 @@ export interface Choice {
 }
 
 export interface Checklist extends Choice {
+  /** Lines that the person has before them. They stay when a mark has taken them out of the filter. */
+  held?: Set<number>;
   inventory: Inventory;
   revision: InventoryRevision;
-  factsOf(line: InventoryRevisionLine): Omit<LineFacts, "line" | "item" | "isReadOnly">;
+  factsOf(line: InventoryRevisionLine): Omit<LineFacts, "line" | "item" | "isReadOnly" | "isDone">;
   foot?: HtmlValue;
 }
 
@@ -45,7 +47,7 @@ function passes({ filter, factsOf }: Checklist, line: InventoryRevisionLine): bo
 }
 
 export function checklistHtml(list: Checklist): Html {
-  const { inventory, revision, query, factsOf, foot } = list;
+  const { inventory, revision, query, factsOf, foot, held = new Set() } = list;
   const isOver = revision.status === "done";
   // Nothing is left to be checked in a finished one.
   const filter = isOver && list.filter === "unchecked" ? "all" : list.filter;
@@ -53,7 +55,9 @@ export function checklistHtml(list: Checklist): Html {
   const wanted = query.trim().toLocaleLowerCase("ru");
   const isFound = ({ name, serial }: InventoryRevisionLine) =>
     `${name} ${serial ?? ""}`.toLocaleLowerCase("ru").includes(wanted);
-  const visible = revision.lines.filter((line) => passes({ ...list, filter }, line) && isFound(line));
+  const isDone = (line: InventoryRevisionLine) => !passes({ ...list, filter }, line);
+  const visible = revision.lines.filter((line) => (held.has(line.id) || !isDone(line)) && isFound(line));
+  for (const { id } of visible) held.add(id);
   const stock = new Map(inventory.stock.data?.items.map((item) => [item.id, item]));
   const isReadOnly = isOver || !inventory.mayWrite();
   const categories = [...new Set(visible.map(({ category }) => category))];
@@ -65,7 +69,9 @@ export function checklistHtml(list: Checklist): Html {
         name: INV_CATEGORY_MAP[category] ?? (category || "Без категории"),
         note: lines.length,
       }),
-      lines.map((line) => lineHtml({ ...factsOf(line), line, item: stock.get(String(line.item_id)), isReadOnly })),
+      lines.map((line) =>
+        lineHtml({ ...factsOf(line), line, isDone: isDone(line), item: stock.get(String(line.item_id)), isReadOnly }),
+      ),
     ];
   });
   const nothing = emptyHtml({

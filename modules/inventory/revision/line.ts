@@ -17,6 +17,8 @@ export interface LineFacts {
   /** The live row, for nothing but its model's photo. */
   item?: InventoryItem;
   isReadOnly: boolean;
+  /** It leaves the list as soon as nobody is at work there. */
+  isDone: boolean;
   draft?: Draft;
   isSaving: boolean;
   /** A mark waits for the server. */
@@ -107,7 +109,7 @@ function editorHtml(facts: LineFacts, { mode, qty, comment }: Draft): Html {
 }
 
 export function lineHtml(facts: LineFacts): Html {
-  const { line, draft, isReadOnly, isSaving, isProposed, problem, isOvertaken } = facts;
+  const { line, draft, isReadOnly, isDone, isSaving, isProposed, problem, isOvertaken } = facts;
   const { name, serial } = namesOf(line);
   const [status, tone] = statusOf(facts);
   const isSaved = !draft && !isSaving && !isProposed && !problem;
@@ -127,6 +129,7 @@ export function lineHtml(facts: LineFacts): Html {
     isLocal: isProposed,
     marks: {
       "data-inva-line": line.id,
+      "data-done": isDone,
       "data-standing": isSaved || isProposed ? line.verdict || (isProposed ? "proposed" : "none") : "none",
     },
   });

@@ -223,12 +223,16 @@ test("typed text survives another line's answer, a change of view and a reload; 
   await userEvent.fill(at(line(lamp, "[data-inva-comment]")) as HTMLElement, "Одна у мастера");
   press(battery, "verdict=ok");
   await expect.poll(async () => (await lineOf(BATTERY)).verdict).toBe("ok");
-  await expect.poll(() => at(line(battery))).toBeNull();
+  // It leaves the list when the person does.
+  await expect.poll(() => at(line(battery))?.matches("[data-done]")).toBe(true);
   const comment = () => at<HTMLInputElement>(line(lamp, "[data-inva-comment]"))?.value;
   expect([comment(), document.activeElement === at(line(lamp, "[data-inva-comment]"))]).toEqual([
     "Одна у мастера",
     true,
   ]);
+  await userEvent.hover(document.body, { position: { x: 1, y: 1 } });
+  at(line(lamp, "[data-inva-comment]"))?.blur();
+  await expect.poll(() => at(line(battery))).toBeNull();
   click("[data-inv-mode=catalog]");
   click("[data-inv-mode=audit]");
   expect(comment()).toBe("Одна у мастера");
