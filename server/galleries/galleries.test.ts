@@ -3,7 +3,8 @@ import { expect, test } from "vitest";
 import type { GalleryListReply } from "../../contracts/galleries";
 import type { RosterEmployee } from "../../contracts/team";
 import { toBase64 } from "../ground/bytes";
-import { startInProcess } from "../in-process";
+import { startInProcess, TEST_DATE } from "../in-process";
+import { dayOf } from "../workday/days";
 import { pictureSize } from "./picture-size";
 import { seededPicture } from "./seed/pictures";
 import { galleriesOf } from "./store";
@@ -85,6 +86,9 @@ test.each(["primorsk", "aksai"])(
     const listed = async () =>
       (await own.get<GalleryListReply>("/api/my/galleries")).body.galleries.map(({ id }) => id);
     const before = await listed();
+    const home = server.world.cities.find(({ code }) => code === "severogorsk") ?? expect.unreachable();
+    // Who is still at work keeps the old city until the shift's end.
+    for (const { fields } of dayOf(home, TEST_DATE).shifts) fields.end_time ||= fields.start_time;
     const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
     const card = employees.find(({ id }) => id === fresh.employeeId);
     expect((await owner.post("/api/employees", { ...card, city })).status).toBe(200);

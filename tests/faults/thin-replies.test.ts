@@ -434,6 +434,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
   { reads: "/api/team-chat/rooms", screen: "chats", login: "manager", look: ".tq-room b" },
   { reads: "/api/documents/browse", screen: "documents", login: "owner", look: ".docb-title" },
   {
+    ...{ reads: "/api/employees", screen: "team", login: "manager", look: "#tmbList h3" },
+    before({ world }) {
+      const [anybody] = world.cities[0]?.employees ?? [];
+      Object.assign(anybody ?? {}, { level: "" });
+    },
+  },
+  {
     ...{ reads: "/api/inventory/audit", screen: "inventory", login: "manager", look: "#inbAudit b" },
     before: ({ api }) => api("manager").post("/api/inventory/audit/start", { city: "severogorsk" }),
   },

@@ -25,6 +25,7 @@ const LABELS: Readonly<Record<string, string | undefined>> = {
   slot_time: "Время",
   time: "Время",
   month: "Месяц",
+  qty_actual: "Количество",
   week: "Неделя с",
   code: "Код",
   timezone: "Часовой пояс",
