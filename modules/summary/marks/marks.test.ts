@@ -186,6 +186,7 @@ test.each(SWITCHES)(
       ["#confirmCancelBtn", 1],
       ["#confirmOkBtn", undefined],
     ] as const) {
+      await sleep(400);
       toggle(UNSENT, column).click();
       await expect.poll(() => textOf("#confirmDialog[open]")).toContain(server.account("director").fullName);
       find(answer).click();
