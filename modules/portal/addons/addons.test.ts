@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PortalAddonSales } from "../../../contracts/portal-checks";
+import { sleep } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { durableKeys, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
@@ -158,6 +159,8 @@ test("a sale of a closed day waits for its opening, and does not hold up the nex
     [expect.stringMatching(/^Допродажа 1\s000\s₽ не принята и ждёт на устройстве\. День закрыт/)],
   ]);
   Object.assign(day ?? {}, { closedWith: undefined });
+  // A press that follows at once is the second half of a double click.
+  await sleep(400);
   await chooseFrames();
   expect(textOf("#addonSaleHint")).toContain("Цена вводится за одну штуку");
   press(`${FRAME} [data-addon-qty-step="-1"]`);

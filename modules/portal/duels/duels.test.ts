@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DuelCandidatesReply } from "../../../contracts/arena";
+import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
@@ -215,6 +216,8 @@ test("the tower is read once a minute, keeps its own scope, and falls back to th
   expect(server.switches.requests(TOWER)).toHaveLength(2);
 
   server.switches.refuse({ ...TOWER, times: 1 }, 404);
+  // At once it would be the second half of a double click.
+  await sleep(400);
   press('[data-duel-tower-scope="network"]');
   await chosen().toBe("Город");
   expect(field('[data-duel-tower-scope="network"]').disabled).toBe(true);
