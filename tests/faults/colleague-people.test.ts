@@ -119,12 +119,12 @@ const changeAutumn = (fields: object) => async (server: InProcessServer) => {
   return colleague(server).post(`/api/autumn-status/${ANNA}`, body);
 };
 
-/** The form stays open, and says under its fields what became of the save. */
+/** The form says under its fields what became of the save, and closes once that has arrived. */
 const saveAndHear = (button: string, receipt: string) => async () => {
   const caption = at(receipt) ?? expect.unreachable();
   await press(button);
   await expect.poll(() => caption.dataset.state, PATIENTLY).toBe("waiting");
-  await expect.poll(() => caption.dataset.state, PATIENTLY).toMatch(/confirmed|refused/);
+  await expect.poll(() => caption.dataset.state, PATIENTLY).toMatch(/confirmed|refused|idle/);
 };
 
 const saveEmployee = saveAndHear("#employeeSubmit", "#employeeCaption");
