@@ -53,8 +53,11 @@ test("an expense whose answer was lost is booked once, whatever the same person 
     await page.keyboard.press("Enter");
   }
   const lost = app.switches.dropReply({ method: "POST", path: "/api/dir-expenses", times: 1 });
+  const unread = app.switches.cut({ method: "GET", path: "/api/dir-expenses" });
   await enter();
   await lost.hit;
+  await saw(page, "Сервер не ответил, и проверить запись не удалось. Сверь список, прежде чем повторять");
+  unread.off();
 
   const other = await app.open("owner");
   await other.getByRole("button", { name: "Свернуть панель" }).click();
