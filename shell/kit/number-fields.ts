@@ -12,12 +12,12 @@ function isNumberField(target: EventTarget | null): target is HTMLInputElement {
   return target.inputMode === "text" && !/\p{L}/u.test(target.value);
 }
 
-/** What the field held when it was selected last. */
-let selected: string | undefined;
+/** What the field held when it was selected, or a key was let go there, last. */
+let known: string | undefined;
 
 function selectUntyped(target: EventTarget | null): void {
   if (!isNumberField(target) || target !== document.activeElement || textBeforeTyping(target) !== undefined) return;
-  selected = target.value;
+  known = target.value;
   target.select();
 }
 
@@ -42,7 +42,14 @@ addEventListener("keydown", settle, true);
 // A number that the server's answer has put under the caret is selected by nobody.
 addEventListener(
   "keydown",
-  ({ target }) => isNumberField(target) && target.value !== selected && selectUntyped(target),
+  ({ target }) => isNumberField(target) && target.value !== known && selectUntyped(target),
+  true,
+);
+addEventListener(
+  "keyup",
+  ({ target }) => {
+    if (isNumberField(target)) known = target.value;
+  },
   true,
 );
 // A part that was marked on purpose stays, but a double click marks no more than the thousands.
