@@ -137,9 +137,10 @@ test("on the board a saved check takes the place of the refusal before it", asyn
   const page = await app.open("photographer", { phone: true });
   await button(page, "Пробить чек").click();
   await page.locator("#checkAmountInput").fill("5000000");
+  const refused = page.waitForResponse((response) => response.status() === 400);
   await page.keyboard.press("Enter");
-  await button(page, "Другой новый чек").click();
-  await expect(page.locator("#checkAmountInput")).toHaveValue("");
+  await refused;
+  await expect(page.locator("#checkSubmit")).toBeEnabled();
   await page.keyboard.type("500");
   await page.keyboard.press("Enter");
   await saw(page, "Чек сохранён");
