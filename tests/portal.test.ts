@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "./support/app";
+import type { RosterEmployee } from "../contracts/team";
+import { expect, TEST_DATE, test } from "./support/app";
 import { button, openWorkday, takingsOf } from "./support/business-day";
 import { saw } from "./support/messages";
 
@@ -157,4 +158,32 @@ test("goods are sold without a network by somebody who has opened only the board
   await page.context().setOffline(false);
   const sales = () => app.switches.requests({ method: "POST", path: "/api/my/addon-sales" });
   await expect.poll(() => sales().map(({ status }) => status)).toEqual([200]);
+});
+
+test("whoever's shift has ended after a move goes on in the new city, with the next sum that they are typing", async ({
+  app,
+}) => {
+  app.expectError(/409 .*\/api\/my\/check/);
+  const page = await app.open("photographer", { phone: true });
+  await openChecks(page);
+  const director = app.api("owner");
+  const { employees } = (await director.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+  const card = employees.find(({ id }) => id === app.account("photographer").employeeId);
+  await director.post("/api/employees", { ...card, city: "primorsk" });
+  await director.post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  await app.fastForward(90_000);
+
+  const amount = page.getByLabel("Сумма чека");
+  await page.locator("#checkAddBtn").click();
+  await amount.fill("1200");
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".own-check.is-waiting")).toHaveText(/1\s200\s₽.*в другом аккаунте или городе/s);
+  await page.locator("#checkAddBtn").click();
+  await amount.fill("1300");
+  await app.fastForward(3000);
+  await saw(page, "Эту сумму ты набирал, когда страница обновилась. Проверь её и нажми «Пробить».");
+  await expect(amount).toHaveValue(/^1\s300$/);
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#checkShiftTotal")).toHaveText(/^1\s300/);
+  await expect(page.locator(".own-check.is-waiting")).toHaveText(/1\s200\s₽/);
 });

@@ -14,6 +14,7 @@ import { syncBusinessDateToCityTz } from "../business-date";
 import { ensureDirectory, invalidateEmployeeRoster } from "../directory/roster";
 import { liveRefresh } from "../live/live-refresh";
 import { fetchScoped, fetchWithTimeout } from "../network/requests";
+import { SAVED_ACCESS_FORGOTTEN } from "../network/session-guard";
 import { refreshNavBadges } from "../routing/nav-badges";
 import { applyScreenAccess } from "../screen-access";
 import { updateClock } from "../shell-clock";
@@ -166,6 +167,8 @@ async function readFreshGrant(isProfileStale: boolean): Promise<Grant | undefine
 }
 
 export async function refreshCities(isProfileStale = false): Promise<void> {
+  // The cabinet has no list to renew. All of it is of one city, so in another one the page begins anew.
+  if (isProfileStale && state.portalMode) dispatchEvent(new Event(SAVED_ACCESS_FORGOTTEN));
   const grant = await readFreshGrant(isProfileStale);
   if (!grant) return;
 

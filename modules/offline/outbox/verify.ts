@@ -66,6 +66,7 @@ export async function pwaVerifyCheck({ body }: OutboxEntry, actor: string): Prom
   if (!user) pwaPause();
   if (!fence.holds()) return false;
   if (isCheckOf(user, body)) return true;
+  learnNewGrant();
   throw manualReviewError(
     "Сотрудник, пользователь или исходный город чека изменился. Нужна ручная сверка; запись сохранена",
   );

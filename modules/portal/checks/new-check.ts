@@ -29,7 +29,7 @@ const SAVED = "Чек сохранён";
 const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
 const EARLIER_WAITS = "Прежний чек ждёт отправки. Следующий пробей отдельно.";
 
-const TYPED_BEFORE = "Эту сумму ты набирал, когда на устройстве сменился аккаунт. Проверь её и нажми «Пробить».";
+const TYPED_BEFORE = "Эту сумму ты набирал, когда страница обновилась. Проверь её и нажми «Пробить».";
 
 const refusedText = (amount: number, reason: string) =>
   `Чек на ${fmtRub(amount)} не принят и ждёт в «Чеках». ${reason}`;
@@ -57,7 +57,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
-  /** Once the account has changed, the page no longer knows. */
+  /** Once the account or its rights have changed, the page no longer knows. */
   let typist: string | undefined;
   const delivery = createDelivery(host);
 
@@ -116,7 +116,8 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
 
   function keepTyped(): void {
     const amount = dialog.typedAmount();
-    if (!isAccountChanging() || !typist || shown || !amount || !dialog.shows(opening)) return;
+    const isPutOut = isAccountChanging() || host.state.bootHalted;
+    if (!isPutOut || !typist || shown || !amount || !dialog.shows(opening)) return;
     keepTypedSum(typist, { amount, enteredAt: dialog.entryTime.enteredAt() });
   }
 

@@ -1,4 +1,4 @@
-// A sum that somebody was typing when another person signed in on the device. It waits for the one who has typed it.
+// A sum that somebody was typing when the account or its rights changed. It waits for the one who has typed it.
 import { asNumber, asRecord } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
 

@@ -5,6 +5,7 @@ import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { waitAtMost } from "../../../lib/async";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
 import { sendJson } from "../../../lib/net/api";
 import { serverNow } from "../../../lib/net/server-clock";
 import { noteWaited } from "../../../lib/net/waited-writes";
@@ -62,6 +63,8 @@ async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: 
     }
     const { kind, status, code, message } = outcome;
     if (kind === "unanswered") return { kind: "unknown", message };
+    // Whoever was moved to another city would have every further check refused until the page learns of it.
+    if (code === "OWNER_MISMATCH") void globals.refreshCities(true);
     // Goods that have run out would be sold twice, were the sale corrected in the form and sent again later.
     return { kind: status === 400 || code === "OUT_OF_STOCK" ? "wrong" : "refused", message };
   } catch (error) {
