@@ -28,6 +28,8 @@ test("lowered takings wait while they are typed, and are asked about on Enter or
   await page.keyboard.type("500");
   await expect.poll(stored).toBe(2500);
   await expect(question).toBeHidden();
+  // Until the field is left, a sum that was sent half typed may be corrected without a reason.
+  await takingsOf(page, SOFYA).blur();
 
   for (const leave of [() => page.keyboard.press("Enter"), () => page.evaluate("void flushWorkdayPending()")]) {
     await takingsOf(page, SOFYA).fill("2000");
