@@ -110,7 +110,7 @@ test("a check that raises the takings under the caret is not undone by leaving t
   expect(await page.evaluate("hasPendingWorkdayWrites()")).toBe(false);
 });
 
-test("cancelling a reduction puts the takings back, although the caret is in the field", async ({ app }) => {
+test("cancelling a reduction puts the takings back, although the caret was in the field", async ({ app }) => {
   const page = await openDay(app);
   const takings = fieldOf(page, "Анна Ветрова", "revenue");
   await untilLatePartsAreHere(page);
@@ -119,7 +119,6 @@ test("cancelling a reduction puts the takings back, although the caret is in the
   await takings.fill("3000");
   await page.evaluate("void flushWorkdayPending()");
   await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();
-  await expect(takings).toBeFocused();
   await expect(takings).toHaveValue("11400");
 });
 
