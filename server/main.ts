@@ -1,4 +1,5 @@
 // The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, DATA_DIR, MAP_KEY, TEST_MODE=1.
+import { networkInterfaces } from "node:os";
 import { setImmediate } from "node:timers/promises";
 import { errorMessage } from "../lib/parse";
 import { createServer } from "./create-server";
@@ -22,6 +23,14 @@ const options = {
   push: (request: Request) => fetch(request),
 } as const;
 
+/** What another device can open, where the server listens for all of them. */
+function addressInNetwork(url: string): string {
+  const isForAll = ["0.0.0.0", "::"].includes(HOST ?? "");
+  const own = Object.values(networkInterfaces()).flatMap((found) => found ?? []);
+  const { address } = own.find(({ internal, family }) => !internal && family === "IPv4") ?? {};
+  return isForAll && address ? `http://${address}:${new URL(url).port}` : url;
+}
+
 async function start(data?: KeptData): Promise<void> {
   const world = data?.world;
   const server = testMode
@@ -35,13 +44,19 @@ async function start(data?: KeptData): Promise<void> {
   const { url } = await listen(server, { host: HOST || undefined, port, data });
 
   const password = DEMO_PASSWORD ? "the password from DEMO_PASSWORD" : `the password "${options.demoPassword}"`;
-  console.log(`\nTarkel Operations is at ${url}\n\nSign in with ${password} as:`);
   const accounts = server.world.accounts.filter(({ isClosed }) => !isClosed);
   const areOpened = await Promise.all(
     accounts.map((account) => passwordMatches(options.demoPassword, account.password)),
   );
+  const isForNobody = !areOpened.includes(true);
+  const signIn = isForNobody
+    ? `Each signs in with their own password. In kept data ${password} is nobody's`
+    : `Sign in with ${password} as`;
+  console.log(`\nTarkel Operations is at ${addressInNetwork(url)}\n\n${signIn}:`);
   for (const [place, { login, fullName }] of accounts.entries())
-    console.log(`  ${login.padEnd(15)}${fullName}${areOpened[place] ? "" : " (has set another password)"}`);
+    console.log(
+      `  ${login.padEnd(15)}${fullName}${areOpened[place] || isForNobody ? "" : " (has set another password)"}`,
+    );
   if (!HOST) console.log(`\nPasskeys need a host name: to try them, open ${url.replace("127.0.0.1", "localhost")}`);
   if (testMode) console.log(`\nTest switches answer under ${url}/__test/ on loopback.`);
   if (data) {

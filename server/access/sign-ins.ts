@@ -14,12 +14,12 @@ import { Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
 import { hashPassword } from "../ground/passwords";
 import { actorRefOf } from "../ground/profile";
-import { newId, removeWhere } from "../ground/records";
+import { newId } from "../ground/records";
 import { managesUsers, noCity, ownCity, roleOf, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
-import { passkeysOf } from "../passkeys/records";
+import { unbindDevices } from "../passkeys/records";
 import { accountsOf } from "../team/access";
 import { type Card, namedCard } from "../team/cards";
 import { demandSameActor, GRANTABLE_ROLES } from "./accounts";
@@ -147,8 +147,7 @@ function setSignIn(call: Call, { account, card }: Holder) {
       account.isClosed = false;
     });
     revokeSessions(world, account);
-    // A device that was bound before may be somebody else's by now.
-    removeWhere(passkeysOf(world), (passkey) => passkey.account === account);
+    unbindDevices(world, account);
   } else if (card) {
     const { city, employee } = card;
     const identity = { login, fullName: employee.fullName, cities: [city.code], employeeId: employee.id };

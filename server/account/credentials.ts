@@ -10,8 +10,9 @@ import { hashPassword, passwordMatches } from "../ground/passwords";
 import { actorRefOf, profileOf } from "../ground/profile";
 import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
 import { write } from "../ground/route";
-import { replaceToken, revokeSessions } from "../ground/sessions";
+import { goOnIn, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
+import { unbindDevices } from "../passkeys/records";
 import { asOneGuess } from "./guesses";
 
 export function findAccount(world: World, login: string): Account | undefined {
@@ -57,8 +58,11 @@ export function readLogin(value: unknown): string {
   throw new Refusal(400, "Логин — от 3 до 32 латинских букв, цифр, точек, дефисов или подчёркиваний");
 }
 
-/** This device stays signed in; the account's other devices must sign in with the new password. */
-export function setOwnPassword(http: Http, password: string, repeated: string): void {
+/**
+ * This device stays signed in; the account's other devices must sign in with the new password. Answers how many could be
+ * signed in by fingerprint until now.
+ */
+export function setOwnPassword(http: Http, password: string, repeated: string): number {
   const { world, account, session } = http.var;
   readPassword(password);
   if (password !== repeated) throw new Refusal(400, "Пароли не совпадают");
@@ -66,7 +70,8 @@ export function setOwnPassword(http: Http, password: string, repeated: string): 
   account.passwordRevision = (account.passwordRevision ?? 0) + 1;
   account.rights.mustChangePassword = false;
   revokeSessions(world, account, session);
-  replaceToken(http);
+  goOnIn(http, session);
+  return unbindDevices(world, account);
 }
 
 /** This server talks to no messenger, so nobody's Telegram is confirmed. */
@@ -110,8 +115,8 @@ export const credentialRoutes = [
     offline: { ...ownCredential, name: "security.password" },
     prepare: (call) => confirmCurrentPassword(call, call.body.currentPassword),
     apply({ world, account, body, http }) {
-      setOwnPassword(http, asText(body.password), asText(body.passwordRepeat));
-      return { ok: true, user: profileOf(world, account) };
+      const unboundDevices = setOwnPassword(http, asText(body.password), asText(body.passwordRepeat));
+      return { ok: true, user: profileOf(world, account), unboundDevices };
     },
   }),
   // The photographer's cabinet does not ask for the current password.
@@ -131,12 +136,12 @@ export const credentialRoutes = [
     find: noCity,
     offline: { ...ownCredential, name: "security.login" },
     prepare: (call) => confirmCurrentPassword(call, call.body.currentPassword),
-    apply({ world, account, body, http }) {
+    apply({ world, account, session, body, http }) {
       const login = readLogin(body.login);
       const holder = findAccount(world, login);
       if (holder ? holder !== account : isLoginAwaited(world, login)) throw new Refusal(409, "Этот логин уже занят");
       changeLogin(world, account, login);
-      replaceToken(http);
+      goOnIn(http, session);
       return { ok: true, login, user: profileOf(world, account) };
     },
   }),

@@ -5,7 +5,7 @@ import type { RequestCall } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { isManagerByRole, isSignedIn, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { handOutToken, sessionsBeside } from "../ground/sessions";
+import { goOnIn, sessionsBeside } from "../ground/sessions";
 import type { Session, World } from "../ground/world";
 import { pictureResponse } from "./own-profile";
 
@@ -53,7 +53,7 @@ export const deviceAccountRoutes = [
     apply(call) {
       const chosen = accountUnder(call);
       if (!chosen) throw new Refusal(404, "Вход в этот аккаунт на устройстве завершён. Добавь его снова");
-      handOutToken(call.http, chosen.token);
+      goOnIn(call.http, chosen);
       return { ok: true };
     },
   }),
@@ -68,7 +68,7 @@ export const deviceAccountRoutes = [
       if (forgotten) forgotten.revoked = true;
       if (forgotten !== own) return { ok: true, nextKey: own.id };
       const next = sessionsBeside(world, own).at(-1);
-      if (next) handOutToken(http, next.token);
+      if (next) goOnIn(http, next);
       return { ok: true, nextKey: next?.id };
     },
   }),

@@ -6,7 +6,7 @@ import { type Caller, type Http, Refusal } from "./http";
 import { worldRecords } from "./records";
 import { isSignedIn, noCity } from "./rights";
 import { type Route, read } from "./route";
-import { handOutToken } from "./sessions";
+import { handOutToken, tokenOf } from "./sessions";
 
 const CHUNK_BYTES = 2048;
 const MAX_CHUNKS = 16;
@@ -62,7 +62,7 @@ export function commandTunnel(dispatch: Dispatch): Route {
     const chunks = [...command.chunks].sort(([a], [b]) => a - b).map(([, chunk]) => chunk);
     const body = await new Blob(chunks).arrayBuffer();
     if ((await sha256Hex(body)) !== packet.sha256) throw invalid();
-    const { token } = http.var.session;
+    const token = tokenOf(http);
     const cookieJar = { token };
     const init = { method: packet.method, headers: { "Content-Type": "application/json" }, body };
     const response = await dispatch(new Request(packet.url, init), { address: http.env.address, cookieJar });

@@ -10,6 +10,8 @@ export interface Caller {
   address: string;
   /** Stands in for the cookie where there is none: a browser drops that header from a constructed request. */
   cookieJar?: { token: string };
+  /** Resolves once all that has happened is on the disk, and refuses where it takes no more. Absent where nothing is kept. */
+  store?(): Promise<void>;
 }
 
 /** `session` and `account` are set on every route behind the sign-in check. */

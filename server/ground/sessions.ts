@@ -1,5 +1,5 @@
 import { deleteCookie, getCookie, setCookie } from "hono/cookie";
-import { randomHex } from "./bytes";
+import { randomHex, sha256Of } from "./bytes";
 import { type Http, Refusal } from "./http";
 import type { Account, Session, World } from "./world";
 
@@ -17,7 +17,7 @@ export function openSession(
   const now = world.now();
   const session = {
     id: randomHex(8),
-    token: randomHex(32),
+    tokenDigest: "",
     account,
     device,
     createdAt: now,
@@ -30,6 +30,13 @@ export function openSession(
   return session;
 }
 
+/** The only one that opens the session from now on. Nobody else can name it: of what is stored it cannot be read. */
+export function newToken(session: Session): string {
+  const token = randomHex(32);
+  session.tokenDigest = sha256Of(token);
+  return token;
+}
+
 export function expiryOf(session: Session): number {
   return session.lastSeenAt + LIFETIME_MS;
 }
@@ -38,11 +45,17 @@ export function isAlive(world: World, session: Session): boolean {
   return !session.revoked && world.now() < expiryOf(session);
 }
 
-/** The sign-in that the cookie names, also one that has ended. */
-function namedSession(http: Http): Session | undefined {
-  const token = http.env.cookieJar?.token ?? getCookie(http, SESSION_COOKIE);
-  return http.var.world.sessions.find((session) => session.token === token);
+export function tokenOf(http: Http): string {
+  return http.env.cookieJar?.token ?? getCookie(http, SESSION_COOKIE) ?? "";
 }
+
+/** The sign-in that a token names, also one that has ended. */
+export function sessionUnder({ sessions }: World, token: string): Session | undefined {
+  const digest = sha256Of(token);
+  return sessions.find(({ tokenDigest }) => tokenDigest === digest);
+}
+
+const namedSession = (http: Http) => sessionUnder(http.var.world, tokenOf(http));
 
 function findSession(http: Http): Session | undefined {
   const session = namedSession(http);
@@ -74,10 +87,9 @@ export function handOutToken(http: Http, token: string): void {
   setCookie(http, SESSION_COOKIE, token, { httpOnly: true, sameSite: "Lax", secure, maxAge: LIFETIME_MS / 1000 });
 }
 
-/** The device stays signed in under a new cookie; a copy of the old one is worth nothing. */
-export function replaceToken(http: Http): void {
-  http.var.session.token = randomHex(32);
-  handOutToken(http, http.var.session.token);
+/** The device goes on in this session under a new cookie; a copy of its old one is worth nothing. */
+export function goOnIn(http: Http, session: Session): void {
+  handOutToken(http, newToken(session));
 }
 
 export function revokeSessions(world: World, account: Account, except?: Session): void {
@@ -106,6 +118,6 @@ export function signIn(http: Http, account: Account, { isAdded = false } = {}): 
     if (earlier.account === account) earlier.revoked = true;
   }
   const userAgent = http.req.header("User-Agent") ?? "";
-  handOutToken(http, openSession(world, account, userAgent, http.env.address, present?.device).token);
+  goOnIn(http, openSession(world, account, userAgent, http.env.address, present?.device));
   return account.rights.mustChangePassword ? "/account/password" : "/";
 }

@@ -50,9 +50,10 @@ export interface Account {
 }
 
 export interface Session {
-  /** May be shown in a list of devices; the token never is. */
+  /** May be shown in a list of devices. */
   id: string;
-  token: string;
+  /** Of the cookie, which only the device has. */
+  tokenDigest: string;
   account: Account;
   /** The sign-ins of one browser share it. It never leaves the server. */
   device: string;

@@ -6,7 +6,7 @@ import { type AuditEvent, auditLog } from "../ground/audit";
 import type { Body } from "../ground/http";
 import { withoutNews } from "../ground/notifications";
 import { isManagement } from "../ground/rights";
-import { openSession } from "../ground/sessions";
+import { newToken, openSession } from "../ground/sessions";
 import { type City, utcTime, type World } from "../ground/world";
 import { inventoryOf, stockOf, unitsOf } from "../inventory/records";
 import { dayOf } from "../workday/days";
@@ -256,7 +256,7 @@ export async function recordHistory({ world, fetch }: Pick<CrmServer, "world" | 
       const [method = "", path = ""] = address.split(" ");
       const account = world.accounts.find((each) => each.login === login);
       if (!account) throw new Error(`history: no account "${login}"`);
-      const { token } = openSession(world, account, "", "127.0.0.1");
+      const token = newToken(openSession(world, account, "", "127.0.0.1"));
       const request = new Request(new URL(path, "http://localhost"), {
         method,
         headers: { "Content-Type": "application/json" },

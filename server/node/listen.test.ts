@@ -7,7 +7,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createServer } from "../create-server";
 import { isSignedIn, noCity } from "../ground/rights";
 import { write } from "../ground/route";
-import { openSession } from "../ground/sessions";
+import { newToken, openSession } from "../ground/sessions";
 import { listen } from "./listen";
 
 const METHODS = ["POST", "PUT", "PATCH", "DELETE"] as const;
@@ -34,7 +34,7 @@ beforeEach(async () => {
   const { url, close } = await listen(server);
   onTestFinished(close);
   port = new URL(url).port;
-  headers = { Cookie: `tarkel_session=${openSession(server.world, account, "", "").token}` };
+  headers = { Cookie: `tarkel_session=${newToken(openSession(server.world, account, "", ""))}` };
 });
 
 async function send(method: string, more: Record<string, string> = {}, ...chunks: (string | Uint8Array)[]) {

@@ -3,9 +3,11 @@ import { createServer as createHttpServer } from "node:http";
 import { brotliCompressSync, constants, gzipSync } from "node:zlib";
 import { getRequestListener } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
+import { errorMessage } from "../../lib/parse";
 import type { CrmServer } from "../create-server";
 import { DUE_WORK } from "../domains";
 import { runDueWork } from "../ground/due-work";
+import { Refusal } from "../ground/http";
 import { ConnectionCut } from "../testing/faults";
 import type { KeptData } from "./kept";
 
@@ -57,21 +59,36 @@ interface ListenOptions {
   port?: number;
   tellsTime?(): boolean;
   /** Where the world is kept. Nothing is confirmed before it is there. */
-  data?: Pick<KeptData, "save" | "saveSoon">;
+  data?: Pick<KeptData, "save" | "saveSoon" | "isBehind">;
 }
 
-/** What was not stored is not confirmed. It may be sent again: the key brings the same answer, once there is room. */
-async function onceStored(data: NonNullable<ListenOptions["data"]>, request: Request, answer: Response) {
-  const isRead = ["GET", "HEAD"].includes(request.method) && !answer.headers.has("Set-Cookie");
-  if (isRead) data.saveSoon();
-  if (isRead || !(answer.ok || answer.status < 400)) return answer;
+type Data = NonNullable<ListenOptions["data"]>;
+
+async function store(data: Data, { method, url }: Request): Promise<void> {
   try {
     await data.save();
+  } catch (error) {
+    console.error(`server: ${method} ${new URL(url).pathname} was not stored`, error);
+    throw new Refusal(503, "Сервер не смог сохранить запись на свой диск. Повтори позже");
+  }
+}
+
+/**
+ * What was not stored is not confirmed. It may be sent again: the key brings the same answer, once there is room. Until then
+ * nothing is read either, or the page would take what only the memory holds for safe and drop its own copy.
+ */
+async function onceStored(data: Data, request: Request, answer: Response): Promise<Response> {
+  const { pathname } = new URL(request.url);
+  const isRead = ["GET", "HEAD"].includes(request.method) && !answer.headers.has("Set-Cookie");
+  // The site's own forms answer with a page, and so store by themselves.
+  const isSite = !/^\/(api|auth)\//.test(pathname);
+  if (isRead || isSite) data.saveSoon();
+  if (isSite || (isRead && !data.isBehind()) || answer.status >= 400) return answer;
+  try {
+    await store(data, request);
     return answer;
   } catch (error) {
-    console.error(`server: ${request.method} ${new URL(request.url).pathname} was not stored`, error);
-    const told = "Сервер не смог сохранить запись на свой диск. Повтори позже";
-    return Response.json({ ok: false, error: told }, { status: 503 });
+    return Response.json({ ok: false, error: errorMessage(error) }, { status: 503 });
   }
 }
 
@@ -83,7 +100,8 @@ export async function listen(
   const listener = getRequestListener(
     async (request, { incoming: { socket } }) => {
       try {
-        const answered = await server.fetch(platformRequest(request), { address: socket.remoteAddress ?? "" });
+        const caller = { address: socket.remoteAddress ?? "", store: data && (() => store(data, request)) };
+        const answered = await server.fetch(platformRequest(request), caller);
         const answer = data ? await onceStored(data, request, answered) : answered;
         // In a test the server's clock is not this machine's.
         answer.headers.set("Date", tellsTime() ? new Date(server.world.now()).toUTCString() : "");

@@ -1,5 +1,5 @@
-import { worldRecords } from "../ground/records";
-import type { Account } from "../ground/world";
+import { removeWhere, worldRecords } from "../ground/records";
+import type { Account, World } from "../ground/world";
 import type { Credential } from "./verify";
 
 export interface Passkey extends Credential {
@@ -10,3 +10,11 @@ export interface Passkey extends Credential {
 }
 
 export const passkeysOf = worldRecords((): Passkey[] => []);
+
+/** With a new password: a device that was bound before may be somebody else's by now. Answers how many there were. */
+export function unbindDevices(world: World, account: Account): number {
+  const passkeys = passkeysOf(world);
+  const before = passkeys.length;
+  removeWhere(passkeys, (passkey) => passkey.account === account);
+  return before - passkeys.length;
+}

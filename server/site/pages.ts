@@ -68,7 +68,9 @@ export function siteRoutes(files: SiteFiles): Router {
         const login = asText(form.login);
         try {
           const account = await accountWith(http.var.world, login, form.password);
-          return http.redirect(signIn(http, account, { isAdded: http.req.query("add") === "1" }), 303);
+          const next = signIn(http, account, { isAdded: http.req.query("add") === "1" });
+          await http.env.store?.();
+          return http.redirect(next, 303);
         } catch (error) {
           return formPage(http, "/login.html", { LOGIN: login, MESSAGE: refusalText(error) });
         }
@@ -88,6 +90,8 @@ export function siteRoutes(files: SiteFiles): Router {
           demandSamePerson(http, form.login);
           await confirmCurrentPassword(http.var, form.currentPassword);
           setOwnPassword(http, asText(form.newPassword), asText(form.repeatPassword));
+          http.var.world.intents += 1;
+          await http.env.store?.();
           return http.redirect("/", 303);
         } catch (error) {
           return formPage(http, "/password.html", { LOGIN: http.var.account.login, MESSAGE: refusalText(error) });

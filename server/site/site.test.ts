@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import { createServer } from "../create-server";
 import { hashPassword } from "../ground/passwords";
-import { openSession } from "../ground/sessions";
+import { newToken, openSession } from "../ground/sessions";
 import { listen } from "../node/listen";
 import { siteFiles } from "../node/site-files";
 import { withRemoteSwitches } from "../testing/remote-switches";
@@ -200,7 +200,7 @@ test("a write whose session ends while its body arrives is refused", async () =>
   };
   const reply = server.fetch(new Request("http://localhost/api/my/password", init), {
     address: "",
-    cookieJar: { token: session.token },
+    cookieJar: { token: newToken(session) },
   });
   await setTimeout(50);
   session.revoked = true;

@@ -246,7 +246,11 @@ describe("exports", () => {
       sumOf(cities[0]?.payouts ?? [], ({ amount }) => amount),
     ]).toEqual([5, (await summary()).totals.total.baseSum, paid.body.total]);
     const { accounts, sessions } = server.world;
-    const secrets = ["password", ...accounts.map(({ accountId }) => accountId), ...sessions.map(({ token }) => token)];
+    const secrets = [
+      "password",
+      ...accounts.map(({ accountId }) => accountId),
+      ...sessions.map(({ tokenDigest }) => tokenDigest),
+    ];
     expect(secrets.filter((secret) => text.includes(secret))).toEqual([]);
   });
 });

@@ -4,7 +4,7 @@ import { DEFAULT_CITY } from "../../lib/settings";
 import { findAccount } from "../account/credentials";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
 import { systemAuthor } from "../ground/due-work";
-import { openSession, revokeSessions, SESSION_COOKIE } from "../ground/sessions";
+import { newToken, openSession, revokeSessions, SESSION_COOKIE, sessionUnder } from "../ground/sessions";
 import { type Account, type Rights, timestamp } from "../ground/world";
 import { createFaults } from "./faults";
 
@@ -133,13 +133,13 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
 
   const fetch: CrmServer["fetch"] = (request, caller) => {
     const token = caller.cookieJar?.token ?? parseCookies(request.headers.get("Cookie") ?? "")[SESSION_COOKIE];
-    const login = world.sessions.find((session) => session.token === token)?.account.login ?? "";
+    const login = sessionUnder(world, token ?? "")?.account.login ?? "";
     return faults.pass(request, login, (passed) => server.fetch(passed, caller));
   };
 
   /** Opens a session without the password and answers its token. */
   function signIn(login: string, userAgent = ""): string {
-    return openSession(world, account(login), userAgent, "127.0.0.1").token;
+    return newToken(openSession(world, account(login), userAgent, "127.0.0.1"));
   }
 
   return { world, fetch, switches, account, signIn };

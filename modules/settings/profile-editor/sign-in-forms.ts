@@ -8,6 +8,7 @@ import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { report } from "../../../lib/screen/outcome";
 import { keepSecurityGround } from "../offline-ground";
 import { amendProfile } from "./amend-profile";
 
@@ -18,7 +19,7 @@ interface SignInWrite {
   subject: string;
   /** An answer that is lost takes the new cookie with it, so the person must know what to try at the sign-in. */
   unanswered: string;
-  success: string;
+  success(reply: Reply): string;
   adopt(host: Host, reply: Reply, sent: object): void;
 }
 
@@ -29,7 +30,7 @@ const LOGIN_WRITE: SignInWrite = {
   read: (fields) => ({ login: fields.text("login", "Введи новый логин"), currentPassword: currentPassword(fields) }),
   subject: "login",
   unanswered: "Сервер не ответил. Логин мог смениться: если CRM попросит войти, сначала попробуй новый",
-  success: "Логин изменён",
+  success: () => "Логин изменён",
   adopt: (host, reply, sent) => amendProfile(host, { username: asText({ ...sent, ...reply }.login) }),
 };
 
@@ -46,7 +47,10 @@ const PASSWORD_WRITE: SignInWrite = {
   },
   subject: "password",
   unanswered: "Сервер не ответил. Пароль мог смениться: если CRM попросит войти, сначала попробуй новый",
-  success: "Пароль изменён. На других устройствах нужно войти заново",
+  success({ unboundDevices }) {
+    const changed = "Пароль изменён. На других устройствах нужно войти заново";
+    return unboundDevices ? `${changed}. Вход по отпечатку отключён: привяжи свои устройства снова` : changed;
+  },
   adopt: (host) => amendProfile(host, { mustChangePassword: false }),
 };
 
@@ -60,8 +64,9 @@ function bindSignInForm(host: Host, element: HTMLFormElement, write: SignInWrite
       if (status !== 400 && status !== 409) return undefined;
       return code === "WRONG_PASSWORD" ? "currentPassword" : write.subject;
     },
-    success,
+    success: false,
     done(outcome, { isLate, values }) {
+      report(host, outcome, outcome.kind === "accepted" ? success(outcome.reply) : undefined);
       if (outcome.kind === "accepted") {
         write.adopt(host, outcome.reply, values);
         keepSecurityGround(host, []);

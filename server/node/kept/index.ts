@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { once } from "../../../lib/once";
 import { errorMessage } from "../../../lib/parse";
+import { sha256Of } from "../../ground/bytes";
 import { STORES } from "../../ground/records";
 import { rightNamed } from "../../ground/rights";
 import type { City, World } from "../../ground/world";
@@ -75,6 +76,14 @@ const storesByName = once(() => {
   return stores;
 });
 
+/** Earlier versions kept the tokens themselves. */
+function hideTokens({ sessions }: World): void {
+  for (const session of sessions as (World["sessions"][number] & { token?: string })[]) {
+    if (session.token) session.tokenDigest = sha256Of(session.token);
+    delete session.token;
+  }
+}
+
 /** Enters what has been made since the last time. Answers the records that nobody has asked for since. */
 function takeStock({ world, stores: entered }: Root): Set<object> {
   const resting = new Set<object>();
@@ -117,6 +126,8 @@ export interface KeptData {
   save(): Promise<void>;
   /** For what nobody waits for. */
   saveSoon(): void;
+  /** The disk has refused something that the memory holds. */
+  isBehind(): boolean;
 }
 
 /** Throws a sentence for the terminal where the folder cannot be used, and changes nothing in it then. */
@@ -127,7 +138,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
   }
   if (isNew) setAside(folder);
   const journal = createJournal(folder);
-  const stored = journal.read();
+  const stored = await journal.read();
   const ofThisRun = new Set<unknown>();
 
   const beyond: Beyond = {
@@ -148,6 +159,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
     try {
       const root = revive(texts, beyond) as Root;
       hangUp(root);
+      hideTokens(root.world);
       return root;
     } catch (error) {
       throw new Error(`This version of the server cannot read ${folder}: ${errorMessage(error)}. ${BEGIN_ANEW}`);
@@ -165,6 +177,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
 
   /** Now and then all is looked through: somebody may have changed records that they had asked for long before. */
   let isThorough = true;
+  let isBehind = false;
 
   async function search(kept: Root, { changesIn }: typeof graph): Promise<Found> {
     const resting = takeStock(kept);
@@ -185,7 +198,9 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
       else if (changes.length) await journal.append(changes);
       taken();
       graph = searched;
+      isBehind = false;
     } catch (error) {
+      isBehind = true;
       // What was asked for before it is still to be stored.
       isThorough = true;
       throw error;
@@ -215,9 +230,12 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
       // What is seeded only later would lie around another day.
       for (const { make } of STORES) make(world);
       root = { world, stores: new Map(), seeded: isWorkedIn ? former.seeded : world.intents };
-      await store();
+      await store().catch((error) => {
+        throw new Error(`${folder} takes no more data: ${errorMessage(error)}. What lies there is safe`);
+      });
     },
     save,
+    isBehind: () => isBehind,
     saveSoon() {
       if (soon) return;
       soon = setTimeout(() => {

@@ -1,7 +1,17 @@
 // The data folder: a line for each time that something was stored, and the files beside them, each once. A line that is not
 // whole was never confirmed to anybody.
 import { createHash } from "node:crypto";
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
 import { parseJson } from "../../../lib/parse";
@@ -39,6 +49,36 @@ function readLine(line: string): unknown {
   return digestOf(text).slice(0, DIGEST_LENGTH) === line.slice(0, DIGEST_LENGTH) ? parseJson(text) : undefined;
 }
 
+/** One after the other: in a year of work the file outgrows what one text can hold. The last one counts only with its end. */
+async function* linesOf(path: string): AsyncGenerator<string> {
+  let begun: Buffer[] = [];
+  for await (const chunk of createReadStream(path, { highWaterMark: 1024 * 1024 }) as AsyncIterable<Buffer>) {
+    let from = 0;
+    for (let end = chunk.indexOf("\n"); end >= 0; end = chunk.indexOf("\n", from)) {
+      yield Buffer.concat([...begun, chunk.subarray(from, end)]).toString();
+      begun = [];
+      from = end + 1;
+    }
+    begun.push(chunk.subarray(from));
+  }
+}
+
+/** The whole file or none of it, also on a disk that has no room for it. */
+function putInPlace(path: string, write: (fresh: string) => void): void {
+  const fresh = `${path}.new`;
+  try {
+    write(fresh);
+    renameSync(fresh, path);
+  } catch (error) {
+    rmSync(fresh, { force: true });
+    throw error;
+  }
+}
+
+function writeWhole(path: string, content: Uint8Array | string): void {
+  putInPlace(path, (fresh) => writeFileSync(fresh, content, { mode: OWNER_ONLY, flush: true }));
+}
+
 export function createJournal(folder: string) {
   const path = join(folder, "world.jsonl");
   const former = join(folder, "world.before.jsonl");
@@ -50,26 +90,29 @@ export function createJournal(folder: string) {
   let lengthAtFirst = 0;
 
   /** Nothing on the first start. Throws a sentence for the terminal where the data cannot be used. */
-  function read(): Stored | undefined {
-    if (!existsSync(path)) return undefined;
-    const [first = "", ...lines] = readFileSync(path, "utf8").split("\n");
-    const head = readLine(first) as { version: number; since: number } | undefined;
+  async function read(): Promise<Stored | undefined> {
+    const earlier = existsSync(former) ? ` An earlier state is in ${former}: rename that to go on from it.` : "";
+    if (!existsSync(path) && !earlier) return undefined;
+    if (!existsSync(path)) throw new Error(`${path} is missing.${earlier} ${BEGIN_ANEW}`);
     const texts = new Map<number, string>();
-    let [until, whole] = [0, 0];
-    for (const line of lines) {
-      const entry = readLine(line) as [at: number, changes: Change[]] | undefined;
-      if (!entry) break;
-      for (const change of entry[1]) texts.set(change[0], applied(texts.get(change[0]), change));
-      [until, whole] = [entry[0], whole + 1];
+    let head: { version: number; since: number } | undefined;
+    let [until, isDamaged] = [0, false];
+    for await (const line of linesOf(path)) {
+      const value = readLine(line);
+      isDamaged = value === undefined;
+      if (isDamaged) break;
+      if (!head) {
+        head = value as NonNullable<typeof head>;
+        continue;
+      }
+      const [at, changes] = value as [at: number, changes: Change[]];
+      for (const change of changes) texts.set(change[0], applied(texts.get(change[0]), change));
+      until = at;
     }
-    if (!head || !whole) {
-      const earlier = existsSync(former) ? ` An earlier state is in ${former}: rename that to go on from it.` : "";
-      throw new Error(`${path} is damaged at its beginning.${earlier} ${BEGIN_ANEW}`);
-    }
+    if (!head || !until) throw new Error(`${path} is damaged at its beginning.${earlier} ${BEGIN_ANEW}`);
     if (head.version !== VERSION)
       throw new Error(`${path} is of another version of the records (${head.version}). ${BEGIN_ANEW}`);
-    // The last piece has no end where the server was killed while it wrote.
-    if (lines.length - 1 <= whole) return { since: head.since, texts, until };
+    if (!isDamaged) return { since: head.since, texts, until };
     const damaged = join(folder, `world.damaged-${until}.jsonl`);
     copyFileSync(path, damaged);
     return { since: head.since, texts, until, damaged };
@@ -78,10 +121,8 @@ export function createJournal(folder: string) {
   /** In place of all lines. What was there before stays beside it. */
   async function begin(since: number, changes: Change[]): Promise<void> {
     const text = lineOf({ version: VERSION, since }) + lineOf([Date.now(), changes]);
-    const fresh = `${path}.new`;
-    writeFileSync(fresh, text, { mode: OWNER_ONLY, flush: true });
-    if (existsSync(path)) copyFileSync(path, former);
-    renameSync(fresh, path);
+    if (existsSync(path)) putInPlace(former, (fresh) => copyFileSync(path, fresh));
+    writeWhole(path, text);
     length = Buffer.byteLength(text);
     lengthAtFirst = length;
     await handle?.close();
@@ -109,9 +150,7 @@ export function createJournal(folder: string) {
   function put(content: Uint8Array | string): string {
     const name = digestOf(content);
     if (present.has(name)) return name;
-    const file = join(files, name);
-    writeFileSync(`${file}.new`, content, { mode: OWNER_ONLY, flush: true });
-    renameSync(`${file}.new`, file);
+    writeWhole(join(files, name), content);
     present.add(name);
     return name;
   }

@@ -1,7 +1,18 @@
 // What the server has confirmed outlives it, however it ends. Each test runs the real process on a folder of its own.
 import { type ChildProcess, spawn } from "node:child_process";
+import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
@@ -16,8 +27,10 @@ const PATIENTLY = 600_000;
 let folder: string;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "tarkel-data-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const place = mkdtempSync(join(tmpdir(), "tarkel-data-"));
+  onTestFinished(() => rmSync(place, { recursive: true, force: true }));
+  // Longer than a socket's path may be.
+  folder = join(place, "Данные CRM за весь год и за все наши города до единого");
 });
 
 interface Running {
@@ -203,12 +216,29 @@ test("killed at any moment, it has each confirmed write once, and each city's mo
   expect(await read()).toEqual(before);
 });
 
-test("a changed password alone is work that a restart keeps", { timeout: PATIENTLY }, async () => {
+const NEW_PASSWORD = "not-demo-1";
+
+test.each<[string, (server: Running, cookie: string) => Promise<{ status: number }>]>([
+  [
+    "the settings",
+    (server, cookie) =>
+      ask(server, cookie, "/api/me/password", {
+        currentPassword: "demo",
+        password: NEW_PASSWORD,
+        passwordRepeat: NEW_PASSWORD,
+      }),
+  ],
+  [
+    "its own page",
+    ({ url }, cookie) => {
+      const fields = { currentPassword: "demo", newPassword: NEW_PASSWORD, repeatPassword: NEW_PASSWORD };
+      const form = { method: "POST", headers: { cookie }, body: new URLSearchParams(fields) };
+      return fetch(`${url}/account/password`, { ...form, redirect: "manual" });
+    },
+  ],
+])("a password changed in %s alone is work that a restart keeps", { timeout: PATIENTLY }, async (_place, change) => {
   let server = await run();
-  const changed = { currentPassword: "demo", password: "not-demo-1", passwordRepeat: "not-demo-1" };
-  expect(await ask(server, await signIn(server, "manager"), "/api/me/password", changed)).toMatchObject({
-    status: 200,
-  });
+  expect((await change(server, await signIn(server, "manager"))).status).toBeLessThan(400);
   await server.kill();
   server = await run();
   expect(await signIn(server, "manager")).toBe("");
@@ -233,6 +263,25 @@ test("a long journal begins again with all that it held", { timeout: PATIENTLY }
   const copy = join(folder, "copy");
   for (const name of ["world.jsonl", "files"]) cpSync(join(folder, name), join(copy, name), { recursive: true });
   expect((await openData(copy)).world?.accounts[0]?.prefs).toEqual(account?.prefs);
+});
+
+test("a journal that no text can hold is read to its end", { timeout: PATIENTLY }, async () => {
+  const { world } = createServer({ demoPassword: "demo" });
+  const data = await openData(folder);
+  await data.begin(world);
+  const text = JSON.stringify([Date.now(), [[1e9, JSON.stringify(["x".repeat(60_000_000)])]]]);
+  const line = `${createHash("sha256").update(text).digest("hex").slice(0, 16)} ${text}\n`;
+  const lengthened = join(folder, "copy");
+  mkdirSync(lengthened);
+  cpSync(join(folder, "files"), join(lengthened, "files"), { recursive: true });
+  const [first = "", second = ""] = readFileSync(file(), "utf8").split("\n");
+  const path = join(lengthened, "world.jsonl");
+  writeFileSync(path, `${first}\n${second}\n`);
+  for (let times = 0; times < 10; times++) appendFileSync(path, line);
+  world.intents += 1;
+  await data.save();
+  appendFileSync(path, `${readFileSync(file(), "utf8").split("\n")[2]}\n`);
+  expect((await openData(lengthened)).world?.intents).toBe(world.intents);
 });
 
 const file = () => join(folder, "world.jsonl");
@@ -272,6 +321,8 @@ test("on a full disk a write is refused and not confirmed, and goes through once
     if (!isFull) stored.push(`проба ${last}`);
   }
   expect((await spend(server, cookie, last)).text).toContain("Повтори позже");
+  // What only the memory holds must not look as if it were safe.
+  expect((await ask(server, cookie, `/api/expenses?city=${CITY}`)).status).toBe(503);
   await server.kill();
 
   server = await run();
@@ -307,6 +358,10 @@ test("a folder that cannot be used is named and left alone", { timeout: PATIENTL
   expect(await start()).toMatch(/damaged at its beginning.*world\.before\.jsonl/s);
   expect(readFileSync(file(), "utf8")).toBe(spoilt);
 
+  rmSync(file());
+  expect(await start()).toMatch(/is missing.*world\.before\.jsonl/s);
+
+  writeFileSync(file(), spoilt);
   server = await run({ options: "--new" });
   expect(await spentIn(server, await signIn(server, "manager"))).toEqual([]);
   const [aside = ""] = readdirSync(folder).filter((name) => name.startsWith("before-"));

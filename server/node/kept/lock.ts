@@ -1,13 +1,17 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { rmSync } from "node:fs";
+import { realpathSync, rmSync } from "node:fs";
 import { connect, createServer } from "node:net";
-import { join, resolve } from "node:path";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 
-/** A socket, since the system closes it with the process, however that ends. A file with a number would stay. */
+/**
+ * A socket, since the system closes it with the process, however that ends. A file with a number would stay. It lies outside the
+ * folder, as the system cuts a socket's path after some hundred bytes.
+ */
 function addressOf(folder: string): string {
-  const name = createHash("sha256").update(resolve(folder)).digest("hex").slice(0, 20);
-  return process.platform === "win32" ? `\\\\.\\pipe\\tarkel-${name}` : join(folder, "in-use");
+  const name = `tarkel-${createHash("sha256").update(realpathSync(folder)).digest("hex").slice(0, 20)}`;
+  return process.platform === "win32" ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name);
 }
 
 async function isHeld(address: string): Promise<boolean> {
