@@ -15,9 +15,11 @@ export function legacyDraftKey(scope: WorkdayScope): string {
   return `${PREFIX}:${scope.replace("|", ":")}`;
 }
 
+function holdsLocalWork(row: Record<string, unknown>): boolean {
+  return Boolean(row._unsynced || row._legacyRecovery || row._routeDraftDirty || row._referralSelectionPending);
+}
+
 function isWhollyConfirmed(draft: Record<string, unknown>): boolean {
-  const holdsLocalWork = (row: Record<string, unknown>) =>
-    row._unsynced || row._legacyRecovery || row._routeDraftDirty || row._referralSelectionPending;
   return (
     Array.isArray(draft.rows) &&
     !draft.planUnsynced &&
@@ -56,5 +58,20 @@ export function dropConfirmedDrafts(storage: Storage, savedBefore = Number.POSIT
   for (const { key, draft, characters, savedAt } of drafts.sort((one, other) => other.savedAt - one.savedAt)) {
     left -= characters;
     if ((savedAt < savedBefore || left < 0) && isWhollyConfirmed(draft)) storage.removeItem(key);
+  }
+}
+
+/** For a device on which nobody is signed in any more: the colleagues of an unsent row are the server's to show. */
+export function keepUnsentOnly(storage: Storage): void {
+  dropConfirmedDrafts(storage);
+  for (const key of keysOf(storage).filter((each) => DRAFT_KEY.test(each))) {
+    const {
+      dayRevision: _revision,
+      isAheadOfReads: _standing,
+      ...draft
+    } = asRecord(parseJson(storage.getItem(key) ?? ""));
+    const rows = asRecords(draft.rows);
+    const unsent = rows.filter(holdsLocalWork);
+    if (unsent.length < rows.length) storage.setItem(key, JSON.stringify({ ...draft, rows: unsent }));
   }
 }

@@ -42,6 +42,9 @@ async function typeOf(content: Uint8Array): Promise<string> {
   return found?.mime ?? UNKNOWN_TYPE;
 }
 
+/** Hidden marks turn letters around: a program that ends in "gpj.exe" would look like a picture. */
+const withoutMarks = (name: string) => name.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, "");
+
 /** For a write's `prepare`. `data` is base 64, bare or in a "data:" address, or the file of a posted form. */
 export async function readUpload(name: unknown, data: unknown, { maxBytes, only }: UploadRules): Promise<Upload> {
   const content =
@@ -52,13 +55,18 @@ export async function readUpload(name: unknown, data: unknown, { maxBytes, only 
   if (content.length > maxBytes) throw new Refusal(413, "Файл слишком большой");
   const type = await typeOf(content);
   if (only && !only.types.includes(type)) throw new Refusal(422, only.refusal);
-  return { name: readText(name, "Имя файла", 255), type, content, sha256: await sha256Hex(content) };
+  return { name: withoutMarks(readText(name, "Имя файла", 255)), type, content, sha256: await sha256Hex(content) };
 }
 
 /** A file of a posted form. */
 export async function uploadOf(file: File): Promise<Upload> {
   const content = new Uint8Array(await file.arrayBuffer());
-  return { name: file.name.slice(-255), type: await typeOf(content), content, sha256: await sha256Hex(content) };
+  return {
+    name: withoutMarks(file.name).slice(-255),
+    type: await typeOf(content),
+    content,
+    sha256: await sha256Hex(content),
+  };
 }
 
 export function storeFile(world: World, upload: Upload): StoredFile {

@@ -54,7 +54,7 @@ async function compressed(request: Request, response: Response): Promise<Respons
   return new Response(body, { status: response.status, headers });
 }
 
-interface ListenOptions {
+export interface ListenOptions {
   host?: string;
   port?: number;
   tellsTime?(): boolean;

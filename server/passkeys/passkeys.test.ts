@@ -151,6 +151,13 @@ test("another key's signature, a copied key, a late answer and a replay sign nob
   expect([(await synced.signIn(honest)).status, (await synced.signIn(honest)).status]).toEqual([200, 400]);
 });
 
+test("a lost device signs nobody in once its owner has a new password", async () => {
+  const { manager, visitor, device, signIn } = await start();
+  const password = { currentPassword: "demo", password: "not-demo-1", passwordRepeat: "not-demo-1" };
+  expect((await manager.post("/api/me/password", password)).body).toMatchObject({ ok: true, unboundDevices: 1 });
+  expect((await signIn(device.get(await offerOf(visitor, "login")))).body.error).toContain("не привязано");
+});
+
 test("a damaged registration is refused, wherever it is cut", async () => {
   const { manager } = await start();
   const device = createDevice();

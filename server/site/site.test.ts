@@ -3,17 +3,17 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { brotliCompressSync } from "node:zlib";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import { createServer } from "../create-server";
 import { hashPassword } from "../ground/passwords";
 import { newToken, openSession } from "../ground/sessions";
-import { listen } from "../node/listen";
+import { type ListenOptions, listen } from "../node/listen";
 import { siteFiles } from "../node/site-files";
 import { withRemoteSwitches } from "../testing/remote-switches";
 import { createTestServer } from "../testing/test-server";
 
-async function startSite({ immutableAssets = false } = {}) {
+async function startSite({ immutableAssets = false, data = undefined as ListenOptions["data"] } = {}) {
   const folder = mkdtempSync(join(tmpdir(), "tarkel-site-"));
   const files = {
     "secret.js": "outside",
@@ -28,7 +28,7 @@ async function startSite({ immutableAssets = false } = {}) {
   for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
   const crm = createTestServer({ site: siteFiles(join(folder, "dist")) });
   const server = withRemoteSwitches(crm);
-  const { url, close } = await listen(server);
+  const { url, close } = await listen(server, { data });
   onTestFinished(() => close().then(() => rmSync(folder, { recursive: true })));
 
   function browser(cookie = "") {
@@ -73,6 +73,14 @@ test("the page needs a session, which signing in opens and signing out ends", as
   expect(await copy.signedIn()).toBe(true);
   await laptop.request("/logout", { headers: { "Sec-Fetch-Site": "same-origin" } });
   expect(await copy.signedIn()).toBe(false);
+});
+
+test("who signs in while the disk is full reads so on the page", async () => {
+  const save = () => Promise.reject(new Error("no space left"));
+  vi.spyOn(console, "error").mockReturnValue();
+  const { browser } = await startSite({ data: { save, saveSoon() {}, isBehind: () => true } });
+  const refused = await browser().submit("/login", { login: "manager", password: "demo" });
+  expect(await refused.text()).toBe("Сервер не смог сохранить запись на свой диск. Повтори позже|manager");
 });
 
 test("a device keeps several accounts apart, and its keys open nothing on another one", async () => {

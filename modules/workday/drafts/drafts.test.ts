@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { keepUnsentOnly } from "../../../lib/domain/workday-drafts";
 import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { createLeaving } from "../leaving";
 import { ANNA, createDevice, DARYA, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
@@ -61,6 +62,20 @@ describe("after a reload", () => {
     await open({ device: first.device });
     await clock.pass(3000);
     expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 5500 }]);
+  });
+
+  test("a signed-out device keeps what was not sent, and none of the colleagues", async () => {
+    const { open, clock, shiftsOf, serverDay } = startEvening();
+    const first = await open();
+    await first.addShift(KIRILL, "5000");
+    first.close();
+    const people = (await serverDay()).shifts.length;
+    keepUnsentOnly(first.device.storage);
+    expect([...first.device.items.values()].join()).not.toContain(VERA);
+    const again = await open({ device: first.device });
+    await clock.pass(3000);
+    expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 5000 }]);
+    expect(again.state.rows).toHaveLength(people + 1);
   });
 
   test("somebody else on the same device sees and sends none of it", async () => {
