@@ -3,10 +3,11 @@ import { sumOf } from "../../lib/domain/money";
 import type { Day, Shift } from "../workday/records";
 import { shiftsOfRow, statusOf } from "./actual";
 import { planOf } from "./plans";
+import { upToDate } from "./sources";
 
 /** One person's own rows, and nothing of anybody else. Once a shift is saved with a plan, that one counts. */
 export function personalPlan(day: Day, employeeId: string, shifts: readonly Shift[]): PortalPersonalPlan {
-  const rows = planOf(day.city, day.date).rows.filter((row) => row.employeeId === employeeId);
+  const rows = upToDate(planOf(day.city, day.date)).rows.filter((row) => row.employeeId === employeeId);
   const active = rows.filter(({ outcome }) => !outcome);
   const targetMinor = sumOf(active, (row) => row.targetMinor);
   const ofShiftsMinor = sumOf(shifts, ({ fields }) => fields.plan) * 100;

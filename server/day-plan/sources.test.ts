@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { PortalEarningsLive } from "../../contracts/portal-today";
 import { cityByCode } from "../ground/rights";
 import { interviewsOf } from "../hiring/records";
 import { TEST_DATE } from "../in-process";
@@ -73,4 +74,18 @@ test("a newcomer who is dismissed after their first shift stays in the plan with
     actual: { started: true },
     sourceState: { needsReview: false },
   });
+});
+
+test("who is booked for today reads so at once, with the hour, before anybody has opened the plan", async () => {
+  const { server, read } = planAt({ date });
+  server.switches.setClock(Date.parse(`${date}T06:00:00Z`));
+  const ownRows = async () => {
+    const { body } = await server.api("photographer2").get<{ earnings: PortalEarningsLive }>("/api/my/home");
+    return body.earnings.personalPlan?.rows;
+  };
+  expect(await ownRows()).toEqual([]);
+  const booking = { slot_date: date, slot_time: "12:00", status: "confirmed", name: "Тимур Садыков" };
+  await server.api("manager").post("/api/shift-slots", { city: "severogorsk", ...booking });
+  expect(await ownRows()).toMatchObject([{ startTime: "12:00", status: "not_started" }]);
+  expect((await read()).roster).toEqual([]);
 });

@@ -72,3 +72,10 @@ export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
   }
   return hasChanged;
 }
+
+/** As it will be once its editor is opened, for the people whom it is about. A read changes no plan and takes no approval away. */
+export function upToDate(plan: Plan): Plan {
+  const copy = { ...plan, rows: structuredClone(plan.rows) };
+  takeOffers(copy, offersFor(copy));
+  return copy;
+}
