@@ -77,6 +77,9 @@ function hasTurned(): boolean {
   return runningDate !== "" && state.date === runningDate && runningDate !== today;
 }
 
+/** The day that runs, while the one on display has ended under somebody who has not chosen it. Empty otherwise. */
+const turnedTo = () => (hasTurned() ? runningDay() : "");
+
 /**
  * A page stays open for days. It goes on to the new day as a reload would, or the morning's takings would go into
  * yesterday; but never under somebody who still works on last night's.
@@ -113,4 +116,4 @@ document.addEventListener("change", ({ target }) => {
   if (elements.businessDate && target === elements.businessDate) void openBusinessDate(elements.businessDate.value);
 });
 
-expose({ openBusinessDate });
+expose({ openBusinessDate, turnedTo });

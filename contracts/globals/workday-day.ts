@@ -19,6 +19,8 @@ declare global {
      * real date, or overtaken by a newer choice.
      */
     openBusinessDate(date: string): Promise<boolean>;
+    /** The day that runs, while the one on display has ended under somebody who has not chosen it. Empty otherwise. */
+    turnedTo(): string;
 
     // Salary previews; the server counts what is paid
     /** Never rejects; an answer for a city that is no longer the current one is dropped. */

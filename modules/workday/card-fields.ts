@@ -99,6 +99,8 @@ export function wireWorkdayControls(): void {
     // The field has the day that was chosen last; its rows may wait for a typed sum to be saved.
     const shown = globals.elements.businessDate?.value || state.date;
     if (step) void globals.openBusinessDate(addDaysIso(shown, Number(step)));
+    const date = closest(event, "[data-open-date]")?.dataset.openDate;
+    if (date) void globals.openBusinessDate(date);
     if (closest(event, "[data-workday-add-row]")) addRow();
   });
 }

@@ -7,6 +7,8 @@ export const WORKDAY_ELEMENTS = {
   workdayDeleted: "element",
   betaChecks: "element",
   workdayWeekday: "element",
+  workdayTurned: "element",
+  workdayManualCheckDay: "element",
   workdaySaveNote: "element",
   planProgress: "element",
   planShown: "element",

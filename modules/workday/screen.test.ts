@@ -258,3 +258,18 @@ test("the day's arrows go on from the day that was chosen, while a typed sum is 
   held.off();
   await expect.poll(() => globals.state.date).toBe(addDaysIso(TEST_DATE, -1));
 });
+
+test("who works through the morning is told that a new day has begun, and goes on to it with a press", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval"], now: Date.parse(`${TEST_DATE}T23:30:00+03:00`) });
+  await mountScreen("today", "manager");
+  vi.setSystemTime(Date.parse(`${addDaysIso(TEST_DATE, 1)}T07:59:30+03:00`));
+  await userEvent.click(find("#betaChecks"));
+  expect(textOf("#workdayTurned")).toBe("");
+  vi.advanceTimersByTime(60_000);
+  expect(textOf("#workdayTurned")).toContain("Начался новый рабочий день");
+  await press("[data-workday-manual-check-open]");
+  await expect.poll(() => textOf("#workdayManualCheck")).toContain("Чеки за 16 июля");
+  await press("#workdayManualCheckClose");
+  await press("#workdayTurned button");
+  await expect.poll(() => [globals.state.date, textOf("#workdayTurned")]).toEqual([addDaysIso(TEST_DATE, 1), ""]);
+});

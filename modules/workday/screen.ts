@@ -19,6 +19,7 @@ import { dayView } from "./view/day-view";
 import { whenIdle } from "./view/idle";
 import { paintedOnce, typingPause } from "./view/keystroke";
 import { refreshPlanCard } from "./view/plan-card";
+import { paintTurnedDay } from "./view/turned-day";
 import { restartWeatherLine } from "./view/weather-line";
 
 /** Every check and every sum moves the cursor, and the history comes whole: a busy evening shares one read. */
@@ -56,6 +57,7 @@ const showChangesSoon = sideRead(HISTORY_GAP_MS, () => showChanges(true));
 const showStuckChecksSoon = sideRead(INBOX_GAP_MS, () => void engine.loadCheckDeliveryInbox(true, changedSince));
 
 async function load(): Promise<void> {
+  paintTurnedDay();
   await Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
   if (globals.canSeeHistory()) whenIdle(() => showChanges());
 }

@@ -2,6 +2,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { paintText } from "../../../lib/dom/paint";
+import { dayAndMonth } from "../../../lib/domain/calendar";
 import { knownCheckText } from "../../../lib/domain/checks";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
@@ -111,6 +112,8 @@ export function createManualChecks(context: WorkdayContext) {
     const usable = !state.dayClosedPersisted && shifts.size > 0;
     offerShifts(view, shifts);
     showAvailability(view, usable, isBusy());
+    const isToday = state.date === host.city.businessDate();
+    paintText(elements.workdayManualCheckDay, isToday ? "Чеки за день" : `Чеки за ${dayAndMonth(state.date)}`);
     paintText(elements.workdayManualCheckUnit, currencySign(host.city.currency(), host.city.locale()));
     if (isBusy()) showHint(view, "loading");
     else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");

@@ -24,6 +24,7 @@ import { paintPlanCard, startPlanCard } from "./plan-card";
 import { onPatienceOver, workdayReadPresentation, workdayReadStatusText } from "./reads";
 import { saveNoteHtml } from "./save-note";
 import { buildStripData } from "./strip-data";
+import { paintTurnedDay } from "./turned-day";
 import { paintWeatherLine } from "./weather-line";
 
 const MINUTE_MS = 60_000;
@@ -133,6 +134,10 @@ export function startBoard(): void {
 
 /** Keeps running durations and the minutes since the last check moving while nothing is read. */
 export function tickMinutes(signal: AbortSignal): void {
-  const timer = setInterval(() => document.hidden || refreshBoard(), MINUTE_MS);
+  const tick = () => {
+    refreshBoard();
+    paintTurnedDay();
+  };
+  const timer = setInterval(() => document.hidden || tick(), MINUTE_MS);
   signal.addEventListener("abort", () => clearInterval(timer));
 }
