@@ -2,6 +2,8 @@ import { beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { globals } from "../../lib/globals";
 import { keptDrafts } from "../../lib/net/kept-drafts";
+import { TEST_DATE } from "../../server/in-process";
+import { mountScreen } from "../../tests/support/mount-screen";
 import {
   fieldOf,
   find,
@@ -64,6 +66,19 @@ it("after a start it arrives without the plan being opened", async () => {
   reloaded.setOnline(true);
   await expect.poll(() => sumsOf(editor)).toEqual(SUMS);
   expect(isOpen()).toBe(false);
+});
+
+it("it takes the caret of nobody who is typing a sum of that very day", async () => {
+  const editor = await openEditor("manager", undefined, TEST_DATE);
+  await typeSums(editor);
+  const { setOnline } = await mountScreen("today", "manager", { server: editor.server });
+  const takings = document.querySelector<HTMLInputElement>('#betaList [data-field="revenue"]');
+  takings?.focus();
+  await userEvent.keyboard("99000");
+  await globals.sendKeptDayPlans();
+  setOnline(true);
+  await expect.poll(() => sumsOf(editor)).toEqual(SUMS);
+  await expect.element(takings).toHaveFocus();
 });
 
 it("a colleague's change meanwhile is left to the person, with what they typed", async () => {

@@ -122,7 +122,7 @@ export default defineScreen({
     "repaintWorkday",
     "hydrateEmployeeAvatars",
   ],
-  trueUntilLoaded: ["flushWorkdayPending"],
+  trueUntilLoaded: ["flushWorkdayPending", "sendWorkdayPending"],
   mount(mountedHost) {
     takePage(mountedHost, dayView);
     startStripTiles();

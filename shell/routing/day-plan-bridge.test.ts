@@ -17,7 +17,7 @@ test.each([
   { name: "a day that was left during the wait", day: DAY, settles: true, leftFor: "2026-07-15", opens: false },
 ])("the plan of $name opens: $opens", async ({ day, settles, leftFor = DAY.date, opens }) => {
   vi.stubGlobal("loadWorkdayScreenModule", async () => Object.assign(state, { date: leftFor }));
-  vi.stubGlobal("flushWorkdayPending", async () => settles);
+  vi.stubGlobal("sendWorkdayPending", async () => settles);
   expect(await dayPlanBridge.beforeOpen(day)).toBe(opens);
 });
 

@@ -54,11 +54,11 @@ function isOpenDay({ city, date }: CityDay): boolean {
   return city === currentCity() && date === state.date;
 }
 
-/** The plan editor and the workday write the same day: the workday's pending writes go first. */
+/** The plan and the workday write the same day: the workday's pending writes go first. Nobody may have opened the plan. */
 async function beforeOpen(day: CityDay): Promise<boolean> {
   if (!isOpenDay(day)) return true;
   await globals.loadWorkdayScreenModule();
-  return isOpenDay(day) && (await globals.flushWorkdayPending()) !== false;
+  return isOpenDay(day) && (await globals.sendWorkdayPending()) !== false;
 }
 
 async function resolvePendingConflicts(day: CityDay): Promise<boolean> {
