@@ -1,7 +1,9 @@
 import { beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { sleep } from "../../lib/async";
 import { globals } from "../../lib/globals";
 import { keptDrafts } from "../../lib/net/kept-drafts";
+import { PLAN_PATH } from "../../server/day-plan/plan.fixture";
 import { TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import {
@@ -79,6 +81,23 @@ it("it takes the caret of nobody who is typing a sum of that very day", async ()
   setOnline(true);
   await expect.poll(() => sumsOf(editor)).toEqual(SUMS);
   await expect.element(takings).toHaveFocus();
+});
+
+it("a plan whose city was taken away says so, and the server is asked for it only once", async () => {
+  const editor = await openEditor();
+  await typeSums(editor);
+  const { server } = editor;
+  server.account("manager").cities = ["aksai"];
+  const { setOnline } = await mountEditor("manager", server);
+  const denied = () => server.switches.requests({ path: PLAN_PATH }).filter(({ status }) => status === 403).length;
+  await globals.sendKeptDayPlans();
+  await expect.poll(denied).toBe(1);
+  await expect
+    .poll(() => keptDrafts().map(({ trouble }) => trouble))
+    .toEqual(Array(2).fill("Нет доступа к этому городу"));
+  setOnline(true);
+  await sleep(1000);
+  expect(denied()).toBe(1);
 });
 
 it("a colleague's change meanwhile is left to the person, with what they typed", async () => {

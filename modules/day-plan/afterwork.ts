@@ -2,12 +2,12 @@
 // until no draft is left.
 import type { DayPlanOptions } from "../../contracts/day-plan";
 import type { Host } from "../../contracts/host";
-import { sleep } from "../../lib/async";
 import { keepDrafts } from "../../lib/net/kept-drafts";
 import { endEditor, flush } from "./autosave";
 import { describeDrafts } from "./describe-drafts";
 import { explainRestored, loadPlan } from "./dialog/load";
 import { scopeOf } from "./options";
+import { PlanRefusal } from "./reads";
 import { type DayPlanEditorState, isCurrent, newEditor } from "./state";
 import { keptPlans, restoreStored } from "./stored";
 
@@ -26,7 +26,12 @@ const ended = (signal: AbortSignal) =>
     signal.addEventListener("abort", () => resolve(), { once: true });
   });
 
-const nextConnection = () => new Promise((resolve) => addEventListener("online", resolve, { once: true }));
+/** Until the network is back, or it is time to try again; no longer than the editor lives. */
+function pause(signal: AbortSignal): Promise<unknown> {
+  const over = AbortSignal.any([signal, AbortSignal.timeout(TRY_AGAIN_MS)]);
+  const connected = new Promise((resolve) => addEventListener("online", resolve, { once: true, signal: over }));
+  return Promise.race([connected, ended(over)]);
+}
 
 /** Two windows would send one draft twice, and the older text might arrive last. Rejects once another takes the plan over. */
 async function alone(scope: string, work: () => Promise<void>, options: LockOptions = {}): Promise<void> {
@@ -68,14 +73,21 @@ export function createAfterwork(host: Host, open: (options: DayPlanOptions) => u
     return true;
   }
 
+  /** The city was taken away, say. To ask again would change nothing, and every denial costs the device its copies. */
+  function isRefused(state: DayPlanEditorState, error: unknown): boolean {
+    if (!(error instanceof PlanRefusal) || error.status >= 500) return false;
+    for (const id of state.drafts.keys()) state.errors.set(id, { id, message: error.message });
+    show(state);
+    return true;
+  }
+
   async function work(state: DayPlanEditorState): Promise<void> {
-    const end = ended(state.life.signal);
+    const { signal } = state.life;
     // Without a network the plan may be long in coming.
     restoreStored(state);
     show(state);
-    while (isCurrent(state) && !(await load(state).catch(() => false)))
-      await Promise.race([sleep(TRY_AGAIN_MS), nextConnection(), end]);
-    await end;
+    while (isCurrent(state) && !(await load(state).catch((error) => isRefused(state, error)))) await pause(signal);
+    await ended(signal);
   }
 
   async function sendOn(options: DayPlanOptions): Promise<void> {
