@@ -102,14 +102,18 @@ it("a plan whose city was taken away says so, and the server is asked for it onl
 
 it("a colleague's change meanwhile is left to the person, with what they typed", async () => {
   const editor = await openEditor();
-  const { colleague, second, openPlan, savedRow } = editor;
+  const { colleague, second, savedRow } = editor;
   await typeSums(editor);
   await closeKeepingTheQueue();
   await colleague.patch(second.name, { minimumTargetMinor: 600_000 });
   editor.setOnline(true);
   await expect.poll(async () => (await waitingEntries()).map(({ conflict }) => Boolean(conflict))).toEqual([true]);
   expect((await savedRow(second)).targets.minimumMinor).toBe(600_000);
-  await openPlan();
+  await globals.openDeviceQueue();
+  await userEvent.click(
+    page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("button", { name: "Открыть" }).last(),
+  );
+  expect(document.querySelector<HTMLDialogElement>("#deviceQueueDialog")?.open).toBe(false);
   await shows("[data-dp-failure]", "План изменился в другом окне");
   expect(fieldOf(second.id, "minimumTarget").value).toBe("5000");
 });

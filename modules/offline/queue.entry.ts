@@ -22,9 +22,9 @@ declare global {
   }
 }
 
-function onOutboxChange({ signal }: Host, redraw: () => unknown): void {
+function onOutboxChange({ signal }: Host, redraw: () => unknown, ...others: string[]): void {
   const again = paced("[offline] the waiting writes were not drawn again", redraw);
-  for (const type of ["offline-actions-outbox-changed", "pwa-outbox-changed", "hiring-outbox-changed"]) {
+  for (const type of ["offline-actions-outbox-changed", "pwa-outbox-changed", "hiring-outbox-changed", ...others]) {
     addEventListener(`tarkel:${type}`, again, { signal });
   }
 }
@@ -66,8 +66,8 @@ function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
   const modal = createModal(host, deviceQueueDialog);
   // What a card leads to takes this dialog's place.
   const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner, drafts: keptDrafts, opening: modal.close });
-  onOutboxChange(host, () => modal.isOpen() && panel.draw());
-  addEventListener("tarkel:outbox-status", () => modal.isOpen() && panel.draw(), { signal: host.signal });
+  // What closed screens still have to send changes only the status.
+  onOutboxChange(host, () => modal.isOpen() && panel.draw(), "outbox-status");
   addEventListener("tarkel:offline-access-paused", modal.close, { signal: host.signal });
 
   return async () => {

@@ -50,7 +50,7 @@ async function countWaiting(): Promise<number> {
 async function untilAllIsSent(): Promise<void> {
   await globals.flushWorkdayPending();
   while (await countWaiting()) {
-    await new Promise((resolve) => addEventListener("tarkel:pwa-outbox-changed", resolve, { once: true }));
+    await new Promise((resolve) => addEventListener("tarkel:outbox-status", resolve, { once: true }));
   }
 }
 

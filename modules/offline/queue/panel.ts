@@ -126,11 +126,11 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
       "queue-remove": onEntry(remove),
       "queue-open": onEntry(open),
       "queue-copy": onEntry(copy),
-      "queue-draft": (key) =>
-        source
-          .drafts?.()
-          .find((draft) => draft.key === key)
-          ?.open(),
+      "queue-draft"(key) {
+        const draft = source.drafts?.().find((kept) => kept.key === key);
+        source.opening?.();
+        return draft?.open();
+      },
     },
   });
   return { element, draw };
