@@ -80,12 +80,14 @@ export function creditsUpTo(city: City, period: Period): (name: string) => Credi
 export function surplusBeside(credits: readonly Credit<PeriodBalance>[], city: City, period: Period): SurplusBeside {
   const isOwn = (part: PeriodBalance) => part.city === city && isInside(part, period);
   const taken = credits.filter(({ from, to }) => isOwn(to) && !isOwn(from));
+  // One surplus may be taken off several decades of a month.
+  const overpaid = new Set(taken.map(({ from }) => from));
   return {
     surplusBeside: sumOf(taken, ({ amount }) => amount),
-    surplusPeriods: taken.map(({ from }) => ({
-      from: from.from,
-      to: from.to,
-      ...(from.city !== city && { city: from.city.title }),
+    surplusPeriods: [...overpaid].map(({ from, to, city: paidIn }) => ({
+      from,
+      to,
+      ...(paidIn !== city && { city: paidIn.title }),
     })),
   };
 }

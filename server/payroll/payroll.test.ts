@@ -287,6 +287,16 @@ test("what was overpaid last month is taken off the next payout; a correction th
   expect((await everywhere()).map(({ left }) => left)).toEqual([300, 300, 0, 0]);
 });
 
+test("a surplus that is taken off two decades is named once on their month's payroll", async () => {
+  const { city, post, payroll } = openPayroll();
+  const { id = "", fullName } = city.employees[0] ?? {};
+  duelPostingsOf(city).push({ employeeId: id, name: "", date: "2026-07-05", amount: 300 });
+  const lastOfJune = payrollRange(JUNE, "3");
+  await post("/api/payroll/payout", { employee_id: id, ...lastOfJune, amount: 700 });
+  const row = (await payroll("2026-07")).rows.find(({ employee }) => employee === fullName);
+  expect(row).toMatchObject({ surplusBeside: 700, surplusPeriods: [lastOfJune] });
+});
+
 test("who was overpaid and then moved is paid less in the new city, and is even in both", async () => {
   const { server, owner } = openPayroll();
   const { employeeId: id, fullName: full_name } = server.account("photographer");
