@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest";
-import { asRecords } from "../parse";
 import { type Command, createCommand } from "./command";
 import { type HeldRequest, heldHost } from "./ground.fixture";
 import { fingerprintOf } from "./intent-keys";
@@ -93,7 +92,7 @@ test("after no answer the list tells whether the new record is there, and again 
   const listed: Listed = {
     path: "/api/payouts?month=07",
     shown: listOf(1),
-    ids: ({ items }) => asRecords(items).map(({ id }) => String(id)),
+    isSame: () => true,
   };
   /** What each request of one press gets: a reply, or none. */
   async function press(...replies: (object | undefined)[]) {

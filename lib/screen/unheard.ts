@@ -5,19 +5,21 @@
  *   listed: {
  *     path: withQuery("/api/employee-bonuses", { employee, city }),
  *     shown: bonuses.data,
- *     ids: ({ items }) => asRecords(items).filter((item) => item.amount === amount).map(({ id }) => asText(id)),
+ *     isSame: (item) => item.amount === amount && item.reason === reason,
  *   }
  */
 import { type Answer, acceptedRead, exchange, isSavedCopy, SIDE_LIMIT_MS, type Transport } from "../net/api";
-import { asRecord } from "../parse";
+import { asRecord, asRecords, asText } from "../parse";
 import type { Accepted, Failed } from "./outcome";
 
 export interface Listed {
   path: string;
   /** The same list as it was on screen before the write; without one nobody can say which record is new. */
   shown: object | null | undefined;
-  /** The records in it that say what the new one says. */
-  ids(list: Record<string, unknown>): string[];
+  /** Whether one of its `items` says what the new record says. */
+  isSame(item: Record<string, unknown>): boolean;
+  /** The part of the reply that has these items, where that is not the reply itself. */
+  partOf?(list: Record<string, unknown>): unknown;
   /** Of an attempt from before a reload of the page: the records that equalled its own then. */
   equals?: readonly string[];
 }
@@ -25,22 +27,29 @@ export interface Listed {
 export const ABSENT = "Сервер не ответил. Записи в списке нет — можно повторить";
 export const UNKNOWN = "Сервер не ответил, и проверить запись не удалось. Сверь список, прежде чем повторять";
 
-export function equalsShown({ shown, ids }: Listed): readonly string[] | undefined {
-  return shown ? ids(asRecord(shown)) : undefined;
+function idsOfSame(reply: object, { isSame, partOf = (list) => list }: Listed): string[] {
+  const { items } = asRecord(partOf(asRecord(reply)));
+  return asRecords(items)
+    .filter(isSame)
+    .map(({ id }) => asText(id));
+}
+
+export function equalsShown(listed: Listed): readonly string[] | undefined {
+  return listed.shown ? idsOfSame(listed.shown, listed) : undefined;
 }
 
 /** The new record's id; empty where there is none, and nothing where that cannot be told. */
 export async function findUnheard(
   transport: Transport,
-  { path, ids }: Listed,
+  listed: Listed,
   before: readonly string[] | undefined,
 ): Promise<string | undefined> {
   if (!before) return undefined;
   const confirmed = (answer: Answer) => (isSavedCopy(answer) ? undefined : acceptedRead(answer, ""));
-  const list = await exchange(transport, path, { cache: "no-store" }, SIDE_LIMIT_MS)
+  const list = await exchange(transport, listed.path, { cache: "no-store" }, SIDE_LIMIT_MS)
     .then(confirmed)
     .catch(() => undefined);
-  return list && (ids(asRecord(list)).find((id) => !before.includes(id)) ?? "");
+  return list && (idsOfSame(list, listed).find((id) => !before.includes(id)) ?? "");
 }
 
 /** A repeat that finds the first attempt counts as a repeat, as it does where the server knows the key. */

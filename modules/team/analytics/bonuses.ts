@@ -4,7 +4,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
@@ -63,10 +63,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
       const listed: Listed = {
         path: bonusesOf(who),
         shown: bonuses.data,
-        ids: ({ items }) =>
-          asRecords(items)
-            .filter(({ amount, reason }) => asNumber(amount) === Number(typed.amount) && reason === typed.reason.trim())
-            .map(({ id }) => asText(id)),
+        isSame: ({ amount, reason }) => asNumber(amount) === Number(typed.amount) && reason === typed.reason.trim(),
       };
       const body = { employee: who.id, city: who.city, ...typed };
       return proposal.send({ path: "/api/employee-bonuses", body, about: who.id, listed });

@@ -7,7 +7,7 @@ import { knownCheckText } from "../../../lib/domain/checks";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { withQuery } from "../../../lib/net/api";
-import { asRecords, asText, errorMessage } from "../../../lib/parse";
+import { errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { createModal, type Modal } from "../../../lib/screen/modal";
@@ -140,10 +140,7 @@ export function createManualChecks(context: WorkdayContext) {
     const listed: Listed = {
       path: withQuery("/api/checks", { city, date }),
       shown: read?.status === "ready" ? _dayChecksData : undefined,
-      ids: ({ items }) =>
-        asRecords(items)
-          .filter((item) => item.shiftId === shift_id && item.amount === amount && !item.voided)
-          .map(({ id }) => asText(id)),
+      isSame: (item) => item.shiftId === shift_id && item.amount === amount && !item.voided,
     };
     // Another check that gets through meanwhile does not make the repeat of this one a second sale.
     const outcome = await command.send({

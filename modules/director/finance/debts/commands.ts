@@ -1,6 +1,6 @@
 // The writes to the debts. After a lost answer the ledgers are read at once.
 import type { DebtLedgerKey } from "../../../../contracts/director";
-import { asRecord, asRecords, asText } from "../../../../lib/parse";
+import { asRecord, asText } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
 import { foundText } from "../../../../lib/screen/unheard";
@@ -36,10 +36,8 @@ export function createDebtCommands(finance: Finance) {
     listed: ({ ledger, date, amount, comment }) => ({
       path: DEBTS,
       shown: reads.data.dirDebts,
-      ids: ({ ledgers }) =>
-        asRecords(asRecord(asRecord(ledgers)[ledger]).items)
-          .filter((item) => item.date === date && item.amount === amount && item.comment === comment)
-          .map(({ id }) => asText(id)),
+      partOf: ({ ledgers }) => asRecord(ledgers)[ledger],
+      isSame: (item) => item.date === date && item.amount === amount && item.comment === comment,
     }),
   });
   const isReadOnly = () => finance.isReadOnly(reads.data.dirDebts);

@@ -59,10 +59,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       path: withQuery("/api/dir-expenses", { month: date.slice(0, 7) }),
       // Another month's is not on screen.
       shown: date.startsWith(finance.director.month()) ? finance.reads.data.dirExpenses : undefined,
-      ids: ({ items }) =>
-        asRecords(items)
-          .filter((item) => item.date === date && item.amount === amount && item.comment === comment && !item.reversed)
-          .map(({ id }) => asText(id)),
+      isSame: (item) => item.date === date && item.amount === amount && item.comment === comment && !item.reversed,
     }),
   });
   const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField]);

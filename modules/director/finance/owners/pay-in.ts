@@ -1,6 +1,6 @@
 // Handing money to an owner.
 import { withQuery } from "../../../../lib/net/api";
-import { asNumber, asRecords, asText, errorMessage } from "../../../../lib/parse";
+import { asNumber, asText, errorMessage } from "../../../../lib/parse";
 import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
 import { foundText } from "../../../../lib/screen/unheard";
 import { roubles } from "../../format";
@@ -37,12 +37,7 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     listed: ({ partner, month, paid, comment }) => ({
       path: withQuery("/api/dir-settlement/history", { month }),
       shown: finance.history()?.ok ? finance.history() : undefined,
-      ids: ({ items }) =>
-        asRecords(items)
-          .filter(
-            (item) => item.partner === partner && item.amount === paid && item.comment === comment && !item.voided,
-          )
-          .map(({ id }) => asText(id)),
+      isSame: (item) => item.partner === partner && item.amount === paid && item.comment === comment && !item.voided,
     }),
   });
 
