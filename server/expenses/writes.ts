@@ -10,14 +10,15 @@ import {
   ZERO_AMOUNT,
 } from "../../lib/domain/expenses";
 import { MAX_AMOUNT } from "../../lib/domain/money";
-import { asTexts, isRecord } from "../../lib/parse";
+import { isRecord } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
 import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
-import { type City, utcTime } from "../ground/world";
+import { demandNoUnseenTwin } from "../ground/twins";
+import type { City } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, type FoundExpense, listedExpenses, namedExpense } from "./records";
 import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply, expenseTrail } from "./trail";
@@ -60,20 +61,13 @@ function demandAsShown({ world, input }: Call, found: FoundExpense, wanted: Part
   });
 }
 
-/**
- * Two leaders may have the same receipt before them. `beside` names the equal expenses that the person has been asked about;
- * who does not name any could ask nobody.
- */
-function demandNoUnseenTwin({ input }: Call, { city, record }: FoundExpense): void {
-  if (!Array.isArray(input.beside)) return;
-  const seen = asTexts(input.beside);
-  const isUnseen = (known: Expense) =>
-    known.id !== record.id && !seen.includes(known.id) && isSameSpending(known, record);
-  const twins = listedExpenses(city).filter(isUnseen);
-  if (!twins.length) return;
-  throw new Refusal(409, "Такой же расход уже записан", {
-    twins: twins.map(({ id, createdBy, createdAt }) => ({ id, by: createdBy, at: utcTime(createdAt) })),
-  });
+/** A client that names nothing beside it could ask nobody. */
+function demandNoTwin({ input: { beside } }: Call, { city, record }: FoundExpense): void {
+  if (!Array.isArray(beside)) return;
+  const twins = listedExpenses(city)
+    .filter((known) => known.id !== record.id && isSameSpending(known, record))
+    .map(({ id, createdBy: by, createdAt: at }) => ({ id, by, at }));
+  demandNoUnseenTwin(twins, beside, "Такой же расход уже записан");
 }
 
 /** A client may send the whole record. Of one that names in `before` what the person has changed, the rest is no change. */
@@ -122,7 +116,7 @@ export const writeRoutes = [
         approval: "pending",
         files: [],
       };
-      demandNoUnseenTwin(call, { city, record });
+      demandNoTwin(call, { city, record });
       addExpense(call, { city, record });
       return expenseReply({ city, record });
     },
@@ -138,7 +132,7 @@ export const writeRoutes = [
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       const after = { ...next, approval: approvalAfter(before, next) };
       // Rejected, it counted nowhere, and somebody may have entered it anew.
-      if (before.approval === "rejected") demandNoUnseenTwin(call, { ...found, record: { ...before, ...after } });
+      if (before.approval === "rejected") demandNoTwin(call, { ...found, record: { ...before, ...after } });
       changeExpense(call, found, { action: "expense.update", reason }, after);
       return expenseReply(found, before);
     },

@@ -1,6 +1,5 @@
 // The directors' own expenses and refunds. They change the owners' shares, and no city's figures.
 import type { ReceiptCollection } from "../../contracts/receipts";
-import { asTexts } from "../../lib/parse";
 import { type DirectorExpense, directorExpenseItem, directorExpensesOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { directorWrite } from "../director/writes";
@@ -12,7 +11,7 @@ import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
-import { utcTime } from "../ground/world";
+import { demandNoUnseenTwin } from "../ground/twins";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import {
   demandAsShown,
@@ -52,22 +51,11 @@ function receiptsOf({ files }: DirectorExpense): ReceiptCollection {
   return { items, count: items.length, missing: 0 };
 }
 
-/**
- * Two partners may have the same receipt before them. `beside` names the equal expenses of others that the person has seen,
- * and means theirs to stand beside.
- */
-function demandNoUnseenTwin(
-  { world, account, input }: Call,
-  { date, amount, comment }: ReturnType<typeof readExpense>,
-) {
-  const seen = asTexts(input.beside);
-  const twins = directorExpensesOf(world).filter((known) => {
+/** Of other partners: one's own repeat is known by its key. */
+function twinsOf({ world, account }: Call, { date, amount, comment }: ReturnType<typeof readExpense>) {
+  return directorExpensesOf(world).filter((known) => {
     const isEqual = known.date === date && known.amount === amount && known.comment === comment;
-    return isEqual && !known.voided && known.by !== account.fullName && !seen.includes(known.id);
-  });
-  if (!twins.length) return;
-  throw new Refusal(409, "Такая запись уже есть", {
-    twins: twins.map(({ id, by, at }) => ({ id, by, at: utcTime(at) })),
+    return isEqual && !known.voided && known.by !== account.fullName;
   });
 }
 
@@ -82,7 +70,7 @@ export const expenseRoutes = [
     apply(call) {
       const { world, account } = call;
       const fields = readExpense(call);
-      demandNoUnseenTwin(call, fields);
+      demandNoUnseenTwin(twinsOf(call, fields), call.input.beside, "Такая запись уже есть");
       const expense = { ...fields, id: newId(world), files: [], by: account.fullName, at: world.now() };
       directorExpensesOf(world).push(expense);
       trail.created(call, expense, { action: "dir_expense.create" });
