@@ -103,14 +103,22 @@ for (const login of ["observer", "recruiter", "photographer"]) {
 }
 
 for (const login of ["manager", "photographer"]) {
-  test(`${login} can still start from the device after one refused request`, async ({ app }) => {
+  test(`${login} can still start from the device after refused requests, one of them on a slow line`, async ({
+    app,
+  }) => {
     const page = await app.open(login);
     await untilLatePage(page);
+    const confirmedAt = () => page.evaluate("state.authenticatedProfileAt");
+    const before = await confirmedAt();
     const refusal = app.switches.refuse({ path: "/api/team-chat/rooms" }, 403);
-    const isAskedAnew = page.waitForResponse("**/api/me");
+    const slowCheck = app.switches.hold({ path: "/api/me" });
+    await page.evaluate(() => fetch("/api/team-chat/rooms"));
+    await slowCheck.hit;
     await page.evaluate(() => fetch("/api/team-chat/rooms"));
     refusal.off();
-    await isAskedAnew;
+    await page.waitForTimeout(1500);
+    slowCheck.off();
+    await expect.poll(confirmedAt).not.toBe(before);
     await expect.poll(() => page.evaluate(() => TarkelOfflineReads?.coldOpen())).toBe(true);
     app.switches.cut({ path: /^\/api\// });
     await page.reload();

@@ -68,6 +68,13 @@ export function startLiveSync(): void {
 export function keepSignInChecked(): void {
   let isChecking = false;
   let isForgotten = false;
+  let renewal: ReturnType<typeof setTimeout> | undefined;
+
+  /** A screen may have been refused several reads at once. */
+  function checkSoon(): void {
+    clearTimeout(renewal);
+    renewal = setTimeout(check, DENIALS_PAUSE_MS);
+  }
 
   async function check(): Promise<void> {
     const isFresh = !isForgotten && !isPauseOver(state.authenticatedProfileAt + CHECK_HOLDS_MS, CHECK_HOLDS_MS);
@@ -78,16 +85,15 @@ export function keepSignInChecked(): void {
       isChecking = false;
     });
     if (outcome === "confirmed") isForgotten = false;
+    // Another refusal has overtaken it.
+    else if (outcome === "ended" && isForgotten) checkSoon();
   }
   document.addEventListener("visibilitychange", check);
   for (const back of ["pageshow", "online"]) addEventListener(back, check);
 
-  let renewal: ReturnType<typeof setTimeout> | undefined;
   addEventListener(SAVED_ACCESS_FORGOTTEN, () => {
     isForgotten = true;
-    // A screen may have been refused several reads at once.
-    clearTimeout(renewal);
-    renewal = setTimeout(check, DENIALS_PAUSE_MS);
+    checkSoon();
   });
 }
 
