@@ -61,7 +61,7 @@ export function dropPress(state: DayPlanEditorState, pending: DayPlanPending): v
 }
 
 /** Only what is still as it was sent goes: whatever was typed meanwhile is sent next. */
-export function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlanPending): void {
+function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlanPending): void {
   const draft = state.drafts.get(id);
   if (!draft) return;
   for (const [name, text] of Object.entries(sent?.values ?? {}))
