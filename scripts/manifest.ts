@@ -28,6 +28,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-workset": "modules/offline/workset/index.ts",
   "number-fields": "shell/kit/number-fields.ts",
   "take-back": "shell/kit/take-back.ts",
+  "select-keys": "shell/kit/select-keys.ts",
   "sidebar-controls": "shell/sidebar/sidebar-controls.ts",
   app: "app/main.ts",
 };

@@ -14,7 +14,7 @@ test("the chosen city names the page, is asked for in every later read and outli
   const page = await app.open("admin", { route: "today" });
   await chooseCity(page, "Приморск");
   await expect(cityLabel(page)).toHaveText("Приморск");
-  await expect(page).toHaveTitle("Приморск — Tarkel Operations");
+  await expect(page).toHaveTitle("Рабочий день · Приморск — Tarkel Operations");
   for (const path of ["/api/work-day", "/api/checks", "/api/salary-rates", "/api/nav-counts", "/api/live-cursor"]) {
     await expect
       .poll(() => app.switches.requests({ method: "GET", path }).at(-1)?.query, path)

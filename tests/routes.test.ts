@@ -59,7 +59,7 @@ test("every entry of the menu opens its screen under its title", async ({ app })
       visible: route === "today" || route === "duels",
     });
   }
-  await expect(page).toHaveTitle("Северогорск — Tarkel Operations");
+  await expect(page).toHaveTitle("Настройки · Северогорск — Tarkel Operations");
 });
 
 test("Back and Forward walk the screens, and a refused address leaves no entry of its own", async ({ app }) => {

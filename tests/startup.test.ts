@@ -13,7 +13,7 @@ test("a signed-out visitor signs in and lands on the summary of the own city", a
   await page.keyboard.press("Enter");
   await expect(page.locator("#summaryPage")).toBeVisible();
   await expect(page.locator("#bootSplash")).toHaveCount(0);
-  await expect(page).toHaveTitle("Северогорск — Tarkel Operations");
+  await expect(page).toHaveTitle("Сводные · Северогорск — Tarkel Operations");
 });
 
 for (const [login, shell] of Object.entries({
@@ -186,7 +186,7 @@ test("the saved start-up opens from the failure screen without asking the server
   await page.reload();
   await page.getByRole("button", { name: "Офлайн-режим" }).click();
   await expect(page.locator("#summaryPage")).toBeVisible();
-  await expect(page).toHaveTitle("Северогорск — Tarkel Operations");
+  await expect(page).toHaveTitle("Сводные · Северогорск — Tarkel Operations");
 });
 
 test("a choice made just before a reload follows the person to another device", async ({ app }) => {

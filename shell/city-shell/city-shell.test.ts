@@ -81,7 +81,7 @@ test("a switch drops the old city's lists, remembers the choice and reloads the 
   expect(await setCurrentCity("b")).toBe(true);
   expect(state).toMatchObject({ summaryCity: "b" });
   expect(localStorage.getItem("tkr_city")).toBe("b");
-  expect(document.title).toBe("Город b — Tarkel Operations");
+  expect(document.title).toBe("Лиды · Город b — Tarkel Operations");
   expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");
   expect(cityChanged).toHaveBeenCalledOnce();
 });
@@ -250,7 +250,7 @@ test("a renamed city has its new name at the next refresh, without a word", asyn
   const renamed = state.cities.map((city) => (city.code === "a" ? { ...city, title: "Новое имя" } : city));
   read.mockResolvedValue(Response.json({ ok: true, cities: renamed }));
   await refreshCities();
-  expect([state.cities, document.title]).toEqual([renamed, "Новое имя — Tarkel Operations"]);
+  expect([state.cities, document.title]).toEqual([renamed, "Сводные · Новое имя — Tarkel Operations"]);
   expect(showToast).not.toHaveBeenCalled();
 });
 

@@ -6,6 +6,7 @@ import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
 import { cityDot, cityFacts } from "../../lib/domain/city";
 import { globals } from "../../lib/globals";
+import { showPageTitle } from "../routing/page-title";
 import { updateSidebarUser } from "../sidebar/sidebar-user";
 import { state } from "../state";
 import { currentCity } from "./current-city";
@@ -45,7 +46,7 @@ export function renderCitySwitcher(): void {
 
   const code = currentCity();
   const { title } = cityFacts(state.cities, code);
-  document.title = `${title} — Tarkel Operations`;
+  showPageTitle();
   paint(byId("citySwitcherLabel"), cityName(code, title));
   updateSidebarUser();
   paintText(byId("mobileActionCity"), title);

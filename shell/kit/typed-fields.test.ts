@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "./number-fields";
 import { initRuDates } from "./ru-date-input";
+import "./select-keys";
 import "./take-back";
 
 afterEach(() => document.body.replaceChildren());
@@ -80,4 +81,21 @@ test.each([
   heard.splice(0);
   await userEvent.tab();
   if (ends !== "4005") expect(heard).toEqual([]);
+});
+
+test.each([
+  ["saves itself", "<select><option>Новый<option>Не ответил<option>Отказ</select>", ["Новый", "Не ответил"]],
+  [
+    "stands in a form",
+    "<form><select><option>Новый<option>Не ответил<option>Отказ</select><button>Сохранить</button></form>",
+    ["Не ответил", "Отказ"],
+  ],
+])("an arrow key chooses nothing yet in a list that %s", async (_, markup, chosen) => {
+  document.body.innerHTML = markup;
+  const select = document.querySelector("select");
+  select?.focus();
+  await userEvent.keyboard("{ArrowDown}");
+  const after = [select?.value];
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  expect([...after, select?.value]).toEqual(chosen);
 });

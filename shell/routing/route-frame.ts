@@ -1,8 +1,10 @@
 import type { RouteEntry } from "../../contracts/route";
+import { focusWhole } from "../../lib/dom/hold-place";
 import { findAroundScreens, screenPages } from "../../lib/dom/in-sight";
 import { currentCityTitle } from "../city-shell/current-city";
 import { isReadOnly } from "../observer-mode";
 import { elements } from "../state";
+import { showPageTitle } from "./page-title";
 import { ROUTES } from "./routes";
 
 /** What a route changes around its screen: the visible page, the menus and the top bar. */
@@ -38,11 +40,13 @@ function placeDateControl(route: string, { isDated }: RouteEntry): void {
 export function showRouteFrame(route: string): void {
   const entry = ROUTES[route];
   if (!entry) return;
+  const isChosenByKey = document.activeElement?.matches(".nav-item:focus-visible");
   for (const page of screenPages()) {
     const isLeft = page.dataset.routePage !== entry.page;
     page.hidden = isLeft;
     // It keeps its box, by which a screen reader would still list it among the page's regions.
     page.ariaHidden = isLeft ? "true" : null;
+    if (!isLeft && isChosenByKey) focusWhole(page);
   }
   document.body.dataset.monoRoute = route;
   markMenuLinks(route, entry);
@@ -50,7 +54,7 @@ export function showRouteFrame(route: string): void {
   const { routeTitle, routeEyebrow, saveState } = elements;
   routeTitle?.replaceChildren(entry.isCityTitled ? currentCityTitle() : entry.title);
   routeEyebrow?.replaceChildren(route === "interviews" ? entry.title : entry.eyebrow);
-  document.title = `${entry.title} — Tarkel Operations`;
+  showPageTitle(route);
 
   placeDateControl(route, entry);
   const offWorkday = route !== "today";

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { PREFS_KEY } from "../../lib/prefs";
 import { hearOfAddresses, showQuestion } from "../../lib/screen/kept-dialogs";
 import { liveRefresh } from "../live/live-refresh";
@@ -42,6 +43,18 @@ test.each([
   startPage();
   expect(await go(fragment)).toBe(true);
   expect([state.route, location.hash, localStorage.getItem("tkr_route")]).toEqual([route, address, route]);
+});
+
+test("a menu entry that is chosen by a key leads into its screen, and the tab is called by it", async () => {
+  startPage();
+  await go("#summary");
+  const link = document.querySelector<HTMLAnchorElement>(".nav-item[data-route=inventory]");
+  link?.setAttribute("href", "#inventory");
+  link?.focus();
+  await userEvent.keyboard("{Enter}");
+  await go("#inventory");
+  expect(document.activeElement?.getAttribute("data-route-page")).toBe("inventory");
+  expect(document.title).toMatch(/^Инвентаризация/);
 });
 
 test.each([
