@@ -82,7 +82,6 @@ function fencedScroll(route: string, top: number): () => boolean {
   return () => {
     const isSameScreen = routeEpoch() === epoch && state.route === route;
     if (!isSameScreen || currentActor() !== actor || interactions !== interactionsBefore) return false;
-    // With both edges named, a scroll to the very top needs no layout of the half-painted screen.
     scrollTo({ top, left: 0, behavior: "instant" });
     return top > 0 && scrollY < top - 1;
   };
@@ -128,8 +127,13 @@ export function markVisited(): void {
   if (!(navigation instanceof EventTarget)) history.replaceState({ ...asRecord(history.state), visited: true }, "");
 }
 
-export function applyRouteScroll(route: string, restore: boolean): void {
-  const top = restore ? Math.max(asNumber(readSession(SCROLL_KEY + route)), 0) : 0;
+/** Before the next screen opens, which may bring its own today into sight. With both edges named it needs no layout. */
+export function scrollToTop(): void {
+  scrollTo({ top: 0, left: 0, behavior: "instant" });
+}
+
+export function restoreRouteScroll(route: string): void {
+  const top = Math.max(asNumber(readSession(SCROLL_KEY + route)), 0);
   const scroll = fencedScroll(route, top);
   scroll();
   // Some screens replace their cards right after they open, which would throw the page back to the top.

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { PREFS_KEY } from "../../lib/prefs";
 import { hearOfAddresses, showQuestion } from "../../lib/screen/kept-dialogs";
@@ -153,4 +153,17 @@ test("the live refresh rests until the route's first loads have ended", async ()
   expect(liveRefresh.restsUntil).toBeGreaterThan(Date.now());
   answer();
   await vi.waitFor(() => expect(liveRefresh.restsUntil).toBe(0));
+});
+
+test("a screen begins at its top, or where it brings today into sight as it opens", async () => {
+  const screens = startPage();
+  document.body.style.height = "5000px";
+  onTestFinished(() => document.body.removeAttribute("style"));
+  await go("#today");
+  scrollTo(0, 900);
+  await go("#tasks");
+  expect(scrollY).toBe(0);
+  screens.screenOf.mockReturnValueOnce({ open: () => scrollTo(0, 700) });
+  await go("#summary");
+  expect(scrollY).toBe(700);
 });

@@ -121,8 +121,9 @@ async function changeRoute(): Promise<RouteResult> {
   resume.markVisited();
   if (shownFragment) closeLeftQuestions();
   shownFragment = fragment;
+  if (!restoreScroll) resume.scrollToTop();
   open(route, timing);
-  resume.applyRouteScroll(route, restoreScroll);
+  if (restoreScroll) resume.restoreRouteScroll(route);
   screenPerformance.shellReady(timing);
   writeStored(LAST_ROUTE_KEY, route);
   return true;

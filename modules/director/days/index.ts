@@ -57,7 +57,7 @@ export function createDays(director: Director): Part {
     showRow(row);
   }
 
-  /** A hidden or emptied list forgets where it was scrolled to. A phone's page is not moved a second time. */
+  /** An emptied list forgets where it was scrolled to. A phone's page does not. */
   function oweTodayAgain(): void {
     isTodayOwed ||= !hasCards();
   }
@@ -115,6 +115,8 @@ export function createDays(director: Director): Part {
   return {
     views: ["summary"],
     paint,
-    leave: oweTodayAgain,
+    leave() {
+      isTodayOwed = true;
+    },
   };
 }
