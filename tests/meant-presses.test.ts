@@ -91,15 +91,7 @@ for (const [name, desk] of Object.entries(DESKS)) {
       await page.mouse.click(x, y);
       await sleep(200);
     }
-    await page.screenshot({ path: `.try/${desk.route}.png` });
-    console.log(
-      app.switches
-        .requests({ method: "WRITE" })
-        .map(({ path }) => path)
-        .join("\n"),
-    );
     await expect.poll(decided).toEqual(meant.map(({ key }) => key).sort());
-    await page.screenshot({ path: `.try/${desk.route}.png` });
   });
 }
 
@@ -212,6 +204,8 @@ const PARTS = 2;
 for (let part = 0; part < PARTS; part++) {
   test(`a press too many decides about no other record, ${part + 1} of ${PARTS}`, async ({ app }) => {
     test.slow();
+    // A press on the first that comes may be refused.
+    app.expectError(/status of 4\d\d/);
     const laptop = await app.open("owner");
     const writes = watchWrites(laptop);
     const known: string[] = [];

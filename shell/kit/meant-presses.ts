@@ -6,6 +6,8 @@ import { MEANT_MS, showNotTaken } from "../../lib/dom/not-taken";
 
 const CONTROLS = "a, button, input, select, textarea, summary, label, [tabindex='0']";
 const SWITCHES = "[type=checkbox], [type=radio], [type=button], [type=submit]";
+/** They decide nothing. But whoever has pressed twice in a sheet would leave the screen by the bar beneath it. */
+const CHOOSING = "a, summary, [role=tab], [aria-expanded]";
 /** A hand that presses twice at one place comes as near as that. */
 const NEAR_PX = 20;
 /** By then what glides or unfolds has come to rest. */
@@ -15,6 +17,11 @@ const now = () => performance.now();
 
 function controlAbove(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest(CONTROLS) : null;
+}
+
+/** A press beside a dialog's controls, or on its backdrop, is meant for it, too. */
+function aimAt(target: EventTarget | null): Element | null {
+  return controlAbove(target) ?? (target instanceof Element ? target.closest("dialog") : null);
 }
 
 const recordOf = (control: Element) => control.closest<HTMLElement>("[data-key], [data-id]")?.dataset;
@@ -40,7 +47,7 @@ let hasChanged = false;
 
 function look(): void {
   hasChanged = false;
-  const present = controlAbove(document.elementFromPoint(place.x, place.y));
+  const present = aimAt(document.elementFromPoint(place.x, place.y));
   // Whoever scrolls sees the page move.
   if (!isSame(present, there) && now() - scrolledAt > MEANT_MS) {
     if (now() - movedAt > MEANT_MS) meant = there;
@@ -67,7 +74,7 @@ function followHand(event: PointerEvent): void {
   if (event.type === "pointerdown") [pressedAt, isJudged] = [now(), false];
   if (isNear(event) && now() - movedAt < MEANT_MS) return;
   place = { x: event.clientX, y: event.clientY };
-  there = controlAbove(event.target);
+  there = aimAt(event.target);
   movedAt = Number.NEGATIVE_INFINITY;
 }
 
@@ -78,7 +85,8 @@ function judge(event: MouseEvent): void {
   if (isJudged) return;
   isJudged = true;
   if (hasChanged) look();
-  if (isSame(control, meant) || pressedAt - movedAt > MEANT_MS || !isNear(event)) return;
+  if (pressedAt - movedAt > MEANT_MS || !isNear(event) || !meant || isSame(control, meant)) return;
+  if (control.matches(CHOOSING) && !meant.closest("dialog")) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   showNotTaken(control);
