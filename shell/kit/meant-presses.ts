@@ -87,6 +87,9 @@ function judge(event: MouseEvent): void {
   if (hasChanged) look();
   if (pressedAt - movedAt > MEANT_MS || !isNear(event) || !meant || isSame(control, meant)) return;
   if (control.matches(CHOOSING) && !meant.closest("dialog")) return;
+  // What the person has opened themselves is no surprise; a double click is kept out of it by `ignoreOpeningPress`.
+  const dialog = control.closest("dialog");
+  if (dialog && !dialog.contains(meant)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   showNotTaken(control);
