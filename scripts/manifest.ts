@@ -29,6 +29,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "number-fields": "shell/kit/number-fields.ts",
   "take-back": "shell/kit/take-back.ts",
   "select-keys": "shell/kit/select-keys.ts",
+  "meant-presses": "shell/kit/meant-presses.ts",
   "sidebar-controls": "shell/sidebar/sidebar-controls.ts",
   app: "app/main.ts",
 };

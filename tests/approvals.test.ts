@@ -20,6 +20,9 @@ test("a manager's expense reaches the open queue, is rejected there, and waits a
 
   await card.getByText("Штатив").click();
   await page.keyboard.press("d");
+  // It leaves with the pointer.
+  await expect(card.getByRole("button", { name: "Отклонён" })).toBeDisabled();
+  await page.mouse.move(0, 0);
   await expect(card).toHaveCount(0);
   await manager.send("PATCH", `/api/expenses/${item.id}`, { amount: 778 });
   await expect(card).toContainText("778");

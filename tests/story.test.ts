@@ -259,7 +259,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await button(director, "Обновить").click();
     const card = director.getByRole("article").filter({ hasText: "Бумага для принтера" });
     await card.getByRole("button", { name: "Одобрить" }).click();
-    await expect(card).toHaveCount(0);
+    await expect(card.getByRole("button", { name: "Одобрен", exact: true })).toBeDisabled();
   });
 
   const regional = await app.open("regional", { route: "regional" });

@@ -14,8 +14,8 @@ declare global {
   interface Globals {
     /**
      * Lists the person's waiting, failed and just confirmed writes at the top of the element, narrowed by its
-     * `data-city`, `data-offline-kind`, `data-entity-path`, `data-entity-prefix`, `data-hiring-pending` (a list's name) and
-     * `data-unconfirmed-only`. The panel follows the outbox by itself; call again after changing those fields or reconciling confirmations.
+     * `data-city`, `data-offline-kind`, `data-entity-path`, `data-entity-prefix`, `data-refused-only-of` (a path whose
+     * records show by themselves what waits), `data-hiring-pending` (a list's name) and `data-unconfirmed-only`. The panel follows the outbox by itself; call again after changing those fields or reconciling confirmations.
      */
     pwaRenderActions(place: HTMLElement | null | undefined): Promise<void>;
     openDeviceQueue(): Promise<void>;

@@ -59,6 +59,7 @@ export default defineScreen({
       mayManage: () => canManageTasks(host),
       choose(change) {
         Object.assign(view, { selected: "", savedView: "" }, change);
+        frame.letGo();
         repaint();
       },
       repaint,
@@ -90,6 +91,7 @@ export default defineScreen({
     }
 
     function refresh(button: Element): Promise<unknown> {
+      frame.letGo();
       return whileDisabled([button], () =>
         Promise.all([tasks.list.load(), view.mode === "recurring" && rules.read.reload()]),
       );

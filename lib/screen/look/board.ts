@@ -73,17 +73,32 @@ export interface BoardRow {
   /** What unfolds under the row. `false` while it is folded; left out where rows open in an inspector. */
   details?: Html | false;
   isLocal?: boolean;
+  /** It has left the list, and stays greyed while somebody is at work there (`lib/dom/at-work.ts`). */
+  isGone?: boolean;
   marks?: Marks;
 }
 
 export function boardRowHtml(row: BoardRow): Html {
-  const { key, tick, lead, title, note, cells = [], opens, details, isOpen = Boolean(details), isLocal, marks } = row;
+  const {
+    key,
+    tick,
+    lead,
+    title,
+    note,
+    cells = [],
+    opens,
+    details,
+    isOpen = Boolean(details),
+    isLocal,
+    isGone,
+    marks,
+  } = row;
   const unfolds = details !== undefined;
   const name = opens
     ? html`<button class="board-title board-open" type="button" aria-expanded="${String(isOpen)}"${marksHtml(opens)}>${title}</button>`
     : html`<div class="board-title">${title}</div>`;
   const className = classes("board-row", isOpen && (unfolds ? "is-unfolded" : "is-open"), isLocal && "is-local");
-  return html`<article class="${className}" data-key="${key}"${marksHtml(marks)}>
+  return html`<article class="${className}" data-key="${key}"${marksHtml({ "data-gone": isGone, ...marks })}>
     <div class="board-line">
       ${tick}${lead && html`<div class="board-lead">${lead}</div>`}
       <div class="board-main">${name}${note && html`<div class="note">${note}</div>`}</div>

@@ -20,6 +20,7 @@ interface BoardModel extends BarModel {
   selected: readonly QueueItem[];
   activeId: string | undefined;
   progressOf(id: string): Progress | undefined;
+  decisionOf(id: string): string | undefined;
   mayDecideCity(city: string): boolean;
   receipts: Receipts;
 }
@@ -28,6 +29,7 @@ const PROGRESS_CLASSES: Readonly<Record<Progress, string>> = {
   sending: "approval-row-pending",
   approved: "apvb-out apvb-out-ok",
   rejected: "apvb-out apvb-out-reject",
+  gone: "approval-row-pending",
 };
 
 function waitHtml(item: QueueItem): Html {
@@ -40,6 +42,11 @@ function apvbCard(item: QueueItem, model: BoardModel): Html {
   const { id } = item;
   const [progress, isPicked, isActive] = [model.progressOf(id), model.selected.includes(item), model.activeId === id];
   const mayDecide = model.mayDecideCity(item.city);
+  const buttons = {
+    isMain: isActive && !model.selected.length,
+    isBusy: Boolean(progress),
+    decided: progress === "gone" && model.decisionOf(id),
+  };
   const className = classes(
     "card approvals-row apvb-card",
     isOverdue(item) && "apvb-card-sla",
@@ -52,7 +59,7 @@ function apvbCard(item: QueueItem, model: BoardModel): Html {
   return html`<article class="${className}" data-key="${id}" data-id="${id}">
     <header>${mayDecide && pick}<strong class="amount approvals-amount">${moneyOf(item)}</strong>${kindChipHtml(item.kind)}</header>
     ${purposeHtml(item)}${waitHtml(item)}${model.receipts.approvalFilesHtml(item, "apvb-files")}
-    ${mayDecide && decisionButtonsHtml({ isMain: isActive && !model.selected.length, isBusy: Boolean(progress) })}
+    ${mayDecide && decisionButtonsHtml(buttons)}
   </article>`;
 }
 

@@ -1,4 +1,5 @@
 // The board's filter, selection and cursor, which last as long as the page, and what its controls and keys do.
+import { createStillList, isAtWork } from "../../../lib/dom/at-work";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
@@ -13,7 +14,16 @@ import { boardHtml } from "./board-view";
 import { removeWithMotion } from "./card-exit";
 import type { Decisions } from "./decisions";
 import { type Hotkey, hotkeyOf } from "./hotkeys";
-import { apvbMatchKind, byCity, type CityGroup, matching, NO_FILTER, oldestFirst, type QueueFilter } from "./items";
+import {
+  apvbMatchKind,
+  byCity,
+  type CityGroup,
+  matching,
+  NO_FILTER,
+  oldestFirst,
+  type QueueFilter,
+  type QueueItem,
+} from "./items";
 import { onDecisionClick } from "./pieces";
 import type { Decision, Queue } from "./store";
 import { createUndo } from "./undo";
@@ -32,11 +42,14 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   let isShown = false;
   /** The cities as they were drawn. The one with the oldest expense comes first, but none moves under the person's hand. */
   let cityOrder: string[] = [];
+  const still = createStillList<QueueItem>(root, ({ id }) => id, repaint, host.signal);
 
   function groups(): CityGroup[] {
     const shown = byCity(matching(oldestFirst(queue.all()), filter));
     const order = [...cityOrder, ...shown.map(({ city }) => city)];
-    return shown.sort((first, second) => order.indexOf(first.city) - order.indexOf(second.city));
+    shown.sort((first, second) => order.indexOf(first.city) - order.indexOf(second.city));
+    const cards = shown.flatMap(({ items }) => items);
+    return byCity(still.hold(cards, JSON.stringify(filter)).map(({ row }) => row));
   }
 
   const isLeaving = (id: string) => (queue.progressOf(id) ?? "sending") !== "sending";
@@ -67,6 +80,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
       mayDecideCity: (city) => canApproveCity(host, city),
       isBusy: decisions.isBusy,
       progressOf: queue.progressOf,
+      decisionOf: (id) => queue.decided.get(id),
       receipts,
     });
     patch(root, queue.read.data ? board : html``);
@@ -103,6 +117,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
 
   async function apvbActOnCard(id: string, decision: Decision): Promise<void> {
     const item = await decisions.decideApproval(id, decision, () => {
+      if (isAtWork(root)) return queue.remove(id);
       queue.mark(id, decision);
       return removeWithMotion(cardOf(id), () => queue.remove(id));
     });
@@ -181,11 +196,13 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     dropEmptyFilter,
     /** A new visit, or a refresh that the person asked for. */
     startAfresh(): void {
+      still.letGo();
       dropEmptyFilter();
       cityOrder = [];
     },
     /** Brings the expense's card on screen, under the cursor. */
     show(id: string): void {
+      still.letGo();
       if (!cardIds().includes(id)) filter = NO_FILTER;
       pointAt(id);
     },

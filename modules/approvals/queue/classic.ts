@@ -1,5 +1,6 @@
 // The queue as a plain list by city, in the server's order, beside the rail.
 import type { Html } from "../../../contracts/html";
+import { createStillList } from "../../../lib/dom/at-work";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
@@ -24,11 +25,14 @@ const NOTHING_WAITS = {
   text: "Всё одобрено — новые расходы появятся здесь автоматически.",
 };
 
-export function createClassic({ host, receipts }: Approvals, queue: Queue, decisions: Decisions) {
+export function createClassic({ host, receipts, repaint }: Approvals, queue: Queue, decisions: Decisions) {
   const { approvalsList: list } = findElements({ approvalsList: "element" });
+  const still = createStillList<QueueItem>(list, ({ id }) => id, repaint, host.signal);
 
   function approvalRow(item: QueueItem): Html {
-    const isBusy = Boolean(queue.progressOf(item.id));
+    const progress = queue.progressOf(item.id);
+    const isBusy = Boolean(progress);
+    const decided = progress === "gone" && queue.decided.get(item.id);
     return html`<article class="${classes("approvals-row approvals-line", isBusy && "approval-row-pending")}" data-key="${item.id}" data-id="${item.id}">
       <div class="approvals-line-main">
         <header>
@@ -37,7 +41,7 @@ export function createClassic({ host, receipts }: Approvals, queue: Queue, decis
         </header>
         ${purposeHtml(item)}${receipts.approvalFilesHtml(item)}
       </div>
-      ${canApproveCity(host, item.city) && decisionButtonsHtml({ isMain: false, isBusy })}
+      ${canApproveCity(host, item.city) && decisionButtonsHtml({ isMain: false, isBusy, decided })}
     </article>`;
   }
 
@@ -49,7 +53,7 @@ export function createClassic({ host, receipts }: Approvals, queue: Queue, decis
   }
 
   function listHtml(): Html {
-    const [groups, waiting] = [byCity(queue.all()), queue.waiting()];
+    const [groups, waiting] = [byCity(still.hold(queue.all()).map(({ row }) => row)), queue.waiting()];
     const summary = waiting.length
       ? `${expensesText(waiting.length)} ждут одобрения · ${totalOf(waiting)}`
       : "Расходы, ожидающие одобрения, по всем твоим городам.";

@@ -45,9 +45,13 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     action: Decision | "pending",
   ): Promise<Outcome> {
     const outcome = await command.send({ path: `/api/expenses/${path}`, body });
-    if (outcome.kind === "accepted") for (const item of items) announceExpenseChange({ ...item, action });
-    // Without an answer it may have been applied, and a refusal often means that the expense has changed.
-    else scheduleApprovalsReconcile();
+    if (outcome.kind === "accepted") {
+      for (const item of items) {
+        queue.decided.set(item.id, action);
+        announceExpenseChange({ ...item, action });
+      }
+      // Without an answer it may have been applied, and a refusal often means that the expense has changed.
+    } else scheduleApprovalsReconcile();
     return outcome;
   }
 

@@ -1,5 +1,6 @@
 // The view «Расходы»: one queue, shown as the board or as the classic list.
 import type { Visit } from "../../../contracts/screen";
+import { isAtWork } from "../../../lib/dom/at-work";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -26,7 +27,9 @@ export function createQueueView(approvals: Approvals, refreshOpenView: () => unk
   });
   const page = elements.approvalsPage;
   const presentation = createPresentation({ screen: "approvals" });
-  const queue = createQueue(approvals, elements.approvalsNotice, () => board.dropEmptyFilter());
+  const queue = createQueue(approvals, elements.approvalsNotice, () => {
+    if (!isAtWork(elements.approvalsBetaBoard)) board.dropEmptyFilter();
+  });
   const decisions = createDecisions(approvals, queue, refreshOpenView);
   const board = createBoard(approvals, elements.approvalsBetaBoard, queue, decisions);
   const classic = createClassic(approvals, queue, decisions);

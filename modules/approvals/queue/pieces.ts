@@ -13,12 +13,19 @@ export function purposeHtml({ comment, category }: QueueItem): Html {
     <p class="approvals-category">${icon("tag")}<span>Категория:</span> <b>${category ? typed(category) : "Без категории"}</b></p>`;
 }
 
-/** Only one button of a view is in ink. */
-export function decisionButtonsHtml({ isMain, isBusy }: { isMain: boolean; isBusy: boolean }): Html {
+interface DecisionButtons {
+  /** Only one button of a view is in ink. */
+  isMain: boolean;
+  isBusy: boolean;
+  /** Of a card that has gone and is still in sight. */
+  decided: string | false | undefined;
+}
+
+export function decisionButtonsHtml({ isMain, isBusy, decided }: DecisionButtons): Html {
   const marks = (action: string) => ({ "data-approval-action": action, "data-requires-write": true, disabled: isBusy });
   return html`<div class="toolbar approvals-actions">
-    ${buttonHtml({ label: "Одобрить", icon: "check", kind: isMain ? "main" : undefined, marks: marks("approve") })}
-    ${buttonHtml({ label: "Отклонить", icon: "x", kind: "quiet", marks: marks("reject") })}
+    ${buttonHtml({ label: decided === "approved" ? "Одобрен" : "Одобрить", icon: "check", kind: isMain ? "main" : undefined, marks: marks("approve") })}
+    ${buttonHtml({ label: decided === "rejected" ? "Отклонён" : "Отклонить", icon: "x", kind: "quiet", marks: marks("reject") })}
   </div>`;
 }
 

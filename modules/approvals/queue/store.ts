@@ -12,15 +12,17 @@ import { parseItem, type QueueItem } from "./items";
 
 export type Decision = "approved" | "rejected";
 
-/** On its way to the server, or decided so and leaving the screen. */
-export type Progress = "sending" | Decision;
+/** On its way to the server, decided so and leaving the screen, or out of the queue and still at its place. */
+export type Progress = "sending" | Decision | "gone";
 
 export type Queue = ReturnType<typeof createQueue>;
 
 /** `onNews` hears that the server holds other expenses than the screen did. */
 export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, onNews: () => void) {
   const progress = new Map<string, Progress>();
+  const decided = new Map<string, string>();
   const justChanged = createJustChanged<QueueItem>(decidedFacts);
+  let listed = new Set<string>();
   let knownIds = "";
 
   const idsOf = (items: readonly QueueItem[] = []) => items.map(({ id }) => id).join();
@@ -28,6 +30,7 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
     url: () => (globals.canViewApprovals() ? QUEUE_PATH : undefined),
     parse: (reply) => asRecords(reply.items).map((item) => parseItem(item, host.state.cities)),
     paint(items) {
+      listed = new Set(items?.map(({ id }) => id));
       justChanged.note(items ?? []);
       if (idsOf(items) !== knownIds) onNews();
       knownIds = idsOf(items);
@@ -52,7 +55,9 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
     read,
     all,
     waiting,
-    progressOf: (id: string) => progress.get(id),
+    progressOf: (id: string): Progress | undefined => progress.get(id) ?? (listed.has(id) ? undefined : "gone"),
+    /** What has been decided here, for the cards that have gone and stay in sight. */
+    decided,
     /** Nobody can have read it yet as it stands. */
     isJustChanged: justChanged.has,
     mark(id: string, step: Progress | undefined): void {

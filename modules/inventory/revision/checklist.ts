@@ -1,6 +1,7 @@
 // The lines of a stock-take by category, with their search and filter. Also for a finished one.
 import type { Html } from "../../../contracts/html";
 import type { InventoryRevision, InventoryRevisionLine } from "../../../contracts/inventory";
+import type { StillList } from "../../../lib/dom/at-work";
 import type { HtmlValue } from "../../../lib/dom/html";
 import { html } from "../../../lib/dom/html";
 import { INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
@@ -18,11 +19,11 @@ export interface Choice {
 }
 
 export interface Checklist extends Choice {
-  /** Lines that the person has before them. They stay when a mark has taken them out of the filter. */
-  held?: Set<number>;
+  /** Keeps the lines in sight that the person has before them. */
+  still?: StillList<InventoryRevisionLine>;
   inventory: Inventory;
   revision: InventoryRevision;
-  factsOf(line: InventoryRevisionLine): Omit<LineFacts, "line" | "item" | "isReadOnly" | "isDone">;
+  factsOf(line: InventoryRevisionLine): Omit<LineFacts, "line" | "item" | "isReadOnly" | "isGone">;
   foot?: HtmlValue;
 }
 
@@ -47,7 +48,7 @@ function passes({ filter, factsOf }: Checklist, line: InventoryRevisionLine): bo
 }
 
 export function checklistHtml(list: Checklist): Html {
-  const { inventory, revision, query, factsOf, foot, held = new Set() } = list;
+  const { inventory, revision, query, factsOf, foot, still } = list;
   const isOver = revision.status === "done";
   // Nothing is left to be checked in a finished one.
   const filter = isOver && list.filter === "unchecked" ? "all" : list.filter;
@@ -55,9 +56,9 @@ export function checklistHtml(list: Checklist): Html {
   const wanted = query.trim().toLocaleLowerCase("ru");
   const isFound = ({ name, serial }: InventoryRevisionLine) =>
     `${name} ${serial ?? ""}`.toLocaleLowerCase("ru").includes(wanted);
-  const isDone = (line: InventoryRevisionLine) => !passes({ ...list, filter }, line);
-  const visible = revision.lines.filter((line) => (held.has(line.id) || !isDone(line)) && isFound(line));
-  for (const { id } of visible) held.add(id);
+  const found = revision.lines.filter((line) => passes({ ...list, filter }, line) && isFound(line));
+  const held = new Set(still?.hold(found, JSON.stringify([filter, wanted])).map(({ row }) => row.id));
+  const visible = still ? revision.lines.filter(({ id }) => held.has(id)) : found;
   const stock = new Map(inventory.stock.data?.items.map((item) => [item.id, item]));
   const isReadOnly = isOver || !inventory.mayWrite();
   const categories = [...new Set(visible.map(({ category }) => category))];
@@ -70,7 +71,13 @@ export function checklistHtml(list: Checklist): Html {
         note: lines.length,
       }),
       lines.map((line) =>
-        lineHtml({ ...factsOf(line), line, isDone: isDone(line), item: stock.get(String(line.item_id)), isReadOnly }),
+        lineHtml({
+          ...factsOf(line),
+          line,
+          isGone: !found.includes(line),
+          item: stock.get(String(line.item_id)),
+          isReadOnly,
+        }),
       ),
     ];
   });

@@ -1,7 +1,7 @@
 // «Ревизия» and «История»: the monthly stock-take, and those that are finished.
 import type { Html } from "../../../contracts/html";
 import type { InventoryRevision, InventoryRevisionLine, RevisionReply } from "../../../contracts/inventory";
-import { isAtWork } from "../../../lib/dom/at-work";
+import { createStillList } from "../../../lib/dom/at-work";
 import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html } from "../../../lib/dom/html";
@@ -33,7 +33,7 @@ export function createRevision(inventory: Inventory): Part[] {
   const photos = createPhotos(inventory);
   const choice: Choice = { filter: "unchecked", query: "" };
   const archived: Choice = { filter: "all", query: "" };
-  const held = new Set<number>();
+  const still = createStillList<InventoryRevisionLine>(inbAudit, ({ id }) => `${id}`, inventory.repaint, host.signal);
 
   const archive = createArchive(inventory, (revision) =>
     checklistHtml({ ...archived, inventory, revision, factsOf: () => NOTHING_LAID_OVER }),
@@ -149,7 +149,7 @@ export function createRevision(inventory: Inventory): Part[] {
         <div role="progressbar" aria-label="Сохранённые отметки" aria-valuemin="0" aria-valuenow="${share["aria-valuenow"]}" aria-valuemax="${share["aria-valuemax"]}" title="${Math.round(percentOf(checked, total))}%">${meterHtml({ value: checked, of: total, tone: isReady ? "good" : "info" })}</div>
         <p class="note" role="status">${statusHtml(progress)}</p>
       </div>
-      ${checklistHtml({ ...choice, held, inventory, revision, factsOf, foot: inventory.mayWrite() && finishHtml(progress, standing) })}`;
+      ${checklistHtml({ ...choice, still, inventory, revision, factsOf, foot: inventory.mayWrite() && finishHtml(progress, standing) })}`;
   }
 
   function contentHtml(): Html {
@@ -178,7 +178,6 @@ export function createRevision(inventory: Inventory): Part[] {
 
   function paint(): void {
     drafts.belongTo(read.data?.audit);
-    if (!isAtWork(inbAudit)) held.clear();
     patch(inbAudit, contentHtml());
     counting.tellNews();
   }
@@ -279,7 +278,6 @@ export function createRevision(inventory: Inventory): Part[] {
       "inva-finish": counting.finish,
       "inva-filter": (filter) => {
         shownChoice().filter = filter as Filter;
-        held.clear();
         inventory.repaint();
       },
       "inva-history-open": (id) => {
@@ -298,7 +296,6 @@ export function createRevision(inventory: Inventory): Part[] {
     input: {
       "inva-search": (_, { value }) => {
         shownChoice().query = value;
-        held.clear();
         inventory.repaint();
       },
       "inva-qty": onLine((line, _, field) => edit(line, { qty: (field as HTMLInputElement).value })),
@@ -322,10 +319,6 @@ export function createRevision(inventory: Inventory): Part[] {
     },
     { signal: host.signal },
   );
-
-  // By then the pointer or the focus is elsewhere.
-  const leave = () => setTimeout(() => held.size && !isAtWork(inbAudit) && inventory.repaint());
-  for (const type of ["pointerleave", "focusout"]) inbAudit.addEventListener(type, leave, { signal: host.signal });
 
   return [
     {

@@ -17,8 +17,8 @@ export interface LineFacts {
   /** The live row, for nothing but its model's photo. */
   item?: InventoryItem;
   isReadOnly: boolean;
-  /** It leaves the list as soon as nobody is at work there. */
-  isDone: boolean;
+  /** It has left the list, and stays in sight while somebody is at work there. */
+  isGone?: boolean;
   draft?: Draft;
   isSaving: boolean;
   /** A mark waits for the server. */
@@ -109,7 +109,7 @@ function editorHtml(facts: LineFacts, { mode, qty, comment }: Draft): Html {
 }
 
 export function lineHtml(facts: LineFacts): Html {
-  const { line, draft, isReadOnly, isDone, isSaving, isProposed, problem, isOvertaken } = facts;
+  const { line, draft, isReadOnly, isGone, isSaving, isProposed, problem, isOvertaken } = facts;
   const { name, serial } = namesOf(line);
   const [status, tone] = statusOf(facts);
   const isSaved = !draft && !isSaving && !isProposed && !problem;
@@ -127,9 +127,9 @@ export function lineHtml(facts: LineFacts): Html {
     ],
     details: draft && !isReadOnly ? editorHtml(facts, draft) : false,
     isLocal: isProposed,
+    isGone,
     marks: {
       "data-inva-line": line.id,
-      "data-done": isDone,
       "data-standing": isSaved || isProposed ? line.verdict || (isProposed ? "proposed" : "none") : "none",
     },
   });

@@ -224,7 +224,7 @@ test("typed text survives another line's answer, a change of view and a reload; 
   press(battery, "verdict=ok");
   await expect.poll(async () => (await lineOf(BATTERY)).verdict).toBe("ok");
   // It leaves the list when the person does.
-  await expect.poll(() => at(line(battery))?.matches("[data-done]")).toBe(true);
+  await expect.poll(() => at(line(battery))?.matches("[data-gone]")).toBe(true);
   const comment = () => at<HTMLInputElement>(line(lamp, "[data-inva-comment]"))?.value;
   expect([comment(), document.activeElement === at(line(lamp, "[data-inva-comment]"))]).toEqual([
     "Одна у мастера",

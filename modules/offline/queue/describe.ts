@@ -41,7 +41,8 @@ export function kindOf(row: QueueRow): OutboxKind {
 
 /** Whether a host with these `data-` fields shows the row. */
 export function isShownIn(row: QueueRow, fields: DOMStringMap): boolean {
-  const { city, entityPath, entityPrefix, entityExcept, hiringPending, offlineKind, unconfirmedOnly } = fields;
+  const { city, entityPath, entityPrefix, entityExcept, refusedOnlyOf, hiringPending, offlineKind, unconfirmedOnly } =
+    fields;
   const { path, body } = row;
   const kind = kindOf(row);
   if (familyOf(kind) === "personal") return offlineKind === "reminders";
@@ -50,6 +51,7 @@ export function isShownIn(row: QueueRow, fields: DOMStringMap): boolean {
   if (hiringPending && hiringListOf(row) !== hiringPending) return false;
   if (entityPath && path !== entityPath) return false;
   if (entityExcept && path.startsWith(entityExcept)) return false;
+  if (refusedOnlyOf && path.startsWith(refusedOnlyOf) && !(isEntry(row) && row.status === "failed")) return false;
   const convertsLead = entityPrefix === "/api/leads/" && kind === "hiring-command" && body.action === "convert";
   if (entityPrefix && !path.startsWith(entityPrefix) && !convertsLead) return false;
   return !offlineKind || offlineKind === kind || Boolean(RELATED_KINDS[offlineKind]?.includes(kind));

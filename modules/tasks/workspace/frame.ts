@@ -1,5 +1,7 @@
 /** Puts the parts on the page: view bar, list with its filters, inspector. */
 import type { Html } from "../../../contracts/html";
+import type { TaskRecord } from "../../../contracts/tasks";
+import { createStillList } from "../../../lib/dom/at-work";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
@@ -17,7 +19,7 @@ import type { createBulk } from "./bulk";
 import type { Workspace } from "./context";
 import { selectionHtml } from "./inspector";
 import { sectionsHtml, summaryText, teamHtml } from "./list";
-import { countsOf, rowsOf, sectionsOf } from "./queue";
+import { countsOf, type Placed, type Row, rowsOf, sectionsOf } from "./queue";
 import type { createRules } from "./rules";
 import type { createSavedViews } from "./saved-views";
 
@@ -33,6 +35,8 @@ const COLUMNS = { queue: "3.25rem 7.5rem 10rem", team: "5.5rem 5.5rem 5.5rem", r
 export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: Parts) {
   const { host, tasks, view, mayManage } = workspace;
   const elements = findElements({ tbxBar: "element", tbxNotice: "element", tbxContent: "element" });
+  const keyOf = ({ code, row }: Placed) => `${code} ${row.key}`;
+  const still = createStillList(elements.tbxContent, keyOf, workspace.repaint, host.signal);
 
   function statusText(): string {
     const scoped = workspace.scoped();
@@ -99,6 +103,18 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
       : `${count} ${pluralize(count, "задача", "задачи", "задач")}`;
   }
 
+  /** What has left its place says there what has become of it. */
+  function goneRow(row: Row): Row {
+    const latest = (task: TaskRecord) => tasks.find(task.id) ?? task;
+    const [first, ...others] = row.tasks;
+    return { ...row, tasks: [latest(first), ...others.map(latest)], isGone: true };
+  }
+
+  function hold(placed: readonly Placed[]): Placed[] {
+    const held = still.hold(placed, JSON.stringify([view.filter, view.city, view.q]));
+    return held.map(({ row: { code, row }, isGone }) => ({ code, row: isGone ? goneRow(row) : row }));
+  }
+
   function rowsHtml(): Html {
     const scoped = workspace.scoped();
     if (view.mode === "recurring") return rules.html();
@@ -112,7 +128,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
     }
     if (!scoped) return skeletonHtml(7);
     if (view.mode === "team") return teamHtml(workspace);
-    const sections = sectionsOf(rowsOf(workspace.queued(), scoped), todayIso());
+    const sections = sectionsOf(rowsOf(workspace.queued(), scoped), todayIso(), hold);
     bulk.offer(sections.flatMap(({ rows }) => rows));
     return sectionsHtml(workspace, sections, bulk.selection);
   }
@@ -135,5 +151,5 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
     patch(elements.tbxContent, withInspectorHtml(list, selectionHtml(workspace)));
   }
 
-  return { paint };
+  return { paint, letGo: still.letGo };
 }

@@ -28,10 +28,10 @@ function originHtml({ recurring_id, auto_key }: TaskRecord): Html | undefined {
   return auto_key ? html`<span title="Создана автоматически">${icon("settings-2")}</span>` : undefined;
 }
 
-function quickHtml(workspace: Workspace, task: TaskRecord): Html | undefined {
+function quickHtml(workspace: Workspace, task: TaskRecord, isGone?: boolean): Html | undefined {
   if (!workspace.mayManage()) return undefined;
   const { done, return: giveBack, nudge, due, reassign, cancel, delete: remove } = ACTIONS;
-  const inSight = task.status === "review" ? [done, giveBack] : [nudge, due];
+  const inSight = task.status === "review" || isClosed(task) ? [done, giveBack] : [nudge, due];
   const menu = {
     label: "Действия с задачей",
     icon: "ellipsis",
@@ -39,8 +39,12 @@ function quickHtml(workspace: Workspace, task: TaskRecord): Html | undefined {
     actions: isClosed(task) ? [remove] : [reassign, cancel, remove],
   };
   return html`<span class="task-quick" role="group" aria-label="Быстрые действия">${
-    !isClosed(task) &&
-    inSight.map((action) => iconButtonHtml({ ...action, isSmall: true, marks: actionMarks(workspace, task, action) }))
+    // The second half of a double click must not fall through to the row.
+    (!isClosed(task) || isGone) &&
+    inSight.map((action) => {
+      const marks = { ...actionMarks(workspace, task, action), disabled: isClosed(task) };
+      return iconButtonHtml({ ...action, isSmall: true, marks });
+    })
   }${menuHtml(workspace, task, menu)}</span>`;
 }
 
@@ -58,11 +62,12 @@ function taskRowHtml(workspace: Workspace, row: Row, selection: Selection): Html
     note: html`${assigneeHtml(task)} · ${typed(workspace.cityTitle(task.city))}`,
     cells: [
       total > 0 && html`<span class="task-progress" title="Чек-лист">${icon("list-checks")}${done}/${total}</span>`,
-      quickActionsHtml(statusChipHtml(task), quickHtml(workspace, task)),
+      quickActionsHtml(statusChipHtml(task), quickHtml(workspace, task, row.isGone)),
       dueHtml(task),
     ],
     opens: { "data-tbx-select": row.key },
     isOpen: workspace.view.selected === row.key,
+    isGone: row.isGone,
     isLocal: workspace.tasks.waitingOf(task.id).some(({ state }) => state === "waiting"),
   });
 }
@@ -75,7 +80,7 @@ function groupPillHtml({ tasks }: Row): Html {
 }
 
 function groupRowHtml({ view }: Workspace, row: Row): Html {
-  const { key, tasks } = row;
+  const { key, tasks, isGone } = row;
   const names = tasks.flatMap(({ assignee }) => assignee?.name || []);
   const [total, done] = [tasks.length, closedOf(tasks)];
   return boardRowHtml({
@@ -90,6 +95,7 @@ function groupRowHtml({ view }: Workspace, row: Row): Html {
     ],
     opens: { "data-tbx-select": key },
     isOpen: view.selected === key || tasks.some(({ id }) => String(id) === view.selected),
+    isGone,
   });
 }
 
@@ -109,7 +115,7 @@ function nothingHtml({ view: { filter }, scoped }: Workspace): Html {
 export function sectionsHtml(workspace: Workspace, sections: readonly Section[], selection: Selection): Html {
   if (!sections.length) return nothingHtml(workspace);
   return html`${sections.map(({ code, title, icon: name, tone, rows }) => [
-    groupHeadHtml({ key: code, name: title, note: rows.length, icon: name, tone }),
+    groupHeadHtml({ key: code, name: title, note: rows.filter(({ isGone }) => !isGone).length, icon: name, tone }),
     rows.map((row) => (row.isGroup ? groupRowHtml(workspace, row) : taskRowHtml(workspace, row, selection))),
   ])}`;
 }

@@ -33,9 +33,9 @@ export const ACTIONS = {
 /** These wait on the device whatever the task's status. */
 const ALWAYS_WAIT: readonly string[] = ["delete", "duplicate"];
 
-/** One that waits on this device already cannot be pressed again. */
+/** One that waits on this device, or has just been confirmed, cannot be pressed again. */
 export function actionMarks({ tasks }: Workspace, task: TaskRecord, { action }: Action) {
-  const isWaiting = tasks.waitingOf(task.id).some((change) => change.action === action && change.state === "waiting");
+  const isWaiting = tasks.waitingOf(task.id).some((change) => change.action === action && change.state !== "refused");
   return {
     "data-key": action,
     "data-tbx-action": action,

@@ -65,6 +65,8 @@ export interface Row {
   key: string;
   isGroup: boolean;
   tasks: readonly [TaskRecord, ...TaskRecord[]];
+  /** Its place is elsewhere by now, or nowhere: it stays in sight while somebody is at work in the list. */
+  isGone?: boolean;
 }
 
 /** A group is whole as soon as one member is in the queue, so its progress counts those who have finished. */
@@ -117,14 +119,28 @@ function dueKey({ tasks }: Row): string {
   return `${date} ${tasks[0].due_time || "99:99"}`;
 }
 
-export function sectionsOf(rows: readonly Row[], today: string): Section[] {
+export interface Placed {
+  code: SectionCode;
+  row: Row;
+}
+
+/** `hold` may keep rows at the places where the person has seen them. */
+export function sectionsOf(
+  rows: readonly Row[],
+  today: string,
+  hold = (placed: readonly Placed[]): readonly Placed[] => placed,
+): Section[] {
   const inOrder = rows.toSorted((one, other) => {
     const [before, after] = [dueKey(one), dueKey(other)];
     return before === after ? 0 : before < after ? -1 : 1;
   });
+  const bySection = SECTIONS.flatMap(({ code }) =>
+    inOrder.flatMap((row) => (sectionOf(row, today) === code ? { code, row } : [])),
+  );
+  const placed = hold(bySection);
   return SECTIONS.map((section) => ({
     ...section,
-    rows: inOrder.filter((row) => sectionOf(row, today) === section.code),
+    rows: placed.flatMap(({ code, row }) => (code === section.code ? row : [])),
   })).filter(({ rows: own }) => own.length > 0);
 }
 
