@@ -1,7 +1,7 @@
 // The decisions on a case. One that stands on a baseline waits in the outbox, also online, until the server proves it.
 import type { AuditReviewCommand } from "../../contracts/history";
 import type { Host } from "../../contracts/host";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
 import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
@@ -69,6 +69,13 @@ function targetOf({ id, auditEventId, city, kind, entityType, entity, entityId }
     city,
     meta: { auditId: auditEventId, type: kind, entity: entityType || entity, entityId },
   } satisfies Partial<AuditReviewCommand>;
+}
+
+/** Of a colleague who was faster: theirs are the words that stay. */
+function closedBefore(review: unknown, ownReason: string): string {
+  const { reason, actor } = asRecord(review);
+  if (reason === undefined || asText(reason) === ownReason.trim()) return "";
+  return `Расхождение уже закрыто · Причина — ${asText(reason)} · ${asText(asRecord(actor).name)}`;
 }
 
 export function createReviews(host: Host, ears: Ears) {
@@ -152,7 +159,8 @@ export function createReviews(host: Host, ears: Ears) {
         },
       }),
     });
-    report(host, outcome, success, "Предложение сохранено на устройстве · ждёт подтверждения сервера");
+    const done = outcome.kind === "accepted" ? closedBefore(outcome.reply.review, reason) || success : success;
+    report(host, outcome, done, "Предложение сохранено на устройстве · ждёт подтверждения сервера");
     if (outcome.kind !== "accepted") return false;
     keys.release(slot, key);
     return true;

@@ -196,7 +196,7 @@ test("the later of two managers is told, keeps what was typed, and can save agai
   await click(`[data-chip="${slot.id}"]`);
   await type("Телефон", "9001112233");
   await server.api("admin").post(SAVE.path, { city, id: slot.id, status: "no_answer" });
-  expect(await save()).toBe(CHANGED);
+  expect(await save()).toContain(CHANGED);
   await until(
     () => all(`[data-chip="${slot.id}"].st-no_answer`).length && all("dialog[open] [data-queue-remove]").length,
   );
@@ -211,7 +211,7 @@ test("a refused edit is over once its form is closed with the colleague's number
   await click(`[data-chip="${slot.id}"]`);
   await type("Телефон", "9001112233");
   await server.api("admin").post(SAVE.path, { city, id: slot.id, phone: "9002220002" });
-  expect(await save()).toBe(CHANGED);
+  expect(await save()).toContain(CHANGED);
   await click("#shiftSlotForm .field-theirs button");
   expect(typedIn("phone")).toBe("9002220002");
   await click("#closeShiftSlotDialog");
@@ -458,7 +458,7 @@ test("after a refused edit whose form was closed, the next status brings its tex
   await click(`[data-chip="${slot.id}"]`);
   await type("Телефон", "9001112233");
   await server.api("admin").post(SAVE.path, { city, id: slot.id, phone: "9002220002" });
-  expect(await save()).toBe(CHANGED);
+  expect(await save()).toContain(CHANGED);
   await click("#closeShiftSlotDialog");
   await click("#confirmOkBtn");
   await until(() => !all("#shiftSlotDialog[open]").length);

@@ -9,6 +9,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText, isCount } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readRecords, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -87,7 +88,7 @@ const editing = {
   /** For a command that comes past the outbox. */
   guard({ world, body }: RequestCall): void {
     if (isCanonicallyEqual(body.expectedCurrent ?? null, versionOf(world))) return;
-    throw new Refusal(409, "Каталог изменился. Загрузи его заново", { conflict: true, code: content.conflictCode });
+    throw conflict("Каталог изменился. Загрузи его заново", { code: content.conflictCode });
   },
 };
 

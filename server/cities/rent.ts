@@ -5,6 +5,7 @@ import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { asRecord } from "../../lib/parse";
 import { listedExpenses } from "../expenses/records";
+import { conflict } from "../ground/conflict";
 import type { DueWork } from "../ground/due-work";
 import { readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -43,7 +44,7 @@ export function readRent(value: unknown, city: City, lastChange: Body): OfficeRe
   const { revision, ...present } = stored;
   if (isCanonicallyEqual(wanted, present)) return stored;
   if (Number(sent.revision) !== revision) {
-    throw new Refusal(409, "Данные изменились в другой вкладке. Проверь поля и сохрани снова.", {
+    throw conflict("Данные изменились в другой вкладке. Проверь поля и сохрани снова.", {
       current: stored,
       ...lastChange,
     });

@@ -9,6 +9,7 @@ import { hasBonusToDecide } from "../bonuses/records";
 import { listedExpenses } from "../expenses/records";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { decimalOf, demandUnmoved, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -106,11 +107,12 @@ function readUsername(value: unknown, current: string): string {
 }
 
 /** `before` holds the name that the field showed. Nobody takes a share from somebody whom they have not seen named. */
-function demandKnownHolder({ world, input }: Call, city: City): void {
+function demandKnownHolder(call: Call, city: City): void {
+  const { input } = call;
   const holders: Body = { regional_tg: city.regionalTelegram, regional_director_tg: city.regionalDirectorTelegram };
   const only = (values: Body) =>
     Object.fromEntries(Object.keys(asRecord(input.before)).map((key) => [key, values[key]]));
-  demandUnmoved(input, only(holders), only(input), only(holders), cityTrail.lastChange(world, city.id));
+  demandUnmoved(input, only(holders), only(input), only(holders), cityTrail.lastChange(call, city.id));
 }
 
 function readPlace(body: Body, city: City) {
@@ -254,8 +256,7 @@ export const routes = [
       demandChangeable(call.input, city);
       const wanted = readSettings(call.input, city);
       const { office_rent: typed } = call.input;
-      const rent =
-        typed === undefined ? rentOf(city) : readRent(typed, city, cityTrail.lastChange(call.world, city.id));
+      const rent = typed === undefined ? rentOf(city) : readRent(typed, city, cityTrail.lastChange(call, city.id));
       const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";
       cityTrail.changed(call, city, { action }, () => {
         Object.assign(city, wanted);
@@ -307,10 +308,11 @@ export const routes = [
     who: managesCities,
     refusal: "Команду города меняет главный администратор",
     find: findCity,
-    guard({ world, input: { before } }, { city }) {
+    guard(call, { city }) {
+      const { before } = call.input;
       if (before === undefined || isCanonicallyEqual(before, teamOf(city).items)) return;
       const message = "Команду уже изменил другой руководитель. Проверь её и сохрани снова";
-      throw new Refusal(409, message, { conflict: true, ...cityTrail.lastChange(world, city.id) });
+      throw conflict(message, cityTrail.lastChange(call, city.id));
     },
     apply(call, { city }) {
       const permanent = cityBaseline(city).team.filter((member) => "source" in member);

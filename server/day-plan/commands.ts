@@ -115,8 +115,7 @@ export function guardCommand(call: RequestCall, planned: PlannedDay): void {
     );
   }
   demandOpen(planned.day);
-  const lastChange = (partOf?: (fields: Body) => unknown) => () =>
-    planTrail.lastChange(call.world, planId(planned), partOf);
+  const lastChange = (partOf?: (fields: Body) => unknown) => () => planTrail.lastChange(call, planId(planned), partOf);
   const { rowId } = asRecord(call.input.payload);
   const rowIn = ({ roster }: Body) => asRecords(roster).find(({ id }) => id === rowId);
   if (standsOn === "row") demandRowUnchanged(call, planned.plan, lastChange(rowIn));

@@ -1,8 +1,9 @@
 // When a command is out of date. What the commands before it in its own chain have changed never counts.
 import { asRecord } from "../../lib/parse";
 import type { RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readWhole } from "../ground/fields";
-import { type Body, Refusal } from "../ground/http";
+import type { Body, Refusal } from "../ground/http";
 import type { Marks } from "../ground/offline/chain";
 import type { Plan, PlannedDay, Row } from "./records";
 
@@ -18,7 +19,7 @@ export function planMarks({ plan, day }: PlannedDay): Marks {
 
 /** `lastChange` says who was faster. */
 export function revisionConflict(message: string, lastChange: Body = {}): Refusal {
-  return new Refusal(409, message, { code: "REVISION_CONFLICT", conflict: true, ...lastChange });
+  return conflict(message, { code: "REVISION_CONFLICT", ...lastChange });
 }
 
 export function rowById(plan: Plan, id: unknown): Row {

@@ -58,7 +58,7 @@ const leaseCity = (city: City | null) => city?.code ?? "common";
 export const documentEntity: Entity<FoundDocument> = {
   entityKey: ({ record }) => `document:${record.id}`,
   baseline: documentBaseline,
-  lastChange: ({ record }, { world }) => documentTrail.lastChange(world, record.id),
+  lastChange: ({ record }, call) => documentTrail.lastChange(call, record.id),
   conflictCode: "DOCUMENT_CONFLICT",
   city: ({ city }, { account, input }) => (!city || seesCity(account, city) ? asText(input.expectedCity) : city.code),
 };
@@ -66,7 +66,7 @@ export const documentEntity: Entity<FoundDocument> = {
 export const folderEntity: Entity<FoundFolder> = {
   entityKey: ({ record }) => `folder:${record.id}`,
   baseline: folderBaseline,
-  lastChange: ({ record }, { world }) => folderTrail.lastChange(world, record.id),
+  lastChange: ({ record }, call) => folderTrail.lastChange(call, record.id),
   conflictCode: "DOCUMENT_CONFLICT",
   city: ({ city }) => leaseCity(city),
 };

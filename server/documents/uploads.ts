@@ -2,6 +2,7 @@ import type { DocumentUploadReply, UploadCapabilityReply } from "../../contracts
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readText } from "../ground/fields";
 import { MEGABYTE, readUpload, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
@@ -61,7 +62,7 @@ export function uploadCapability(call: Call, place: Scope): UploadCapabilityRepl
 function store(call: RequestCall, place: Scope, upload: Upload): DocumentUploadReply {
   const { input } = call;
   if (input.destination !== undefined && !isCanonicallyEqual(input.destination, destination(place)))
-    throw new Refusal(409, "Папка изменилась. Выбери место заново", { conflict: true, code: "DESTINATION_CHANGED" });
+    throw conflict("Папка изменилась. Выбери место заново", { code: "DESTINATION_CHANGED" });
   const record = addDocument(call, {
     ...upload,
     id: newDriveId(),

@@ -65,7 +65,7 @@ export const routes = [
       if (typeof active !== "boolean") throw new Refusal(400, "Укажи, включена ли категория");
       const name = call.input.name === undefined ? category.name : readName(call, category);
       const present = { name: category.name };
-      demandUnmoved(call.input, present, { name }, present, trail.lastChange(call.world, category.id));
+      demandUnmoved(call.input, present, { name }, present, trail.lastChange(call, category.id));
       const note = { action: "expense_category.update" };
       trail.changed(call, category, note, () => Object.assign(category, { name, active }));
       return { ok: true, item: category };

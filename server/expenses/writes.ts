@@ -12,6 +12,7 @@ import {
 import { MAX_AMOUNT } from "../../lib/domain/money";
 import { isRecord } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
@@ -46,7 +47,8 @@ function readFields(sent: Body, kind: Expense["kind"]): ExpenseFields {
  * `before` holds what the person had on screen of the fields that they change. A value that is already as wanted is the repeat
  * of a correction whose answer was lost.
  */
-function demandAsShown({ world, input }: Call, found: FoundExpense, wanted: Partial<ExpenseFields> = {}): void {
+function demandAsShown(call: Call, found: FoundExpense, wanted: Partial<ExpenseFields> = {}): void {
+  const { input } = call;
   const { record } = found;
   const present: Body = { ...record };
   const next: Body = { ...wanted };
@@ -54,10 +56,10 @@ function demandAsShown({ world, input }: Call, found: FoundExpense, wanted: Part
     ([field, shown]) => ![shown, next[field]].includes(present[field]),
   );
   if (!hasMoved) return;
-  throw new Refusal(409, "Этот расход уже исправил другой руководитель — проверь его и повтори", {
+  throw conflict("Этот расход уже исправил другой руководитель — проверь его и повтори", {
     code: "EXPENSE_CHANGED",
     item: expenseReply(found).item,
-    ...expenseTrail.lastChange(world, record.id),
+    ...expenseTrail.lastChange(call, record.id),
   });
 }
 

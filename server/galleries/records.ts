@@ -9,8 +9,8 @@ import { asRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import { randomHex } from "../ground/bytes";
 import type { RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import type { StoredFile } from "../ground/files";
-import { Refusal } from "../ground/http";
 import type { Entity } from "../ground/offline/operation";
 import { newId } from "../ground/records";
 import { isManagement } from "../ground/rights";
@@ -140,14 +140,14 @@ export function demandOwnDecision(call: RequestCall, { record }: FoundGallery, p
   const decided: [string, number][] =
     photos === "status" ? [["status", record.statusSetIn]] : photos.map((photo) => [photoMark(photo), photo.decidedIn]);
   if (decided.every(([mark, at]) => Number(call.chain.without(mark, at) ?? 0) <= Number(expected))) return;
-  throw new Refusal(409, "Разбор изменён другим руководителем. Сверь данные и повтори", { conflict: true });
+  throw conflict("Разбор изменён другим руководителем. Сверь данные и повтори");
 }
 
 /** An extension counts once, whatever a manager has decided meanwhile. */
 export function demandSameExtensions(call: RequestCall, { record }: FoundGallery): void {
   const expected = expectedOf(call, "extendedCount");
   if (expected === undefined || call.chain.without("extensions", record.extendedCount) === expected) return;
-  throw new Refusal(409, "Срок галереи уже изменён", { conflict: true });
+  throw conflict("Срок галереи уже изменён");
 }
 
 export const galleryTrail = auditTrail<FoundGallery>({

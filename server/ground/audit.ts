@@ -1,10 +1,12 @@
 // The one log of business changes. History and undo are read from it, so it must hold what cannot be found out later.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import type { Call } from "./call";
+import { movedFields } from "./conflict";
 import type { Body } from "./http";
 import { raiseCursor } from "./live-cursor";
 import { worldRecords } from "./records";
 import { keepByName, type Right } from "./rights";
-import { type Actor, type Author, type City, utcTime, type World } from "./world";
+import { type Actor, type Author, type City, utcTime } from "./world";
 
 /** Where the changed record is shown. */
 export interface AuditTarget {
@@ -103,15 +105,18 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
 
   return {
     /**
-     * Who changed a record last and when: for the refusal of whoever was overtaken by it. `partOf` names what of its fields
-     * counts, where several people work on one record.
+     * Who changed a record last, when, and what has moved since the caller saw it: for the `conflict` of whoever was overtaken.
+     * `partOf` names what of its fields counts, where several people work on one record.
      */
-    lastChange(world: World, id: string | number, partOf?: (fields: Body) => unknown): Body {
+    lastChange(call: Call, id: string | number, partOf?: (fields: Body) => unknown): Body {
       const isIt = (each: AuditEvent) => each.entity === entity && each.entityId === String(id);
       const hasMoved = ({ before = {}, after = {} }: AuditEvent) =>
         !partOf || !isCanonicallyEqual(partOf(before) ?? null, partOf(after) ?? null);
-      const event = auditLog(world).findLast((each) => isIt(each) && hasMoved(each));
-      return event ? { changedBy: event.actor.fullName, changedAt: event.ts } : {};
+      const events = auditLog(call.world).filter((each) => isIt(each) && hasMoved(each));
+      const event = events.at(-1);
+      if (!event) return {};
+      const moved = !partOf && event.right(call.account) ? movedFields(events, call) : [];
+      return { changedBy: event.actor.fullName, changedAt: event.ts, ...(moved.length && { moved }) };
     },
     /** The record as its next event would hold it. */
     fieldsOf: (item: Item): Body => describe(item).fields,

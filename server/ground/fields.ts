@@ -3,6 +3,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { isCalendarDate } from "../../lib/domain/dates";
 import { validatePhone } from "../../lib/domain/phone";
 import { asNumber, asText, isRecord } from "../../lib/parse";
+import { conflict } from "./conflict";
 import { type Body, Refusal } from "./http";
 
 const MAX_AMOUNT = 100_000_000;
@@ -93,7 +94,7 @@ export function readRevision(value: unknown): number | undefined {
 /** For a write's `guard`. A client that sends no revision is not held to one. */
 export function demandRevision(expected: unknown, current: number, message: string, fields: Body = {}): void {
   if ((readRevision(expected) ?? current) === current) return;
-  throw new Refusal(409, message, { conflict: true, revision: current, ...fields });
+  throw conflict(message, { revision: current, ...fields });
 }
 
 /**
@@ -108,8 +109,8 @@ export function demandUnmoved(
   lastChange: Body = {},
 ): void {
   if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
-  throw new Refusal(409, "Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова.", {
-    ...{ conflict: true, current },
+  throw conflict("Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова.", {
+    current,
     ...lastChange,
   });
 }

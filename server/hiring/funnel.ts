@@ -93,7 +93,7 @@ export const funnelRoutes = [
       const record = rulesOf(city).find((rule) => rule.stage === stage);
       if (record) {
         const { days, enabled } = record;
-        const lastChange = ruleTrail.lastChange(call.world, `${city.code}:${stage}`);
+        const lastChange = ruleTrail.lastChange(call, `${city.code}:${stage}`);
         demandUnmoved(call.input, { days, enabled }, next, record, lastChange);
         ruleTrail.changed(call, { city, record }, { action: "hiring.rule" }, () => Object.assign(record, next));
       }

@@ -1,6 +1,8 @@
+import { dottedDate } from "../../lib/domain/dates";
 import { INTERVIEW_CODES, storedText } from "../../lib/domain/hiring-fields";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { demandRevision, readChoice, readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { notify, settleNotice } from "../ground/notifications";
@@ -63,18 +65,15 @@ function book(call: Call, city: City, booking: Booking): InCity<Interview> {
 
 function convert(call: Call, found: InCity<Lead>) {
   const { city, record: lead } = found;
-  if (interviewsOf(city).some((interview) => interview.leadId === lead.id && isOpen(interview))) {
-    throw new Refusal(409, "Кандидат уже записан на собеседование", {
+  const booked = interviewsOf(city).find((interview) => interview.leadId === lead.id && isOpen(interview));
+  if (booked) {
+    throw conflict(`Кандидат уже записан на собеседование: ${dottedDate(booked.scheduledDate)} в ${booked.time}`, {
       duplicate: true,
       existing: { name: lead.name, entity: "interview" },
-      ...(call.input.offlineProtocol !== undefined && {
-        conflict: true,
-        code: CONFLICT,
-        current: leadCommandState(found),
-      }),
+      ...{ code: CONFLICT, current: leadCommandState(found) },
     });
   }
-  const booked = book(call, city, {
+  const meeting = book(call, city, {
     name: lead.name,
     phone: lead.phone,
     telegram: storedText("interview", "telegram", lead.telegram),
@@ -87,17 +86,17 @@ function convert(call: Call, found: InCity<Lead>) {
     Object.assign(lead, statusFields(call, lead, "scheduled")),
   );
   settleNotice(call.world, leadKey(lead));
-  return { ...replyOf(booked), lead: leadCard(found) };
+  return { ...replyOf(meeting), lead: leadCard(found) };
 }
 
-function demandAsShown({ account, input, world }: Call, { record }: InCity<Interview>): void {
-  const lastChange = interviewTrail.lastChange(world, record.id);
+function demandAsShown(call: Call, { record }: InCity<Interview>): void {
+  const { account, input } = call;
+  const lastChange = interviewTrail.lastChange(call, record.id);
   if (input.expectedActorId !== undefined && asText(input.expectedActorId) !== String(account.id))
     throw new Refusal(409, "Запись сделана под другим аккаунтом");
   demandRevision(input.expectedVersion, record.version, CHANGED, lastChange);
   demandRevision(input.expectedWorkflowRevision, record.workflowRevision, CHANGED, lastChange);
-  if ((input.expectedStatus ?? record.status) !== record.status)
-    throw new Refusal(409, CHANGED, { conflict: true, ...lastChange });
+  if ((input.expectedStatus ?? record.status) !== record.status) throw conflict(CHANGED, lastChange);
 }
 
 function edit(call: Call, found: InCity<Interview>) {
@@ -141,7 +140,7 @@ function requestSms(call: Call, found: InCity<Interview>): boolean {
 type Booked = ReturnType<typeof replyOf> & { idempotent?: true };
 
 const idOf = ({ record }: InCity<Interview>) => record.id;
-const lastChange = ({ city, record }: InCity<Interview>) => interviewTrail.lastChange(city.world, record.id);
+const lastChange = ({ record }: InCity<Interview>, call: Call) => interviewTrail.lastChange(call, record.id);
 
 export const interviewRoutes = [
   write<ReturnType<typeof cityOrLead>, Booked>("POST /api/interviews", {
@@ -158,6 +157,7 @@ export const interviewRoutes = [
       queuedCreation("interview"),
       queuedCommand("lead", ["convert"], {
         idOf: ({ lead }) => lead?.id ?? "",
+        lastChange: ({ lead }, call) => leadTrail.lastChange(call, lead?.id ?? ""),
         baseline: ({ city, lead }) => (lead ? leadCommandState({ city, record: lead }) : null),
       }),
     ],

@@ -2,8 +2,9 @@ import type { LeadStatus } from "../../contracts/hiring";
 import { LEAD_CODES } from "../../lib/domain/hiring-fields";
 import { asRecord } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice } from "../ground/fields";
-import { type Body, Refusal } from "../ground/http";
+import type { Body } from "../ground/http";
 import { notify, settleNotice } from "../ground/notifications";
 import { newId } from "../ground/records";
 import { isManagement, isStaff, namedCity } from "../ground/rights";
@@ -69,18 +70,17 @@ function remove(call: Call, found: InCity<Lead>): void {
 }
 
 /** A form says what it showed, so that it overwrites nothing that a colleague has changed since. */
-function demandAsShown({ world, input: { expectedChatUrl, expectedContacts } }: Call, lead: Lead): void {
+function demandAsShown(call: Call, lead: Lead): void {
+  const { expectedChatUrl, expectedContacts } = call.input;
   const shown: Body = { chatUrl: expectedChatUrl, ...asRecord(expectedContacts) };
   const fields = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
   if (fields.every((field) => (shown[field] ?? lead[field]) === lead[field])) return;
-  throw new Refusal(409, "Карточка уже изменена коллегой. Сверь данные и сохрани ещё раз", {
-    ...{ conflict: true },
-    ...leadTrail.lastChange(world, lead.id),
-  });
+  const message = "Карточка уже изменена коллегой. Сверь данные и сохрани ещё раз";
+  throw conflict(message, leadTrail.lastChange(call, lead.id));
 }
 
 const idOf = ({ record }: InCity<Lead>) => record.id;
-const lastChange = ({ city, record }: InCity<Lead>) => leadTrail.lastChange(city.world, record.id);
+const lastChange = ({ record }: InCity<Lead>, call: Call) => leadTrail.lastChange(call, record.id);
 const aLead = { who: isStaff, find: (call: Call) => namedLead(call) };
 
 export const leadRoutes = [
@@ -99,7 +99,7 @@ export const leadRoutes = [
   write("POST /api/leads/:id/status", {
     ...aLead,
     apply: (call, found) => change(call, found, "lead.status", readStatus(call, found.record)),
-    offline: queuedEdit("lead.status", { idOf, baseline: leadEditState }),
+    offline: queuedEdit("lead.status", { idOf, lastChange, baseline: leadEditState }),
   }),
   write("PATCH /api/leads/:id", {
     ...aLead,

@@ -2,6 +2,7 @@
 import type { HiringEntity } from "../../contracts/hiring";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { type Body, Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
 import { digestOf, replyAsReceipt, scopedReceipt } from "../ground/offline/receipts";
@@ -23,7 +24,7 @@ function findCard<Record extends Candidate>(
     if (record) return { city, record };
   }
   if (input.offlineProtocol === undefined) throw new Refusal(404, missing);
-  throw new Refusal(409, missing, { conflict: true, code: CONFLICT, errorCode: CONFLICT, current: null });
+  throw conflict(missing, { code: CONFLICT, errorCode: CONFLICT, current: null });
 }
 
 export const namedLead = (call: Call, id = call.input.id) => findCard(call, leadsOf, id, "Лид не найден");
@@ -50,7 +51,7 @@ export function queuedCreation<Subject>(entity: HiringEntity): Operation<Subject
 
 interface Card<Subject> {
   idOf(found: Subject): string;
-  lastChange?(found: Subject): Body;
+  lastChange?(found: Subject, call: Call): Body;
   baseline(found: Subject): unknown;
 }
 

@@ -60,7 +60,7 @@ export const sourceRoutes = [
       if (!record.editable) throw new Refusal(422, "Системный источник нельзя изменить");
       const next = { label: readLabel(call.input), enabled: typeof enabled === "boolean" ? enabled : record.enabled };
       const present = { label: record.label, enabled: record.enabled };
-      demandUnmoved(call.input, present, next, present, trail.lastChange(call.world, record.id));
+      demandUnmoved(call.input, present, next, present, trail.lastChange(call, record.id));
       trail.changed(call, found, { action: "hiring.source.update" }, () => Object.assign(record, next));
       return { ok: true, source: record };
     },

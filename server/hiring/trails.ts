@@ -1,12 +1,15 @@
 import { auditTrail } from "../ground/audit";
 import { isStaff } from "../ground/rights";
-import type { InCity, Interview, Lead } from "./records";
+import { type InCity, type Interview, interviewsOf, type Lead } from "./records";
 
 export const leadTrail = auditTrail<InCity<Lead>>({
   entity: "lead",
   right: isStaff,
-  describe({ city, record: { id, createdAt, statusSince, ...fields } }) {
-    return { id, city, fields, target: { route: "leads", recordLabel: fields.name || fields.phone } };
+  describe({ city, record: { id, createdAt, statusSince, ...lead } }) {
+    // Whoever reads that somebody was booked wants to know for when.
+    const meeting = lead.status === "scheduled" && interviewsOf(city).findLast(({ leadId }) => leadId === id);
+    const fields = { ...lead, ...(meeting && { scheduledDate: meeting.scheduledDate, time: meeting.time }) };
+    return { id, city, fields, target: { route: "leads", recordLabel: lead.name || lead.phone } };
   },
 });
 

@@ -1,6 +1,6 @@
 // What people have said about a case, and what they showed for it. An event, its strip and its case have one review.
 import type { AuditReview, AuditReviewReply, ReviewBaseline } from "../../contracts/history";
-import { asRecord, asText } from "../../lib/parse";
+import { asRecord, asRecords, asText } from "../../lib/parse";
 import { type AuditEvent, auditLog, auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { readReason, readText } from "../ground/fields";
@@ -8,7 +8,7 @@ import { fileFacts, MEGABYTE, readUpload, type StoredFile, storeFile, type Uploa
 import { Refusal } from "../ground/http";
 import type { Entity } from "../ground/offline/operation";
 import { worldRecords } from "../ground/records";
-import { type Right, seesCity } from "../ground/rights";
+import { seesCity } from "../ground/rights";
 import { type Account, type Actor, type City, utcTime, type World } from "../ground/world";
 import { actorPerson, cityOf, mayRead, targetOf } from "./events";
 import { type Finding, findingsOf, movesValue, reviewKeyOf } from "./findings";
@@ -136,6 +136,15 @@ export const reviewEntity: Entity<Reviewed> = {
   entityKey: ({ targetKey }) => `audit-event:${targetKey.slice(targetKey.indexOf(":") + 1)}`,
   baseline: (reviewed) => reviewed.city && baselineOf(reviewed.city, reviewed),
   conflictCode: "AUDIT_REVIEW_CONFLICT",
+  lastChange(reviewed, call) {
+    const { moved, ...change } = trailFor(reviewed).lastChange(call, reviewed.key);
+    const reason = reviewUnder(call.world, reviewed.key)?.reason;
+    // The log keeps the words beside the fields.
+    return {
+      ...change,
+      moved: [...asRecords(moved), ...(reason ? [{ field: "reason", label: "Причина", now: reason }] : [])],
+    };
+  },
 };
 
 export function readProof({ input }: RequestCall): Promise<Upload | undefined> {
@@ -144,11 +153,11 @@ export function readProof({ input }: RequestCall): Promise<Upload | undefined> {
 }
 
 /** Each kind of record has its own right to it, and the review says what it was about. */
-function trailFor(right: Right, { city, event, finding, key }: Reviewed) {
+function trailFor({ city, event, finding, key }: Reviewed) {
   const target = event ? targetOf(event) : finding?.target;
   return auditTrail<World>({
     entity: "audit_review",
-    right,
+    right: event?.right ?? finding?.right ?? decidesCases,
     describe(world) {
       const review = reviewUnder(world, key);
       return {
@@ -183,7 +192,7 @@ function decide(
   words: Pick<Review, "reason" | "file">,
 ): AuditReviewReply {
   const { world, account, input } = call;
-  const { key, event, finding } = reviewed;
+  const { key, finding } = reviewed;
   const earlier = reviewUnder(world, key);
   const submission = earlier?.status === "submitted" ? earlier : earlier?.submission;
   const review: Review = {
@@ -199,13 +208,12 @@ function decide(
   };
   const action = { submitted: "submit", resolved: "resolve", reopened: "reopen" }[status];
   const note = { action: `audit_review.${action}`, reason: words.reason };
-  const right = event?.right ?? finding?.right ?? decidesCases;
   // Moved to the end of the map: the dialog's next command looks for the last one.
   const store = () => {
     reviewsOf(world).delete(key);
     reviewsOf(world).set(key, review);
   };
-  trailFor(right, reviewed).changed(call, world, note, store);
+  trailFor(reviewed).changed(call, world, note, store);
   return { ok: true, review: reviewView(world, review) };
 }
 

@@ -75,8 +75,9 @@ export const opsSettingsRoutes = [
     who: setsOperations,
     refusal: "Общие настройки меняет только владелец",
     find: noCity,
-    guard({ world, input }) {
-      const lastChange = trail.lastChange(world, "network");
+    guard(call) {
+      const { world, input } = call;
+      const lastChange = trail.lastChange(call, "network");
       const [settings, wanted] = [opsSettingsOf(world), readSent(input)];
       const present = Object.fromEntries(NAMES.filter((name) => name in wanted).map((name) => [name, settings[name]]));
       demandUnmoved(input, present, wanted, { ok: true, ...settings, canEdit: true }, lastChange);

@@ -5,6 +5,7 @@ import { withoutBlanks } from "../../lib/domain/money";
 import { asText, isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { decimalOf } from "../ground/fields";
 import { fileFacts } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
@@ -63,12 +64,13 @@ export const itemEntity: Entity<InCity<Item>> = {
 };
 
 /** For a direct write, which names what it was made from in the same member as a queued one. */
-export function demandCurrent({ body }: RequestCall, found: InCity<Item>): void {
+export function demandCurrent(call: RequestCall, found: InCity<Item>): void {
   const current = itemBaseline(found);
-  if (body.expectedCurrent === undefined || isCanonicallyEqual(body.expectedCurrent, current)) return;
-  throw new Refusal(409, "Позиция изменена на другом устройстве. Проверь её и повтори", {
-    ...{ conflict: true, current, code: CONFLICT },
-    ...itemTrail.lastChange(found.city.world, found.record.id),
+  const { expectedCurrent } = call.body;
+  if (expectedCurrent === undefined || isCanonicallyEqual(expectedCurrent, current)) return;
+  throw conflict("Позиция изменена на другом устройстве. Проверь её и повтори", {
+    ...{ current, code: CONFLICT },
+    ...itemTrail.lastChange(call, found.record.id),
   });
 }
 

@@ -5,6 +5,7 @@ import { sumOf } from "../../lib/domain/money";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { type AuditEvent, auditLog, auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { keptWrite } from "../ground/idempotency";
@@ -48,7 +49,7 @@ type Marked = InCity<Revision> & { line: Line };
 /** The saved list's forms write the names of the members in camel case, the screen does not. */
 const either = (input: Body, snake: string, camel: string) => input[snake] ?? input[camel];
 
-const changedElsewhere = (message: string) => new Refusal(409, message, { conflict: true, code: CONFLICT });
+const changedElsewhere = (message: string) => conflict(message, { code: CONFLICT });
 const REVISION_CHANGED = "Ревизия изменена на другом устройстве";
 
 const lineTrail = auditTrail<Marked>({
@@ -91,7 +92,7 @@ function start(call: Call, { city }: { city: City }): RevisionStartReply {
   const month = currentMonth(city);
   const { revisions } = inventoryOf(city);
   if (revisions.some((revision) => revision.month === month))
-    throw new Refusal(409, "Ревизия этого месяца уже завершена", { conflict: true, code: CONFLICT });
+    throw changedElsewhere("Ревизия этого месяца уже завершена");
   const { world, account } = call;
   const record: Revision = {
     id: Number(newId(world)),
@@ -107,7 +108,7 @@ function start(call: Call, { city }: { city: City }): RevisionStartReply {
 }
 
 function demandUnfinished({ finished }: Revision): void {
-  if (finished) throw new Refusal(409, "Ревизия уже завершена", { conflict: true, code: CONFLICT });
+  if (finished) throw changedElsewhere("Ревизия уже завершена");
 }
 
 function namedLine(call: Call): Marked {

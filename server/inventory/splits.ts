@@ -3,6 +3,7 @@ import type { BundleSplitReply, UnitSplitReply } from "../../contracts/inventory
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asNumber } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readReason } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
@@ -64,8 +65,9 @@ function splitBundle(call: Call, found: InCity<Item>): BundleSplitReply {
   const { id, ...present } = itemBaseline(found);
   if (!isCanonicallyEqual(expected, present)) {
     if (record.bundle && isCanonicallyEqual(expected, record.bundle)) return { ok: true, outcome: "noop" };
-    throw new Refusal(409, "Позиция изменена на другом устройстве. Проверь её и повтори", {
-      ...{ conflict: true, code: CONFLICT },
+    throw conflict("Позиция изменена на другом устройстве. Проверь её и повтори", {
+      code: CONFLICT,
+      ...itemTrail.lastChange(call, record.id),
     });
   }
   if (record.category !== "camera" || record.qty !== 1) throw new Refusal(422, "Разделить можно только один комплект");

@@ -62,9 +62,9 @@ function namedUnit({ world, account, input }: Call): InCity<Unit> {
   throw new Refusal(404, GONE);
 }
 
-function demandSeen({ input, world }: Call, { id, revision }: Unit): void {
+function demandSeen(call: Call, { id, revision }: Unit): void {
   const message = "Карточка изменена на другом устройстве. Проверь её и повтори";
-  demandRevision(input.revision, revision, message, unitTrail.lastChange(world, id));
+  demandRevision(call.input.revision, revision, message, unitTrail.lastChange(call, id));
 }
 
 type Target = { city: City; record?: Unit };

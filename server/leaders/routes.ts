@@ -45,9 +45,10 @@ function refusal(code: string): Refusal {
 }
 
 /** `before` names whom the list showed: whoever is named is paid every day that was closed without a leader. */
-function demandKnownLeader({ world, input }: Call, city: City): void {
+function demandKnownLeader(call: Call, city: City): void {
+  const { input } = call;
   const present = { tgId: String(leaderOf(city)?.id ?? "") };
-  demandUnmoved(input, present, { tgId: asText(input.tgId) }, present, leaderTrail.lastChange(world, city.id));
+  demandUnmoved(input, present, { tgId: asText(input.tgId) }, present, leaderTrail.lastChange(call, city.id));
 }
 
 function assignLeader(call: Call, { city }: { city: City }) {

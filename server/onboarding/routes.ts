@@ -61,7 +61,7 @@ export const routes = [
       const own: Progress = known ?? { employeeId, stepId, note: "" };
       const note = input.note === undefined ? own.note : readText(input.note, "Заметка", 500);
       const present = { note: own.note };
-      demandUnmoved(input, present, { note }, present, progressTrail.lastChange(world, progressId(own)));
+      demandUnmoved(input, present, { note }, present, progressTrail.lastChange(call, progressId(own)));
       progressTrail.changed(call, { ...card, own }, { action: "onboarding.update" }, () => {
         if (!known) progressOf(world).push(own);
         own.note = note;
@@ -91,13 +91,7 @@ export const routes = [
       const step = stepById(call.world, id);
       const present = { step: step.step };
       if (name !== undefined)
-        demandUnmoved(
-          call.input,
-          present,
-          { step: readName(name) },
-          present,
-          stepTrail.lastChange(call.world, step.id),
-        );
+        demandUnmoved(call.input, present, { step: readName(name) }, present, stepTrail.lastChange(call, step.id));
       const next = {
         ...(name !== undefined && { step: readName(name) }),
         ...(typeof active === "boolean" && { active }),

@@ -84,7 +84,7 @@ export const expenseRoutes = [
       demandMoneyUnlocked(call, record.date);
       const [before, next] = [directorExpenseItem(record), readExpense(call)];
       const { date, amount, comment } = record;
-      demandAsShown(call.input, { date, amount, comment }, next, trail.lastChange(call.world, record.id));
+      demandAsShown(call.input, { date, amount, comment }, next, trail.lastChange(call, record.id));
       const note = { action: "dir_expense.update", reason: readReason(call.input.reason) };
       trail.changed(call, record, note, () => Object.assign(record, next));
       return { ok: true, before, item: directorExpenseItem(record) };

@@ -74,7 +74,7 @@ export const payInRoutes = [
       const { amount: beforeAmount, comment: beforeComment } = record;
       const next = { amount: readWhole(call.input.amount, "Сумма"), comment: readComment(call.input.comment) };
       const shown = { amount: beforeAmount, comment: beforeComment };
-      demandAsShown(call.input, shown, next, trail.lastChange(call.world, record.id));
+      demandAsShown(call.input, shown, next, trail.lastChange(call, record.id));
       if (trail.changed(call, record, { action: "dir_settlement.set" }, () => Object.assign(record, next))) {
         const made = { by: call.account.fullName, at: utcTime(call.world.now()) };
         record.changes.push({

@@ -6,6 +6,7 @@ import { asText } from "../../lib/parse";
 import type { Voiding } from "../director/records";
 import { firstMonthOfBooks } from "../director/seed";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { decimalOf, readReason } from "../ground/fields";
 import { MEGABYTE, readUpload, type Upload } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
@@ -50,7 +51,7 @@ export function demandNotVoided({ voided }: { voided?: Voiding }): void {
  */
 export function demandAsShown({ before }: Body, present: object, wanted?: object, lastChange: Body = {}): void {
   if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
-  throw new Refusal(409, "Запись тем временем исправили. Сверь её и повтори.", {
+  throw conflict("Запись тем временем исправили. Сверь её и повтори.", {
     code: "RECORD_CHANGED",
     current: present,
     ...lastChange,

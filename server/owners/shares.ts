@@ -8,6 +8,7 @@ import { readsDirectorBoard } from "../director/rights";
 import { settlementOf } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
+import { conflict } from "../ground/conflict";
 import { decimalOf, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { noCity } from "../ground/rights";
@@ -70,9 +71,9 @@ export const sharesRoute = directorWrite("PUT /api/dir-config", {
     const { expectedPartners = owners.partners } = call.input;
     // The same list again is the repeat of a save whose answer was lost.
     if (![expectedPartners, partners].some((known) => isCanonicallyEqual(known, owners.partners)))
-      throw new Refusal(409, "Доли тем временем изменились — сверь их и сохрани снова", {
+      throw conflict("Доли тем временем изменились — сверь их и сохрани снова", {
         code: "SHARES_CHANGED",
-        ...trail.lastChange(call.world, "partners"),
+        ...trail.lastChange(call, "partners"),
       });
     trail.changed(call, owners, { action: "dir_config.update" }, () => Object.assign(owners, { partners }));
     return configReply(call);

@@ -57,9 +57,10 @@ function readRule(body: Body): UnclosedPenaltyConfig {
   return { enabled, amountRub, incrementRub: readWhole(body.incrementRub, "Рост штрафа"), maxRub, time };
 }
 
-export function demandKnownRule({ world, input }: Call): void {
-  const { config } = ruleOf(world);
-  demandUnmoved(input, config, readRule(input), { config }, trail.lastChange(world, "network"));
+export function demandKnownRule(call: Call): void {
+  const { input } = call;
+  const { config } = ruleOf(call.world);
+  demandUnmoved(input, config, readRule(input), { config }, trail.lastChange(call, "network"));
 }
 
 export function changeRule(author: Author, body: Body): UnclosedPenaltyConfig {

@@ -9,6 +9,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
 import { gameOfCheck } from "../gamification/results";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { decimalOf, readDate, readReason } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -159,10 +160,7 @@ export const checkRoutes = [
     find: findOwnCheck,
     guard({ input }, { check }) {
       if (decimalOf(input.expected_amount_minor) === check.amount * 100) return;
-      throw new Refusal(409, "Чек уже изменился. Обнови список и проверь новую сумму.", {
-        conflict: true,
-        code: "CHECK_CONFLICT",
-      });
+      throw conflict("Чек уже изменился. Обнови список и проверь новую сумму.", { code: "CHECK_CONFLICT" });
     },
     offline: {
       name: "check.own-edit",

@@ -163,7 +163,7 @@ const upserts: Operation<Upserted>[] = [
     when: ({ id }) => id !== undefined,
     entityKey: ({ record }) => record?.id ?? "",
     baseline: ({ record }) => record && postBaseline(record),
-    lastChange: ({ record }, { world }) => postTrail.lastChange(world, record?.id ?? ""),
+    lastChange: ({ record }, call) => postTrail.lastChange(call, record?.id ?? ""),
   },
   { ...upsert, entityKey: () => /^posts:/, baseline: null, created: ({ post }) => asRecord(post)._offlineCurrent },
 ];

@@ -79,7 +79,7 @@ export const chatRoutes = [
       };
       const names = Object.keys(asRecord(call.input.before)) as (keyof Chats)[];
       const only = (all: Chats) => Object.fromEntries(names.map((name) => [name, all[name]]));
-      demandUnmoved(call.input, only(chats), only(wanted), chats, chatsTrail.lastChange(call.world, city.id));
+      demandUnmoved(call.input, only(chats), only(wanted), chats, chatsTrail.lastChange(call, city.id));
       const adminNeedsRestart = wanted.adminChat !== chats.adminChat;
       chatsTrail.changed(call, city, { action: "city.chats" }, () => Object.assign(chats, wanted));
       return { ok: true, adminNeedsRestart };

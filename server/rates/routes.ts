@@ -30,7 +30,7 @@ export const routes = [
     find: findScope,
     guard(call, { city }) {
       const { present, wanted } = wantedRates(call, city);
-      const lastChange = rateTrail.lastChange(call.world, city?.code ?? "network");
+      const lastChange = rateTrail.lastChange(call, city?.code ?? "network");
       const current = rateConfig(call.world, city, true);
       demandUnmoved(call.input, rateValues(present), rateValues(wanted), current, lastChange);
     },

@@ -3,10 +3,12 @@ import type { RatingFormula } from "../../contracts/rating";
 import { componentLabel, FORMULA_LIMITS, formulaSettings, WEIGHTS_REFUSAL, weightTotal } from "../../lib/domain/rating";
 import { asRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
-import type { Author, World } from "../ground/world";
+import type { World } from "../ground/world";
 import { seesAnalytics } from "../team/cards";
 
 export const FIRST_FORMULA: RatingFormula = {
@@ -41,16 +43,18 @@ function readWeights(body: Body, group: "photographer" | "leader"): Record<strin
 }
 
 /** `before` is the version that the form was drawn from: another one since then has not been seen. */
-function demandActive({ before }: Body, world: World): void {
-  const current = activeFormula(world);
+function demandActive(call: Call): void {
+  const { before } = call.input;
+  const current = activeFormula(call.world);
   if (before === undefined || before === current.version) return;
   const refusal = "Формулу за это время изменили. Сверь её и сохрани снова";
-  throw new Refusal(409, refusal, { current, ...formulaTrail.lastChange(world, current.version) });
+  throw conflict(refusal, { current, ...formulaTrail.lastChange(call, current.version) });
 }
 
-export function activateFormula(author: Author, body: Body): RatingFormula {
-  demandActive(body, author.world);
-  const versions = laterFormulas(author.world);
+export function activateFormula(call: Call): RatingFormula {
+  const { input: body } = call;
+  demandActive(call);
+  const versions = laterFormulas(call.world);
   const typed: Body = { ...asRecord(body.minimums), eloHalfLifeDays: body.eloHalfLifeDays };
   const formula = {
     version: `${FIRST_FORMULA.version}.${versions.length + 1}`,
@@ -62,6 +66,6 @@ export function activateFormula(author: Author, body: Body): RatingFormula {
     }),
   };
   versions.push(formula);
-  formulaTrail.created(author, formula, { action: "rating.formula" });
+  formulaTrail.created(call, formula, { action: "rating.formula" });
   return formula;
 }

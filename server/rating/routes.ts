@@ -74,7 +74,7 @@ export const routes = [
   write("POST /api/ratings/rules", {
     who: seesAnalytics,
     find: noCity,
-    apply: (call) => ({ ok: true, ...activateFormula(call, call.input) }),
+    apply: (call) => ({ ok: true, ...activateFormula(call) }),
   }),
   write("POST /api/ratings/snapshot", {
     who: seesAnalytics,

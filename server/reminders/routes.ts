@@ -4,6 +4,7 @@ import { isCalendarDate } from "../../lib/domain/dates";
 import { asRecord, asText } from "../../lib/parse";
 import { randomHex } from "../ground/bytes";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readText, readTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
@@ -43,7 +44,7 @@ function guard({ body }: { body: Body }, { reminder }: Target): void {
   const [present, expected] = [reminder && { ...stateOf(reminder) }, asRecord(body.expectedCurrent)];
   const isOver = reminder?.isOver === true;
   if (present && isCanonicallyEqual(settingsOf(present, isOver), settingsOf(expected, isOver))) return;
-  throw new Refusal(409, "Напоминание изменено на сервере", { conflict: true, code: CONFLICT });
+  throw conflict("Напоминание изменено на сервере", { code: CONFLICT });
 }
 
 function command(name: "create" | "edit" | "toggle" | "delete"): Operation<Target> {

@@ -6,13 +6,14 @@ import { cityDateIso } from "../../lib/domain/dates";
 import { datesOfWeek, isUnanswered, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readDate, readPhone, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
-import { addSlot, changeSlot, conflict, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
+import { addSlot, changeSlot, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
 import {
   employeeNamed,
   everySlot,
@@ -55,7 +56,7 @@ function slotById(city: City, id: unknown): Slot | undefined {
 function findSlot(call: Call) {
   const city = ownCity(call, call.input.city);
   const slot = slotById(city, call.input.id);
-  if (!slot) throw conflict("Эта запись уже удалена", SLOT_CONFLICT);
+  if (!slot) throw conflict("Эта запись уже удалена", { code: SLOT_CONFLICT });
   return { city, slot };
 }
 
@@ -87,7 +88,7 @@ function readFields(city: City, input: Body, before?: Slot): SlotFields {
 const slotEntity = {
   entityKey: ({ slot }: MaybeSlot) => `slot:${slot?.id}`,
   baseline: ({ slot }: MaybeSlot) => slot && slotBaseline(slot),
-  lastChange: ({ city, slot }: MaybeSlot) => (slot ? slotTrail.lastChange(city.world, slot.id) : {}),
+  lastChange: ({ slot }: MaybeSlot, call: Call) => (slot ? slotTrail.lastChange(call, slot.id) : {}),
   conflictCode: SLOT_CONFLICT,
 };
 

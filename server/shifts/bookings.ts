@@ -1,7 +1,7 @@
 // The only ways in which a slot changes, whoever asks.
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { Refusal } from "../ground/http";
+import { conflict } from "../ground/conflict";
 import { newId } from "../ground/records";
 import type { Author, City, Employee } from "../ground/world";
 import { holdsPlace, isAhead } from "./places";
@@ -10,10 +10,6 @@ import { bookedEmployee, everySlot, knownSlots, type Slot, slotsOn, slotTrail, w
 export type SlotFields = Omit<Slot, "id" | "revision">;
 
 export const SLOT_CONFLICT = "SHIFT_SLOT_CONFLICT";
-
-export function conflict(message: string, code: string): Refusal {
-  return new Refusal(409, message, { conflict: true, code });
-}
 
 /** Namesakes with cards of their own are two people. */
 function isSamePerson(one: SlotFields, other: SlotFields): boolean {
@@ -30,7 +26,7 @@ export function twinOf(city: City, fields: SlotFields, except?: Slot): Slot | un
 }
 
 function demandNoTwin(city: City, fields: SlotFields, except?: Slot): void {
-  if (twinOf(city, fields, except)) throw conflict("Этот человек уже записан на это время", SLOT_CONFLICT);
+  if (twinOf(city, fields, except)) throw conflict("Этот человек уже записан на это время", { code: SLOT_CONFLICT });
 }
 
 function touchWeek(city: City, { date }: Slot): void {

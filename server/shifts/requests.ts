@@ -3,13 +3,14 @@ import type { OpenSlotsReply, ShiftSlot } from "../../contracts/shifts";
 import { datesOfWeek, REQUESTED, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readDate } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { scopedReceipt } from "../ground/offline/receipts";
 import { isPhotographer } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet, mayOpenCabinet } from "../portal/photographer";
-import { addSlot, conflict, removeSlots, type SlotFields, twinOf } from "./bookings";
+import { addSlot, removeSlots, type SlotFields, twinOf } from "./bookings";
 import { holdsPlace, openCellsOn } from "./places";
 import { bookedEmployee, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek } from "./records";
 
@@ -63,7 +64,7 @@ function enrol(call: Call, cabinet: Cabinet) {
   if (held?.employeeId === employee.id && holdsPlace(held))
     return { ok: true, dedup: true, slot: slotRow(held) } as const;
   if (held || !openCellsOn(city, request.date).some(({ slotTime }) => slotTime === request.time)) {
-    throw conflict("На это время свободных мест уже нет", conflictCode);
+    throw conflict("На это время свободных мест уже нет", { code: conflictCode });
   }
   return { ok: true, dedup: false, slot: slotRow(addSlot(call, city, request, "shift_slot.request")) } as const;
 }
@@ -72,8 +73,9 @@ function enrol(call: Call, cabinet: Cabinet) {
 function findOwnRequest(call: Call): Cabinet & { slot: Slot } {
   const cabinet = ownWrite.find(call);
   const slot = knownSlots(cabinet.city).find(({ id }) => id === asText(call.input.slotId));
-  if (slot?.employeeId !== cabinet.employee.id) throw conflict("Такой заявки уже нет", conflictCode);
-  if (slot.status !== REQUESTED) throw conflict("На заявку уже ответили. Отменить её может управляющий", conflictCode);
+  if (slot?.employeeId !== cabinet.employee.id) throw conflict("Такой заявки уже нет", { code: conflictCode });
+  if (slot.status !== REQUESTED)
+    throw conflict("На заявку уже ответили. Отменить её может управляющий", { code: conflictCode });
   return { ...cabinet, slot };
 }
 

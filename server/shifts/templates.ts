@@ -6,6 +6,7 @@ import { MAX_CAPACITY, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readRecords, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -13,7 +14,6 @@ import { newId } from "../ground/records";
 import { isManagement, namedCity, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
-import { conflict } from "./bookings";
 import { readWeek, type Template, templatesOf, weekOf } from "./records";
 
 interface CityWeek {
@@ -68,7 +68,7 @@ export function findWeek(call: Call): CityWeek {
 function findTemplate(call: Call, id = call.input.id) {
   const city = ownCity(call, call.input.city);
   const template = templatesOf(city).find((each) => each.id === asText(id));
-  if (!template) throw conflict("Этот шаблон уже удалён", conflictCode);
+  if (!template) throw conflict("Этот шаблон уже удалён", { code: conflictCode });
   return { city, template };
 }
 

@@ -2,6 +2,7 @@
 import type { SummaryNoteReceipt, SummaryNotesReply } from "../../contracts/summary";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readDate, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { replyAsReceipt } from "../ground/offline/receipts";
@@ -50,8 +51,8 @@ function readNote({ note }: Body): string {
 function demandExpectedNote({ input }: Call, noted: NotedDate): void {
   const currentNote = noteOn(noted);
   if (currentNote === (input.expectedNote ?? null)) return;
-  const conflict = { errorCode: CONFLICT_CODE, conflict: true, currentNote, requestedNote: input.note };
-  throw new Refusal(409, "Заметку уже изменил другой пользователь", conflict);
+  const versions = { currentNote, requestedNote: input.note };
+  throw conflict("Заметку уже изменил другой пользователь", { errorCode: CONFLICT_CODE, ...versions });
 }
 
 export const noteRoutes = [

@@ -2,8 +2,9 @@
 import type { DecadeNumber, DecadePlanMap, DecadePlansReply, SummaryTargetRecord } from "../../contracts/summary";
 import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { auditTrail } from "../ground/audit";
+import { conflict } from "../ground/conflict";
 import { readChoice, readMonth, readWhole } from "../ground/fields";
-import { type Body, Refusal } from "../ground/http";
+import type { Body } from "../ground/http";
 import { cityRecords } from "../ground/records";
 import { isAdministrator, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -93,7 +94,7 @@ export function setDecadeTarget(author: Author, found: PlannedDecade, amount: nu
 /** `before` is the amount that the field showed. The same amount again is the repeat of a save whose answer was lost. */
 function demandSeen({ before }: Body, present: number, wanted: number, lastChange: Body): void {
   if (before === undefined || [before, wanted].includes(present)) return;
-  throw new Refusal(409, "План уже изменил другой руководитель. Проверь его и введи снова", {
+  throw conflict("План уже изменил другой руководитель. Проверь его и введи снова", {
     code: "PLAN_CHANGED",
     current: present,
     ...lastChange,
@@ -112,7 +113,7 @@ export const targetRoutes = [
     apply(call, { city }) {
       const month = readMonth(call.input.month);
       const target = readWhole(call.input.target, "Цель", 0, MAX_PLAN);
-      const lastChange = targetTrail.lastChange(call.world, `${city.code}:${month}`);
+      const lastChange = targetTrail.lastChange(call, `${city.code}:${month}`);
       demandSeen(call.input, plansOf(city, month).target, target, lastChange);
       setTarget(call, { city, month }, target);
       return targetProgress(city, month);
@@ -130,7 +131,7 @@ export const targetRoutes = [
       const month = readMonth(call.input.month);
       const decade = DECADES[readChoice(String(call.input.decade), "Декада", ["1", "2", "3"])];
       const plan = readWhole(call.input.target, "План", 0, MAX_PLAN);
-      const lastChange = decadeTrail.lastChange(call.world, `${city.code}:${month}:${decade}`);
+      const lastChange = decadeTrail.lastChange(call, `${city.code}:${month}:${decade}`);
       demandSeen(call.input, plansOf(city, month).decades[decade] ?? 0, plan, lastChange);
       setDecadeTarget(call, { city, month, decade }, plan);
       return decadePlans(city, month);

@@ -154,7 +154,7 @@ function changeRule(call: Call, { rule }: FoundRule): TaskRuleReply {
 const entity: Entity<FoundRule> = {
   entityKey: ({ rule }) => String(rule.id),
   baseline: ({ rule }) => baselineOf(rule),
-  lastChange: ({ rule }, { world }) => trail.lastChange(world, rule.id),
+  lastChange: ({ rule }, call) => trail.lastChange(call, rule.id),
   conflictCode: "TASK_CONFLICT",
 };
 

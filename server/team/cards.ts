@@ -6,11 +6,13 @@ import { asText } from "../../lib/parse";
 import { learningOf } from "../academy/academy";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { Refusal } from "../ground/http";
 import { isManagement, type Right } from "../ground/rights";
 import type { City, Employee, World } from "../ground/world";
 import { heldUnits } from "../inventory/records";
 import { firstShiftDate } from "../workday/first-shift";
+import { mainIdOf } from "./aliases";
 
 export interface Card {
   city: City;
@@ -33,8 +35,12 @@ export function cardOf(world: World, employeeId: string): Card | undefined {
 
 export function demandCard(world: World, id: unknown): Card {
   const card = cardOf(world, asText(id));
-  if (!card) throw new Refusal(404, "Сотрудник не найден");
-  return card;
+  if (card) return card;
+  const main = cardOf(world, mainIdOf(world, asText(id)));
+  if (!main) throw new Refusal(404, "Сотрудник не найден");
+  const { fullName, phone } = main.employee;
+  const named = [fullName, phone].filter(Boolean).join(", ");
+  throw conflict(`Эту карточку объединили с другой: теперь это «${named}»`, { code: "EMPLOYEE_MERGED" });
 }
 
 /** A route's `find` where the call names its employee by `id`. */

@@ -79,10 +79,10 @@ function readAnswer(input: Body): Omit<AutumnStatusRecord, "revision"> {
 }
 
 const answering = {
-  guard({ input }: Call, card: Card) {
+  guard(call: Call, card: Card) {
     const current = answerOf(card);
-    demandRevision(input.expectedRevision, current.revision, "График уже изменён. Проверь и сохрани ещё раз", {
-      ...trail.lastChange(card.city.world, card.employee.id),
+    demandRevision(call.input.expectedRevision, current.revision, "График уже изменён. Проверь и сохрани ещё раз", {
+      ...trail.lastChange(call, card.employee.id),
       current,
     });
   },

@@ -3,6 +3,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import { bonusesOf, carryPendingBonuses, demandBonusesCanFollow, statusOf } from "../bonuses/records";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import type { Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { raiseCursor } from "../ground/live-cursor";
@@ -33,8 +34,8 @@ const CONFLICT = "EMPLOYEE_CONFLICT";
 
 const baselineOfTarget = ({ city, employee }: Target) => (employee ? baselineOf({ city, employee }) : null);
 
-const lastChangeOf = ({ city, employee }: Target) =>
-  employee ? employeeTrail.lastChange(city.world, employee.id) : {};
+const lastChangeOf = ({ employee }: Target, call: Call) =>
+  employee ? employeeTrail.lastChange(call, employee.id) : {};
 
 const OFFLINE: Operation<Target>[] = [
   {
@@ -127,11 +128,12 @@ export const cardWrites = [
     find: (call): Target => (call.input.id ? namedCard(call) : namedCity(call)),
     offline: OFFLINE,
     settlesDebts: true,
-    guard({ input: { expectedCurrent } }, target) {
+    guard(call, target) {
+      const { expectedCurrent } = call.input;
       if (!target.employee || !expectedCurrent || isCanonicallyEqual(expectedCurrent, baselineOfTarget(target))) return;
-      throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", {
-        ...{ conflict: true, code: CONFLICT },
-        ...lastChangeOf(target),
+      throw conflict("Запись изменена на сервере. Сверь данные и повтори", {
+        code: CONFLICT,
+        ...lastChangeOf(target, call),
       });
     },
     prepare: ({ input: { photos } }) => readCardPhoto(photos),

@@ -11,6 +11,7 @@ import { presentHolders } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { demandRevision, readReason, readRecords, readRevision, readRounded, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -60,16 +61,12 @@ function demandPlanUnchanged({ input: body, chain }: RequestCall, day: Day): voi
   // The same amount again is no conflict: it is the repeat of a write whose reply was lost.
   if (readRounded(body.plan, "План") === day.plan) return;
   if (day.managedPlanMinor !== undefined) {
-    throw new Refusal(409, "План города задан в плане дня. Измени его там.", {
-      code: "WORK_DAY_PLAN_MANAGED",
-      conflict: true,
-    });
+    throw conflict("План города задан в плане дня. Измени его там.", { code: "WORK_DAY_PLAN_MANAGED" });
   }
   const changedAt = Number(chain.without(PLAN_REVISION, day.planRevision));
   if (changedAt <= (readRevision(body.expectedRevision) ?? day.revision)) return;
-  throw new Refusal(409, `План дня изменён другим пользователем: сейчас ${money(day, day.plan)}.`, {
+  throw conflict(`План дня изменён другим пользователем: сейчас ${money(day, day.plan)}.`, {
     code: "WORK_DAY_PLAN_CONFLICT",
-    conflict: true,
     plan: day.plan,
     revision: day.revision,
   });

@@ -1,6 +1,7 @@
 // A manager corrects or deletes a recorded check. The shift's takings follow by the difference.
 import { asText } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readReason, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isManagement } from "../ground/rights";
@@ -31,7 +32,7 @@ function demandAsSeen(call: RequestCall, day: Day): void {
   const check = namedCheck(call, day);
   demandOpen(day);
   const seen = readWhole(call.input.expected_amount_minor, "Прежняя сумма чека", 0, Number.MAX_SAFE_INTEGER) / 100;
-  const changed = (message: string) => new Refusal(409, message, { conflict: true, code: "CHECK_CONFLICT" });
+  const changed = (message: string) => conflict(message, { code: "CHECK_CONFLICT" });
   if (check.voided) throw changed("Чек уже удалён");
   if (!call.chain.trail(markOf(check, "amount"), check.amount).includes(seen)) {
     throw changed(`Чек уже изменён: сейчас ${money(day, check.amount)}.`);

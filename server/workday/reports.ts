@@ -40,10 +40,10 @@ export const reportRoutes = [
   read("GET /api/work-day/report", {
     who: isManagement,
     find: ({ world, input }) => dayById(world, input.day_id),
-    reply: ({ world }, { id, report }) => ({
-      ...{ ok: true, report: report ? { business_day_id: id, ...report } : null },
-      ...reportTrail.lastChange(world, id),
-    }),
+    reply(call, { id, report }) {
+      const { changedBy, changedAt } = reportTrail.lastChange(call, id);
+      return { ok: true, report: report ? { business_day_id: id, ...report } : null, changedBy, changedAt };
+    },
   }),
   // The report is often written after the close, so a closed day takes it.
   write("POST /api/work-day/report", {
@@ -58,7 +58,7 @@ export const reportRoutes = [
         issues: readText(input.issues, "Проблемы дня", 4000),
       };
       const present = day.report ?? { cash: 0, shots_count: 0, photos_count: 0, issues: "" };
-      demandUnmoved(input, present, report, present, reportTrail.lastChange(call.world, day.id));
+      demandUnmoved(input, present, report, present, reportTrail.lastChange(call, day.id));
       const note = { action: "work_day.report", summary: `отчёт смены — касса ${money(day, report.cash)}` };
       reportTrail.changed(call, { day }, note, () => Object.assign(day, { report }));
       return { ok: true };

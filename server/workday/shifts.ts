@@ -4,6 +4,7 @@ import { shiftHours } from "../../lib/domain/salary";
 import { asNumber, asText } from "../../lib/parse";
 import { gameOfSave } from "../gamification/results";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { demandRevision, readReason, readRevision, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { type Chain, NO_CHAIN } from "../ground/offline/chain";
@@ -37,9 +38,8 @@ function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
   const typed = asNumber(chain.without(markOf(shift, "typed revision"), shift.revisions.typed));
   const takings = asNumber(chain.without(markOf(shift, "takings revision"), shift.revisions.takings));
   if (typed <= expected && (takings <= expected || body.revenue === undefined)) return;
-  throw new Refusal(409, "Выход изменён другим пользователем. Сверь данные перед сохранением.", {
+  throw conflict("Выход изменён другим пользователем. Сверь данные перед сохранением.", {
     code: "WORK_SHIFT_REVISION_CONFLICT",
-    conflict: true,
     revision: revisionOf(shift),
   });
 }

@@ -123,7 +123,6 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     writes: () => writes,
     resent: proposals.drop,
     changed: drawProposals,
-    renew,
   };
   const slots = {
     module: createSlot(host, moduleForm, desk),
@@ -237,7 +236,6 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     }
   }
 
-  /** Where no form stands that says it. */
   function announce(write: FollowedWrite): void {
     if (write.state !== "confirmed") return;
     const kind = kindOf(write);
@@ -253,16 +251,14 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     const confirmed = writes.filter(isJustConfirmed);
     const refused = writes.filter((write) => write.state === "refused");
     if (confirmed.length) confirmedAt = Date.now();
-    // A confirmed form says so itself, and offers the newer catalogue.
-    const isSaid = allSlots.some((slot) => slot.isConfirmed());
-    if (!isSaid) for (const write of confirmed) announce(write);
+    for (const write of confirmed) announce(write);
     for (const write of refused) {
       if (!allSlots.some((slot) => slot.typedKey() === write.key)) host.toast(write.message, "error");
       warnOnFailure("[academy] a refused change stays in the outbox", () =>
         proposals.takeOver(write, writes).then(drawProposals),
       );
     }
-    const isOutdated = catalogue.data && (refused.length || (confirmed.length && !isSaid));
+    const isOutdated = catalogue.data && (refused.length || confirmed.length);
     const resume = () => {
       for (const slot of allSlots) slot.resume();
     };

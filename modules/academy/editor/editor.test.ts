@@ -23,6 +23,9 @@ async function openEditor(server: InProcessServer = startInProcess(), login = "o
 
 const catalogueFor = async (api: ApiClient) => (await api.get<AcademyCatalogue>(CATALOGUE)).body;
 
+/** The form goes with the server's word. */
+const isOver = () => expect.element(inForm()).not.toBeInTheDocument();
+
 let colleaguesKeys = 0;
 
 /** Another device of the owner's changes the first module. */
@@ -59,8 +62,7 @@ test("a lesson keeps its brackets and reaches the learner; bad media change noth
   }
   await userEvent.clear(field("Медиа (JSON, необязательно)"));
   await save();
-  await shows("Сервер подтвердил изменение. Обновите каталог перед следующей правкой.");
-  await button("Обновить каталог").click();
+  await isOver();
   await shows("Скобки <b>как есть</b>");
   const found = await server.api("photographer").get<AcademyKnowledgeRead>("/api/academy/knowledge?q=скобки");
   expect(found.body.results).toMatchObject([
@@ -78,7 +80,7 @@ test("of two windows the second is refused, keeps its text, sees the other's, an
   await expect.element(field("Название")).toHaveValue("Моё название");
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Название коллеги");
   await save();
-  await shows("Сервер подтвердил изменение.");
+  await isOver();
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Моё название");
 });
 
@@ -87,12 +89,12 @@ test("straight after a confirmed change the next form goes on from the newer cat
   await button("Изменить").first().click();
   await userEvent.fill(field("Название"), "Первая правка");
   await save();
-  await shows("Сервер подтвердил изменение.");
+  await isOver();
   await button("Изменить").nth(1).click();
   await userEvent.fill(field("Название"), "Вторая правка");
   await shows("Первая правка");
   await save();
-  await shows("Сервер подтвердил изменение.");
+  await isOver();
   const [first, second] = (await catalogueFor(server.api("owner"))).modules;
   expect([first?.title, second?.title]).toEqual(["Первая правка", "Вторая правка"]);
 });
@@ -117,8 +119,7 @@ test("what was typed without a network and refused later is still there after a 
   for (const left of [1, 0]) {
     await button("Открыть").first().click();
     await save();
-    await shows("Сервер подтвердил изменение.");
-    await button("Обновить каталог").click();
+    await isOver();
     await expect.poll(() => button("Открыть").elements().length).toBe(left);
   }
   const titles = (await catalogueFor(server.api("owner"))).modules.map(({ title }) => title);

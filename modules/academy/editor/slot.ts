@@ -8,7 +8,6 @@ import { tellEnding } from "../../../lib/screen/ending";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 import { createForm, type Form } from "../../../lib/screen/form";
 import { fieldOf, isField } from "../../../lib/screen/form-fields";
-import { buttonHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { Outcome } from "../../../lib/screen/outcome";
@@ -16,7 +15,6 @@ import { rowOf } from "./catalogue";
 import { type ContentKind, formHtml, readBody, typedValues, type Values } from "./forms";
 
 export const PENDING = "Предложение сохранено на устройстве. Изменения появятся после проверки сервером.";
-const CONFIRMED = "Сервер подтвердил изменение. Обновите каталог перед следующей правкой.";
 const NOT_SENT = "Предложение не отправлено. Текст остался в форме — проверь его и сохрани ещё раз";
 
 export interface Subject {
@@ -37,8 +35,6 @@ interface Desk {
   /** The kept proposal is on its way again. */
   resent(key: string): void;
   changed(): void;
-  /** A confirmed form is gone, by «Обновить каталог» or otherwise: the catalogue is to be read again. */
-  renew(): unknown;
   cancelled?(): void;
 }
 
@@ -58,13 +54,12 @@ interface Opened extends Subject {
   testsVersion: string | undefined;
   /** The queued write's. */
   pendingKey: string;
-  isConfirmed: boolean;
 }
 
 export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   let opened: Opened | undefined;
 
-  const isSettled = () => !opened || Boolean(opened.pendingKey) || opened.isConfirmed;
+  const isSettled = () => !opened || Boolean(opened.pendingKey);
   const isDirty = () => !isSettled() && opened?.form.isDirty() === true && textsIn(opened) !== opened.kept;
 
   function note(content = html``): void {
@@ -80,13 +75,11 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   }
 
   function close(): void {
-    const isOutdated = opened?.isConfirmed;
     opened?.life.abort();
     opened = undefined;
     paint(place, html``);
     place.hidden = true;
     desk.changed();
-    if (isOutdated) void desk.renew();
   }
 
   /** False when the person would rather keep what is typed. */
@@ -121,12 +114,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     } else if (write.state === "removed") {
       opened.typed = { key: write.key, values: write.body, message: "" };
       refuse(NOT_SENT);
-    } else if (write.state === "confirmed") {
-      opened.pendingKey = "";
-      opened.isConfirmed = true;
-      const actions = buttonHtml({ label: "Обновить каталог", isSmall: true, marks: { "data-acadm-renew": true } });
-      note(noticeHtml({ text: CONFIRMED, icon: "check", tone: "good", actions }));
-    }
+    } else if (write.state === "confirmed") close();
   }
 
   /** What the catalogue holds by now, beside what is typed. The person decides by saving. */
@@ -181,7 +169,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     });
     const testsVersion = subject.source?.offlineCurrent.dependentStateHash;
     const kept = subject.typed ? textsIn({ element }) : "";
-    return { ...subject, testsVersion, element, form, life, kept, pendingKey: "", isConfirmed: false };
+    return { ...subject, testsVersion, element, form, life, kept, pendingKey: "" };
   }
 
   async function open(subject: Subject): Promise<void> {
@@ -207,7 +195,6 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     ({ target }) => {
       const control = target instanceof Element ? target.closest("button") : null;
       if (control?.matches("[data-acadm-cancel]")) void leave().then((isLeft) => isLeft && desk.cancelled?.());
-      if (control?.matches("[data-acadm-renew]")) close();
     },
     { signal: host.signal },
   );
@@ -220,7 +207,6 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     hear,
     adopt,
     isDirty,
-    isConfirmed: () => opened?.isConfirmed === true,
     /** The kept proposal that this form holds. */
     typedKey: () => opened?.typed?.key,
   };

@@ -8,7 +8,6 @@ type Device = Awaited<ReturnType<typeof mountScreen>>;
 
 const HOME = "severogorsk";
 const WAITS = "Сохранено на устройстве — ждёт подтверждения сервера.";
-const CONFIRMED = "Изменение подтверждено сервером. Обновите исходную карточку перед следующим изменением.";
 
 const at = <Found extends HTMLElement>(selector: string, root: ParentNode = document) => {
   const found = root.querySelector<Found>(selector);
@@ -48,10 +47,8 @@ test("a new folder is made once, and shows with the server's confirmation", asyn
 
   await fill("#docsMetadataName input", "Лето");
   submit("#docsMetadataDialog");
-  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
-  await expect.poll(() => cardNamed("Лето", "[data-folder-id]")).toBeDefined();
-  submit("#docsMetadataDialog");
   await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
+  await expect.poll(() => cardNamed("Лето", "[data-folder-id]")).toBeDefined();
   expect(document.querySelectorAll("[data-folder-id]")).toHaveLength(6);
 });
 
@@ -190,7 +187,7 @@ test("a note's refused text comes back when it is opened, and no other change of
   await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
   await device.reload();
   await rename("Телефоны охраны", "Охрана");
-  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
+  await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
   expect(await read()).toMatchObject({ title: "Охрана", text: "Список коллеги" });
 });
 
@@ -231,7 +228,7 @@ test("a colleague's earlier name stands, the person is told, and the next try go
 
   await expect.poll(() => textOf("#docsMetadataDialog")).toContain("Имя коллеги");
   submit("#docsMetadataDialog");
-  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
+  await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
   expect(await stored(device, "Моё имя")).toHaveLength(1);
 });
 
@@ -246,7 +243,7 @@ test("a file that a colleague has renamed meanwhile is moved by the second press
   await expect.poll(() => textOf("#docsMoveDialog [role=alert]")).toMatch(/^Запись изменена на сервере/);
   await expect.poll(() => cardNamed("Точки лета")).toBeDefined();
   submit("#docsMoveDialog");
-  await expect.poll(() => textOf("#docsMoveHint")).toBe(CONFIRMED);
+  await expect.poll(() => isOpen("#docsMoveDialog")).toBe(false);
   expect((await stored(device, "Точки лета")).map(({ pathText }) => pathText)).toEqual(["Разрешения"]);
 });
 
@@ -258,7 +255,7 @@ test("selected files move together and are selected no longer", async () => {
   await expect.poll(() => cardNamed("Разрешения", ".docs-destination")).toBeDefined();
   cardNamed("Разрешения", ".docs-destination")?.click();
   submit("#docsMoveDialog");
-  await expect.poll(() => textOf("#docsMoveHint")).toBe(CONFIRMED);
+  await expect.poll(() => isOpen("#docsMoveDialog")).toBe(false);
   await expect.poll(() => cardNamed("Телефоны охраны") ?? document.querySelector(".docs-picked")).toBeNull();
   const places = [...(await stored(device, "Телефоны")), ...(await stored(device, "Схема"))];
   expect(places.map(({ pathText }) => pathText)).toEqual(["Разрешения", "Разрешения"]);

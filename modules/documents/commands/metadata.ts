@@ -9,7 +9,7 @@ import type { Drive, Part } from "../context";
 import type { Listing } from "../listing";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
 import { presentIn } from "./present";
-import { createReceipt } from "./receipt";
+import { closeOnceSaved, createReceipt } from "./receipt";
 import type { Change, Road } from "./road";
 
 interface Question {
@@ -23,6 +23,8 @@ interface Question {
   /** The same question about the record as a colleague has left it. */
   again?(conflict: unknown): Promise<Question | "gone" | undefined>;
 }
+
+const SAVED = "Сохранено";
 
 export function createMetadata(drive: Drive, road: Road): Part {
   const { host } = drive;
@@ -84,8 +86,12 @@ export function createMetadata(drive: Drive, road: Road): Part {
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
     done(outcome, { isLate }) {
-      if (outcome.kind === "accepted") return drive.reload();
-      return isLate || receipt.wait([outcome.key], "Сохранено на устройстве — ждёт подтверждения сервера.");
+      if (outcome.kind === "accepted") {
+        host.toast(SAVED, "success");
+        return drive.reload();
+      }
+      const confirmed = closeOnceSaved(host, dialog, SAVED);
+      return isLate || receipt.wait([outcome.key], "Сохранено на устройстве — ждёт подтверждения сервера.", confirmed);
     },
     closed: receipt.begin,
   });

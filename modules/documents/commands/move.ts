@@ -19,7 +19,7 @@ import { pluralize } from "../../../lib/text";
 import type { Drive, OfflineRecord, Part } from "../context";
 import { docsBuildFolderTree, type Place, parsePlaces } from "./places";
 import { presentIn } from "./present";
-import { createReceipt } from "./receipt";
+import { closeOnceSaved, createReceipt } from "./receipt";
 import type { Road } from "./road";
 
 interface Subject {
@@ -31,6 +31,7 @@ interface Subject {
   handed: Map<string, string>;
 }
 
+const MOVED = "Документ перемещён";
 /** No folder has this id; an empty value would be "nothing chosen". */
 const ROOT = "root";
 
@@ -158,7 +159,7 @@ export function createMoving(drive: Drive, road: Road): Part {
     staysOpen: ({ kind }) => kind === "queued",
     done(outcome, { isLate }) {
       if (outcome.kind === "accepted") {
-        host.toast("Документ перемещён", "success");
+        host.toast(MOVED, "success");
         return drive.reload();
       }
       const { subject } = dialog;
@@ -167,7 +168,7 @@ export function createMoving(drive: Drive, road: Road): Part {
       const waits = isSelection
         ? `Сохранено в очередь: ${handed.size} документов — ждут подтверждения сервера.`
         : "Перемещение сохранено на устройстве — ждёт подтверждения сервера.";
-      return receipt.wait([...handed.values()].filter(Boolean), waits);
+      return receipt.wait([...handed.values()].filter(Boolean), waits, closeOnceSaved(host, dialog, MOVED));
     },
     closed: receipt.begin,
   });

@@ -1,15 +1,27 @@
 // What a dialog says of the write that it has handed to the device. It takes the next one once the server has answered.
 import type { Host } from "../../../contracts/host";
 import { paintText } from "../../../lib/dom/paint";
+import { tellDone } from "../../../lib/screen/ending";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 import type { Road } from "./road";
 
 const CONFIRMED = "Изменение подтверждено сервером. Обновите исходную карточку перед следующим изменением.";
 
+type Confirmed = FollowedWrite & { state: "confirmed" };
+
 interface Place {
   /** An element of the dialog with the role "status". */
   line: HTMLElement;
   refused(write: FollowedWrite & { state: "refused" }): void;
+}
+
+/** For a dialog that has done its work, unless something was typed since. */
+export function closeOnceSaved(host: Pick<Host, "toast">, dialog: { finish(): boolean }, done: string) {
+  return ({ key }: Confirmed): string => {
+    if (!dialog.finish()) return CONFIRMED;
+    tellDone(host, key, done);
+    return "";
+  };
 }
 
 export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, refused }: Place) {
@@ -28,7 +40,8 @@ export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, ref
     isWaiting: () => own.keys.size > 0,
     /** The dialog's last write has arrived. Sent once more as it is, a new folder would be made twice. */
     isConfirmed: () => own.isConfirmed,
-    wait(keys: readonly string[], text: string, confirmed?: (write: FollowedWrite & { state: "confirmed" }) => string) {
+    /** `confirmed` answers what the line says then. */
+    wait(keys: readonly string[], text: string, confirmed: (write: Confirmed) => string) {
       const asked = own;
       asked.keys = new Set(keys);
       asked.isConfirmed = false;
@@ -47,7 +60,7 @@ export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, ref
           } else if (isShown && write.state === "removed") paintText(line, "");
           else if (write.state === "confirmed" && isShown && !asked.keys.size) {
             asked.isConfirmed = true;
-            paintText(line, confirmed?.(write) ?? CONFIRMED);
+            paintText(line, confirmed(write));
           }
         });
       }

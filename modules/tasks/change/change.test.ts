@@ -33,6 +33,8 @@ async function find<Found extends HTMLElement = HTMLElement>(selector: string): 
 const submit = async () => (await find("[type=submit]")).click();
 const says = async (text: string) => vi.waitFor(async () => expect((await dialog()).textContent).toContain(text), SOON);
 
+const isOver = () => vi.waitFor(() => expect(document.querySelector("dialog[open]")).toBeNull(), SOON);
+
 const STAND = "Оформить стенд у фонтана";
 
 test.each([
@@ -50,11 +52,10 @@ test.each([
   await vi.waitFor(async () => expect((await dialog()).textContent).toMatch(/Сверь/), SOON);
   expect((await find<HTMLTextAreaElement>("#taskEditDescr")).value).toBe("Моё описание");
   await submit();
-  await says("Сервер подтвердил. Откройте задачу заново перед следующей правкой.");
+  await isOver();
   const [changed] = await now(STAND);
   expect(changed).toMatchObject({ descr: "Моё описание", checklist_done: 1 });
   expect(changed?.checklist.at(-1)).toEqual({ text: "Другой пункт", done: 0 });
-  expect((await find<HTMLButtonElement>("[type=submit]")).disabled).toBe(true);
 });
 
 test("while an edit waits for the network, another one is neither lost nor called saved", async () => {
@@ -116,7 +117,7 @@ test("of several tasks the refused one is named, and only that one is sent again
     SOON,
   );
   await submit();
-  await says("Сервер подтвердил.");
+  await isOver();
   expect(sent()).toBe(4);
   expect((await now(STAND))[0]?.assignee?.id).toBe("103");
 });

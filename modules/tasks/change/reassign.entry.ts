@@ -2,7 +2,6 @@
 import type { TaskAssigneeTarget, TaskRecord } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
-import { holdPlace } from "../../../lib/dom/hold-place";
 import { html, typed } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
@@ -84,7 +83,7 @@ export default defineEntry({
       for (const text of refused) host.toast(`Не передано: ${text}`, "error");
       const [queued] = waiting;
       if (queued) {
-        caption.follow(waiting, { confirmed: finish, refused: renew });
+        caption.follow(waiting, { confirmed: () => finish(chosen), refused: renew });
         return { kind: "queued", key: queued.key };
       }
       const count = others.length + 1;
@@ -100,10 +99,9 @@ export default defineEntry({
       if (subject) dialog.adopt(subject.map((each) => (each.id === task.id ? task : each)));
     }
 
-    function finish(): void {
-      const returnFocus = holdPlace();
-      elements.taskReasgSubmit.disabled = true;
-      returnFocus();
+    /** Whoever has picked somebody else since goes on with that. */
+    function finish(chosen: TaskAssigneeTarget): void {
+      if (target === chosen) dialog.finish();
       globals.clearTaskBulk();
     }
 
@@ -125,7 +123,7 @@ export default defineEntry({
       staysOpen: ({ kind }) => kind === "queued",
       done(outcome) {
         if (outcome.kind === "queued") tasks.writes.tell(outcome);
-        else finish();
+        else globals.clearTaskBulk();
       },
       closed: caption.clear,
     });

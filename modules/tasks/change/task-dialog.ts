@@ -30,7 +30,7 @@ export async function renewed({ find, list }: Tasks, opened: PinnedTask): Promis
 
 /**
  * A dialog over one open task. It writes against the task as it was opened, and stays open while the write waits: after a
- * refusal what was typed is still there and can be sent again.
+ * refusal what was typed is still there and can be sent again. Once the server has it, only what was typed since keeps it.
  */
 export function createTaskDialog<Values>(
   tasks: Tasks,
@@ -55,13 +55,11 @@ export function createTaskDialog<Values>(
   }
 
   function confirm(values: Values, task: PinnedTask): void {
+    if (dialog.finish()) return;
     const present = tasks.find(task.id);
     if (present && options.saved) dialog.adopt(renewPin(options.saved(values, task), present));
     isConfirmed = true;
     offerSaving();
-    // So that Enter closes it.
-    const hasFocus = element.contains(document.activeElement) && document.activeElement !== submit;
-    if (submit?.disabled && !hasFocus) element.querySelector<HTMLElement>(".actions [data-dialog-dismiss]")?.focus();
   }
 
   /** What a colleague has changed since stands beside what is typed, and the next save is compared with that. */

@@ -182,8 +182,7 @@ test("whoever passes ticked tasks on by keyboard goes on in their list", async (
   await vi.waitUntil(() => document.querySelector("dialog[open] [data-tsk-asg='101']"));
   find("[data-tsk-asg='101']").click();
   await userEvent.click(find("#taskReasgSubmit"));
-  await vi.waitFor(() => expect(textOf(".task-caption")).toContain("Сервер подтвердил."), SOON);
-  expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector("dialog[open], #tasksPage .bulk-bar")).toBeNull(), SOON);
   await userEvent.keyboard("{Enter}");
   expect(document.querySelector("dialog[open]")).toBeNull();
   expect(document.activeElement?.closest("#tasksPage .board")).not.toBeNull();

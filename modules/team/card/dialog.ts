@@ -54,6 +54,8 @@ interface Opening extends Standing {
 const EDITS = { operation: "employee" };
 const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
+/** The refusal names the card that it has become. */
+const MERGED = "EMPLOYEE_MERGED";
 const SAVED = "Сотрудник сохранён";
 const CONFIRMED = "Карточка подтверждена сервером.";
 
@@ -198,6 +200,7 @@ export function createEmployeeDialog(host: Host) {
   }
 
   async function faceColleague(opening: Opening, { conflict }: OutboxEntry): Promise<void> {
+    if (conflict?.code === MERGED) return dialog.refuse(conflict.message ?? "");
     const found = await presentCard(opening);
     if (found === "gone") dialog.refuse("", found);
     else if (found) dialog.meet({ ...found, ...changeIn(asRecord(conflict)) });
@@ -309,7 +312,7 @@ export function createEmployeeDialog(host: Host) {
     fill: ({ card, city }: Opening) => fillFields(form, { ...card, city }, host.state.cities),
     read: (fields, { interviewId }) => readFields(fields, interviewId !== ""),
     send,
-    present: (_failure, opening) => presentCard(opening),
+    present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
     guard: () => present?.picture !== present?.queuedPicture,

@@ -2,7 +2,7 @@
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord } from "../../../lib/parse";
 import type { RequestCall } from "../call";
-import { Refusal } from "../http";
+import { conflict } from "../conflict";
 import type { Marks } from "./chain";
 
 /** For a write's `guard`, with `marks` that hold the same facts. A direct write is not held to them. */
@@ -10,5 +10,5 @@ export function demandSameFact(call: RequestCall, marks: Marks, name: string): v
   if (call.body.offlineProtocol === undefined) return;
   const expected = asRecord(asRecord(call.body.expectedCurrent).facts)[name];
   if (call.chain.trail(name, marks[name]).some((value) => isCanonicallyEqual(value, expected))) return;
-  throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true });
+  throw conflict("Запись изменена на сервере. Сверь данные и повтори");
 }

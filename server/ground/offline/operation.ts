@@ -16,7 +16,7 @@ export interface Entity<Subject> {
    */
   outlives?(found: Subject, isKnown: (baseline: unknown) => boolean, call: Call): boolean;
   conflictCode: string;
-  /** The trail's `lastChange`: who was faster, and when. */
+  /** The trail's `lastChange`: who was faster, when, and what has moved. */
   lastChange?(found: Subject, call: Call): Body;
   /** Further members of a conflict's reply. */
   conflictDetails?(current: unknown, body: Body): Body;

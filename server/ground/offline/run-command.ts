@@ -5,6 +5,7 @@ import { recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asText } from "../../../lib/parse";
 import { ownFields } from "../../../lib/screen/give-way";
 import type { RequestCall } from "../call";
+import { conflict } from "../conflict";
 import { type Body, Refusal } from "../http";
 import { intentUnder, type KeptWrite, keepReply, keptWrite, knownReply } from "../idempotency";
 import { profileOf } from "../profile";
@@ -19,19 +20,19 @@ import { commandReceipt, digestOf } from "./receipts";
 const BASELINE_MEMBERS = ["expectedCurrent", "expectedBaseline", "expectedNote", "expectedSlot"];
 const CHANGED = "Запись изменена на сервере. Сверь данные и повтори";
 
-function conflict<Subject>(operation: Operation<Subject>, call: RequestCall, found: Subject, cause?: Refusal): Refusal {
+function overtaken<Subject>(
+  operation: Operation<Subject>,
+  call: RequestCall,
+  found: Subject,
+  cause?: Refusal,
+): Refusal {
   const current = operation.baseline?.(found, call) ?? null;
   const code = cause?.fields.code ?? operation.conflictCode;
   const details = operation.conflictDetails?.(current, call.body);
-  return new Refusal(409, cause?.message ?? CHANGED, {
-    ...operation.lastChange?.(found, call),
-    ...cause?.fields,
-    ...details,
-    conflict: true,
-    current,
-    code,
-    errorCode: code,
-  });
+  const facts = { ...details, current, code, errorCode: code };
+  // Such a guard has said itself what has moved.
+  if (cause?.fields.changedBy) return new Refusal(409, cause.message, { ...cause.fields, ...facts });
+  return conflict(cause?.message ?? CHANGED, { ...operation.lastChange?.(found, call), ...cause?.fields, ...facts });
 }
 
 /** A record that has moved to another city is a conflict, not a missing right, which would pause the device. */
@@ -48,10 +49,7 @@ function findEntity<Subject extends Found>(
   const city = operation.city?.(found, call) ?? found.city?.code ?? "personal";
   const sentCity = body.expectedCity ?? (found.city && body.city) ?? city;
   if (!isThisKey || sentCity !== city) {
-    throw new Refusal(409, "Изменение относится к другой записи или другому городу", {
-      conflict: true,
-      code: operation.conflictCode,
-    });
+    throw conflict("Изменение относится к другой записи или другому городу", { code: operation.conflictCode });
   }
   demandCity(account, found.city);
   if (!settlesDebts) demandInUse(found.city);
@@ -69,14 +67,14 @@ function demandFresh<Subject>(
     try {
       guard();
     } catch (error) {
-      throw error instanceof Refusal && error.fields.conflict ? conflict(operation, call, found, error) : error;
+      throw error instanceof Refusal && error.fields.conflict ? overtaken(operation, call, found, error) : error;
     }
   } else if (operation.baseline) {
     const present = operation.baseline(found, call);
     const expected = BASELINE_MEMBERS.map((member) => call.body[member]).find((value) => value !== undefined);
     const isKnown = (baseline: unknown) =>
       isCanonicallyEqual(baseline, expected) || digestOf(baseline) === previous?.afterHash;
-    if (!isKnown(present) && !operation.outlives?.(found, isKnown, call)) throw conflict(operation, call, found);
+    if (!isKnown(present) && !operation.outlives?.(found, isKnown, call)) throw overtaken(operation, call, found);
   }
 }
 
@@ -163,8 +161,8 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   await demandIntactFiles(body);
   const call = { ...sent, input: withCreatedIds(sent) };
   const prepared = admit() ? undefined : await declared.prepare?.(call, findEntity(operation, call, declared).found);
-  const overtaken = admit();
-  if (overtaken) return overtaken;
+  const twin = admit();
+  if (twin) return twin;
 
   const { found, entity } = findEntity(operation, call, declared);
   const named = keptWrite(call, asText(body.previousClientKey))?.link;

@@ -1,0 +1,65 @@
+// The refusal of whoever was overtaken by a colleague: it says who that was and which fields have moved, with what they hold
+// now. So no form, queue or developer has to compare two versions to find out.
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { changeRows } from "../../lib/domain/audit/rows";
+import { asRecords, isRecord } from "../../lib/parse";
+import { readyRows } from "../history/fields";
+import type { AuditEvent } from "./audit";
+import type { Call } from "./call";
+import { type Body, Refusal } from "./http";
+
+interface MovedField {
+  /** As the log names it. */
+  field: string;
+  label: string;
+  /** Left out of a text that is too long to be said in passing. */
+  now?: string;
+}
+
+const MOST_FIELDS = 6;
+const SAID_IN_PASSING = 60;
+
+/** `fields` are mostly the `lastChange` of the record's trail, with its `current` values. */
+export function conflict(message: string, fields: Body = {}): Refusal {
+  const moved = asRecords(fields.moved).map(({ label, now }) => (now ? `${label} — ${now}` : label));
+  const by = moved.length ? [fields.changedBy] : [];
+  return new Refusal(409, [message, ...moved, ...by].join(" · "), { conflict: true, ...fields });
+}
+
+/** The values that the write was made over: `before`, `expectedCurrent`, `expectedRevision` and their like. */
+function seenBy({ input }: Pick<Call, "input">): Body {
+  const seen: Body = {};
+  for (const [name, value] of Object.entries(input)) {
+    const [, initial = "", rest = ""] = /^expected_?(\w)(\w+)$/.exec(name) ?? [];
+    if (isRecord(value) && (initial || name === "before")) Object.assign(seen, value, value.rows);
+    else if (initial) seen[initial.toLowerCase() + rest] = value;
+  }
+  return seen;
+}
+
+/**
+ * `events` are the record's own, oldest first. Goes back to the record as the caller has seen it; where they name none of its
+ * fields, or it never was like that, the last change is sure to be news.
+ */
+export function movedFields(events: readonly AuditEvent[], call: Call): MovedField[] {
+  const seen = seenBy(call);
+  const isAsSeen = (state: Body = {}) => {
+    const shared = Object.keys(state).filter((key) => seen[key] !== undefined);
+    return shared.length > 0 && shared.every((key) => isCanonicallyEqual(state[key] ?? null, seen[key]));
+  };
+  const last = events.at(-1);
+  if (!last?.after || isAsSeen(last.after)) return [];
+  const { before } = events.findLast((event) => isAsSeen(event.before)) ?? last;
+  if (!before) return [];
+  const { action, city, after } = last;
+  const diff = readyRows(
+    before,
+    after,
+    call.world.cities.find(({ code }) => code === city),
+  );
+  const rows = changeRows({ action, city, detail: { before, after }, presentation: { diff } }, call.world.cities);
+  return rows
+    .filter(({ kind }) => kind !== "legacy")
+    .slice(0, MOST_FIELDS)
+    .map(({ key: field, label, after: now }) => ({ field, label, ...(now.length <= SAID_IN_PASSING && { now }) }));
+}
