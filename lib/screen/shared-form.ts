@@ -8,7 +8,7 @@ import type { Reply } from "../../contracts/reply";
 import { showDrawnValue } from "../dom/patch-fields";
 import { asRecord } from "../parse";
 import { createForm, type Form } from "./form";
-import type { Fields } from "./form-fields";
+import { type Fields, isField } from "./form-fields";
 import type { Outcome } from "./outcome";
 import type { Read } from "./read";
 
@@ -43,7 +43,8 @@ export function createSharedForm<Data>(
   options: SharedFormOptions<Data>,
 ): SharedForm<Data> {
   let drawn: Data;
-  const fields = () => [...element.querySelectorAll("input")];
+  /** No server gives a password back, so one that is typed is nobody's to draw over. */
+  const fields = () => [...element.elements].filter(isField).filter(({ type }) => type !== "password");
 
   const form = createForm<object>(host, element, {
     read: (typed) => ({ ...options.read(typed, drawn), before: options.valuesOf(drawn) }),

@@ -9,8 +9,9 @@ import {
   parseGamifConfig,
 } from "../../lib/domain/gamif-config";
 import { MEME_CATALOG } from "../../lib/domain/leaderboard-memes";
+import { isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
-import { readText, readWhole } from "../ground/fields";
+import { demandUnmoved, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isApprover, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -107,6 +108,12 @@ export const configRoutes = [
   write("POST /api/gamif-config", {
     who: isApprover,
     find: noCity,
+    guard({ world, body }) {
+      const stored = gamificationOf(world);
+      const before = isRecord(body.before) ? parseGamifConfig(body.before) : undefined;
+      const lastChange = configTrail.lastChange(world, "network");
+      demandUnmoved({ before }, stored, inOrder(parseGamifConfig(body)), { ok: true, ...stored }, lastChange);
+    },
     apply(call) {
       const [stored, config] = [gamificationOf(call.world), parseGamifConfig(call.body)];
       checkConfig(config);
