@@ -23,7 +23,8 @@ interface SharedFormOptions<Data> {
   read(fields: Fields, drawn: Data): object;
   /** As `read` gives them, for untouched fields. */
   valuesOf(drawn: Data): object;
-  send(body: object): Promise<Outcome>;
+  /** As in `createForm`; `drawn` is what the fields showed before the person came. */
+  send(body: object, drawn: Data): Promise<Outcome | undefined>;
   success: string;
   saved?(): unknown;
 }
@@ -48,7 +49,7 @@ export function createSharedForm<Data>(
 
   const form = createForm<object>(host, element, {
     read: (typed) => ({ ...options.read(typed, drawn), before: options.valuesOf(drawn) }),
-    send: options.send,
+    send: (body) => options.send(body, drawn),
     success: options.success,
     async done(outcome, { isLate }) {
       const saved = outcome.kind === "accepted" && options.parse(outcome.reply);

@@ -130,11 +130,12 @@ export const templateRoutes = [
       const held = templateOf(world);
       const sent = asRecord(input.template);
       const { revision } = held.template;
-      if (Number(sent.revision) !== revision) {
-        throw new Refusal(409, "Шаблон уже изменил другой руководитель. Открой его заново", { current: held.template });
-      }
       const wanted = withPrincipal(world, readTemplate(sent, revision));
       if (isCanonicallyEqual(wanted, held.template)) return { ok: true, template: held.template, mode: "", queued: 0 };
+      if (Number(sent.revision) !== revision) {
+        const now = { current: held.template, ...trail.lastChange(world, "network") };
+        throw new Refusal(409, "Шаблон уже изменил другой руководитель. Проверь его и сохрани снова", now);
+      }
       const isTeamAlone = isCanonicallyEqual({ ...wanted, members: held.template.members }, held.template);
       const alertOnly = isCanonicallyEqual({ ...wanted, alertMinutes: held.template.alertMinutes }, held.template);
       trail.changed(call, world, { action: "city_template.update" }, () => {

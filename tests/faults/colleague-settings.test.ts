@@ -1,5 +1,5 @@
 // What the settings, the shift planning and the onboarding hold for several managers at once.
-import type { AdminCitiesReply } from "../../contracts/cities";
+import type { AdminCitiesReply, CityProvisionTemplate } from "../../contracts/cities";
 import type { ExpenseCategoriesReply } from "../../contracts/expense-files";
 import type { GamifConfig } from "../../contracts/gamif-config";
 import type { HiringSource } from "../../contracts/hiring";
@@ -94,6 +94,16 @@ const gameIn = async (server: InProcessServer) => (await server.api("owner").get
 const changeGame = (change: (rules: GamifConfig) => Partial<GamifConfig>) => async (server: InProcessServer) => {
   const rules = await gameIn(server);
   return server.api("director").post(GAME, { ...rules, ...change(rules) });
+};
+
+const TEMPLATE = "/api/city-provision/template";
+const templateOfCities = async (server: InProcessServer) =>
+  (await server.api("owner").get<{ template: CityProvisionTemplate }>(TEMPLATE)).body.template;
+
+const changeCities = (work: object, fields: object) => async (server: InProcessServer) => {
+  const template = await templateOfCities(server);
+  const chats = { ...template.chats, work: { ...template.chats.work, ...work } };
+  return server.api("owner").post(TEMPLATE, { template: { ...template, ...fields, chats } });
 };
 
 const ONBOARDING = "/api/employees/101/onboarding";
@@ -252,6 +262,27 @@ const FORMS: SharedForms = {
     },
     other: { change: changeGame(() => ({ milestones: [777] })), held: [777] },
     gone: "there is always a set of rules",
+  },
+  "the template of new cities": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await globals.openCityTemplate();
+      return mounted;
+    },
+    field: "#cityTemplateForm [name='work.title']",
+    mine: { text: "Смены {city}", held: "Смены {city}" },
+    save: () => press("#cityTemplateForm [type=submit]"),
+    async held(server) {
+      const { chats, bots } = await templateOfCities(server);
+      return [chats.work.title, bots.length];
+    },
+    same: {
+      change: changeCities({ title: "Работа {city}" }, {}),
+      held: "Работа {city}",
+      shown: /Астахов.*: Работа \{city}/,
+    },
+    other: { change: changeCities({}, { bots: [] }), held: 0 },
+    gone: "there is always a template",
   },
   "the days after which a lead is stuck": {
     async open(server) {
