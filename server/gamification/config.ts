@@ -15,7 +15,7 @@ import { demandUnmoved, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isApprover, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { gamificationOf } from "./records";
+import { gamificationOf, keepFormerRules } from "./records";
 
 function refuseUnless(holds: boolean, message: string): void {
   if (!holds) throw new Refusal(400, message);
@@ -117,9 +117,10 @@ export const configRoutes = [
     apply(call) {
       const [stored, config] = [gamificationOf(call.world), parseGamifConfig(call.body)];
       checkConfig(config);
-      configTrail.changed(call, stored, { action: "gamif_config.update" }, () =>
-        Object.assign(stored, inOrder(config)),
-      );
+      configTrail.changed(call, stored, { action: "gamif_config.update" }, () => {
+        keepFormerRules(call.world, config);
+        Object.assign(stored, inOrder(config));
+      });
       return { ok: true, ...stored };
     },
   }),
