@@ -117,7 +117,7 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     value: percent(admin_eff ?? 0.35),
     isOff: false,
     isOwn: own_shares.includes("admin_pct"),
-    note: city.admin_pct ? undefined : "Общая для сети: своей доли у города нет",
+    note: city.admin_pct === 0 ? "Общая для сети: своей доли у города нет" : undefined,
   };
   const isWithoutDirector = !mayName || !regional_director_eff;
   return html`<div class="city-fields">

@@ -1,6 +1,7 @@
 // Two people save one tab of the settings, each another field of it, and both fields hold. Tabs, forms and fields are found by
 // looking: a form is what stands round a button that says «Сохранить», and a setting what shows again on a new page.
 import { expect, test, vi } from "vitest";
+import { sleep } from "../../lib/async";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { at, PATIENTLY, pressTab } from "./hands";
@@ -30,7 +31,7 @@ async function openTab(server: InProcessServer, id: string): Promise<HTMLElement
   const found = await vi.waitUntil(pane, PATIENTLY);
   const answered = () => server.switches.requests().every(({ status, struck }) => status || struck);
   await vi.waitUntil(answered, PATIENTLY);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await sleep(100);
   return found;
 }
 
@@ -61,7 +62,8 @@ async function save(server: InProcessServer, button: HTMLElement) {
   const before = server.switches.requests({ method: "WRITE" }).length;
   const next = () => server.switches.requests({ method: "WRITE" })[before];
   button.click();
-  await vi.waitUntil(() => next()?.status, { timeout: 500 }).catch(() => undefined);
+  // Nothing leaves when the form itself refuses what was typed.
+  for (let looks = 0; looks < 25 && !next()?.status; looks++) await sleep(20);
   await vi.waitUntil(() => button.ariaBusy !== "true", PATIENTLY);
   return next();
 }
@@ -96,11 +98,13 @@ async function findSettings(server: InProcessServer): Promise<Setting[][]> {
   return found;
 }
 
-test("two people save another field of the same form, and both hold", async () => {
+/** Three pages one after another, each through all tabs. */
+const LONG = { timeout: 180_000 };
+
+test("two people save another field of the same form, and both hold", LONG, async () => {
   const known = startInProcess();
   await mountScreen("settings", "owner", { server: known });
   const forms = await findSettings(known);
-  console.info(JSON.stringify(forms.map((f) => f.map((s) => [s.tab, s.form, s.field, s.text, s.request.path]))));
   expect(forms.length).toBeGreaterThan(3);
 
   const server = startInProcess();
