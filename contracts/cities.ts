@@ -120,6 +120,8 @@ export interface OfficeRent {
   revision: number;
 }
 
+export type ShareField = "admin_pct" | "regional_pct" | "regional_director_pct";
+
 /** A city in GET /api/cities?all=1, archived ones too. */
 export interface AdminCity extends CityRecord {
   id: string;
@@ -132,6 +134,8 @@ export interface AdminCity extends CityRecord {
   regional_tg_resolved: boolean;
   regional_director_tg: string;
   regional_director_tg_resolved: boolean;
+  /** What the reader is paid by, and so can't change. */
+  own_shares: ShareField[];
   rent_enabled: boolean;
   rent_day: number | "";
   rent_amount: number | "";

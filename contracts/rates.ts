@@ -37,6 +37,13 @@ export interface OpsSettings {
   cashPaceTargetMinor: number;
 }
 
+/** `inheriting` are the cities that work by `newCityAdminPct`, having no share of their own, and whom that pays. */
+export interface OpsSettingsReply extends OpsSettings {
+  ok: true;
+  canEdit?: boolean;
+  inheriting?: { city: string; leader: string }[];
+}
+
 export interface CityChats {
   /** The city's code. */
   key: string;

@@ -94,11 +94,15 @@ function problemLine(form: HTMLFormElement): Element {
   return form.appendChild(line);
 }
 
-/** Says what is wrong, under the field it is about or else over the buttons. */
+/**
+ * Says what is wrong, under the field it is about or else over the buttons. A form with tabs of its own shows that of a
+ * field which hears `invalid`, as from the browser's own check.
+ */
 export function showProblem(form: HTMLFormElement, message: string, fieldName = ""): void {
   clearProblem(form);
   const line = problemLine(form);
   const [field] = fieldName ? fieldsNamed(form, fieldName) : [];
+  if (field && !isRendered(field)) field.dispatchEvent(new Event("invalid"));
   const place = field?.closest(".field");
   if (place) place.append(line);
   else form.querySelector("[type=submit]")?.closest(".actions, footer")?.before(line);

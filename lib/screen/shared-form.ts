@@ -8,7 +8,7 @@ import type { Reply } from "../../contracts/reply";
 import { showDrawnValue } from "../dom/patch-fields";
 import { asRecord } from "../parse";
 import { createForm, type Form } from "./form";
-import type { Fields } from "./form-fields";
+import { type Fields, isField } from "./form-fields";
 import type { Outcome } from "./outcome";
 import type { Read } from "./read";
 
@@ -23,7 +23,8 @@ interface SharedFormOptions<Data> {
   read(fields: Fields, drawn: Data): object;
   /** As `read` gives them, for untouched fields. */
   valuesOf(drawn: Data): object;
-  send(body: object): Promise<Outcome>;
+  /** As in `createForm`; `drawn` is what the fields showed before the person came. */
+  send(body: object, drawn: Data): Promise<Outcome | undefined>;
   success: string;
   saved?(): unknown;
 }
@@ -43,11 +44,12 @@ export function createSharedForm<Data>(
   options: SharedFormOptions<Data>,
 ): SharedForm<Data> {
   let drawn: Data;
-  const fields = () => [...element.querySelectorAll("input")];
+  /** No server gives a password back, so one that is typed is nobody's to draw over. */
+  const fields = () => [...element.elements].filter(isField).filter(({ type }) => type !== "password");
 
   const form = createForm<object>(host, element, {
     read: (typed) => ({ ...options.read(typed, drawn), before: options.valuesOf(drawn) }),
-    send: options.send,
+    send: (body) => options.send(body, drawn),
     success: options.success,
     async done(outcome, { isLate }) {
       const saved = outcome.kind === "accepted" && options.parse(outcome.reply);

@@ -56,16 +56,21 @@ function provisionChip(city: AdminCity): Html | false {
   );
 }
 
-interface ShareField {
+interface Share {
   id: string;
   label: string;
   input: string;
   value: string;
   isOff: boolean;
   toggle?: string;
+  /** The reader is paid by it. */
+  isOwn: boolean;
+  note?: string;
 }
 
-function shareHtml({ id, label, input, value, isOff, toggle }: ShareField, isLocked: boolean): Html {
+function shareHtml({ id, label, input, value, isOff, toggle, isOwn, note }: Share, isShut: boolean): Html {
+  const isLocked = isShut || isOwn;
+  const said = isOwn ? "Это твоя доля: её меняет главный администратор" : note;
   return html`<div class="city-share">
     ${
       toggle
@@ -73,6 +78,7 @@ function shareHtml({ id, label, input, value, isOff, toggle }: ShareField, isLoc
         : html`<span class="field-label">${label}</span>`
     }
     <span class="city-percent"><input class="input ${input}" type="text" inputmode="decimal" maxlength="10" autocomplete="off" value="${value}" data-id="${id}" aria-label="${`Доля, %: ${label}`}"${marksHtml({ disabled: isLocked || isOff })}><span class="note">%</span></span>
+    ${said && html`<span class="note city-share-note">${said}</span>`}
   </div>`;
 }
 
@@ -85,7 +91,7 @@ function nameHtml(id: string, name: string, isKnown: boolean, input: string, lab
 
 /** Who gets a share can still be named in an archived city, where closed days may wait for somebody. */
 function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html {
-  const { id, admin_eff, regional_eff, regional_director_eff } = city;
+  const { id, admin_eff, regional_eff, regional_director_eff, own_shares } = city;
   const regional = {
     id,
     label: "Регионал",
@@ -93,6 +99,7 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     input: "city-regional-input",
     value: percent(regional_eff || 0.15),
     isOff: !regional_eff,
+    isOwn: own_shares.includes("regional_pct"),
   };
   const director = {
     id,
@@ -101,6 +108,7 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     input: "city-regional-input city-regional-director-input",
     value: percent(regional_director_eff || 0.05),
     isOff: !regional_director_eff,
+    isOwn: own_shares.includes("regional_director_pct"),
   };
   const admin = {
     id,
@@ -108,6 +116,8 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
     input: "city-admin-input",
     value: percent(admin_eff ?? 0.35),
     isOff: false,
+    isOwn: own_shares.includes("admin_pct"),
+    note: city.admin_pct === 0 ? "Общая для сети: своей доли у города нет" : undefined,
   };
   const isWithoutDirector = !mayName || !regional_director_eff;
   return html`<div class="city-fields">

@@ -107,6 +107,7 @@ export function parseCity(value: unknown): AdminCity {
     id: asText(city.id),
     is_active: city.is_active === true || city.is_active === 1,
     has_sheet: Boolean(city.has_sheet),
+    own_shares: Array.isArray(city.own_shares) ? city.own_shares : [],
     regional_tg: asText(city.regional_tg),
     regional_director_tg: asText(city.regional_director_tg),
     rent_enabled: Boolean(city.rent_enabled),

@@ -1,11 +1,12 @@
 // The settings' tab «Ставки»: what photographers earn across the network, and its operations settings.
-import type { OpsSettings, RateConfig } from "../../contracts/rates";
+import type { OpsSettingsReply, RateConfig } from "../../contracts/rates";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { withoutBlanks, withoutCurrency } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
+import { asRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createRead } from "../../lib/screen/read";
@@ -20,8 +21,6 @@ declare global {
     setupRatesAdmin(): Promise<unknown>;
   }
 }
-
-type Operations = OpsSettings & { canEdit?: boolean };
 
 const SIGN = "₽";
 
@@ -57,9 +56,9 @@ export default defineEntry({
       failure: "Не удалось загрузить ставки",
       skeletonLines: 3,
     });
-    const operations = createRead<Operations>(host, {
+    const operations = createRead<OpsSettingsReply>(host, {
       url: () => (sees() ? "/api/ops-settings" : undefined),
-      parse: (reply) => reply as unknown as Operations,
+      parse: (reply) => reply as unknown as OpsSettingsReply,
       paint(settings) {
         elements.opsSettingsBlock.hidden = !settings;
         if (settings) operationsForm.show(settings);
@@ -83,9 +82,10 @@ export default defineEntry({
       // The open city may pay by rates of its own, so the workday's preview reads its city's.
       saved: () => globals.hydrateSalaryRates(),
     });
-    const operationsForm = createSharedForm<Operations>(host, opsSettingsForm, {
+    const operationsForm = createSharedForm<OpsSettingsReply>(host, opsSettingsForm, {
       source: () => operations,
-      parse: (reply) => (OPERATION_FIELDS.some((name) => name in reply) ? (reply as unknown as Operations) : undefined),
+      parse: (reply) =>
+        OPERATION_FIELDS.some((name) => name in reply) ? (reply as unknown as OpsSettingsReply) : undefined,
       draw(settings) {
         patch(elements.opsSettingsFields, operationsHtml(settings));
         lock(opsSettingsForm, !mayEdit(settings, host.state.profile));
@@ -99,9 +99,23 @@ export default defineEntry({
           }),
         ),
       valuesOf: (settings) => Object.fromEntries(OPERATION_FIELDS.map((name) => [name, settings[name]])),
-      send: (body) => save.send({ path: "/api/ops-settings", body }),
+      async send(body, drawn) {
+        const isWanted = await mayPayLeaders(drawn.newCityAdminPct, asRecord(body).newCityAdminPct);
+        return isWanted ? save.send({ path: "/api/ops-settings", body }) : undefined;
+      },
       success: "Общие настройки сохранены",
     });
+
+    /** A running city without a share of its own goes by that of new ones. Since the form was read, it may have got one. */
+    async function mayPayLeaders(now: number, wanted: unknown): Promise<boolean> {
+      if (wanted === now) return true;
+      await operations.reload();
+      const paid = (operations.data?.inheriting ?? []).map(({ city, leader }) =>
+        leader ? `${city} (${leader})` : city,
+      );
+      const question = `«Админ, %» изменит зарплату и в работающих городах без своей доли: ${paid.join(", ")}. Закрытые дни останутся прежними.`;
+      return !paid.length || host.confirm(question, { okLabel: "Изменить" });
+    }
 
     function lock(element: HTMLFormElement, isLocked: boolean): void {
       for (const field of element.querySelectorAll<HTMLInputElement>("input")) field.disabled = isLocked;

@@ -2,9 +2,10 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { RateConfig } from "../../contracts/rates";
 import { globals } from "../../lib/globals";
+import { opsSettingsOf } from "../../server/home/ops-settings";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
-import { find } from "../../tests/support/on-page";
+import { find, textOf } from "../../tests/support/on-page";
 
 const field = (name: string) => find<HTMLInputElement>(`#ratesForm [name="${name}"]`);
 
@@ -99,4 +100,24 @@ test("one city's percent changes that city alone; who only sees rates can save n
     "Только просмотр ставок города",
     true,
   ]);
+});
+
+test("the share of new cities is asked about while running ones go by it, with whom it pays", async () => {
+  const server = startInProcess();
+  const [city] = server.world.cities;
+  if (city) city.shares.admin = 0;
+  await mountScreen("settings", "owner", { server });
+  find("#ratesTabBtn").click();
+  await expect.poll(() => document.querySelector("#opsSettingsForm [name=newCityAdminPct]")).not.toBeNull();
+  const save = async (percent: string, answer: string) => {
+    await userEvent.fill(find("#opsSettingsForm [name=newCityAdminPct]"), percent);
+    find("#opsSaveButton").click();
+    await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Северогорск (Ольга Громова)");
+    find(answer).click();
+  };
+  await save("20", "#confirmCancelBtn");
+  await expect.poll(() => document.querySelector("#confirmDialog[open]")).toBeNull();
+  expect(opsSettingsOf(server.world).newCityAdminPct).toBe(35);
+  await save("25", "#confirmOkBtn");
+  await expect.poll(() => opsSettingsOf(server.world).newCityAdminPct).toBe(25);
 });

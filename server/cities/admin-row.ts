@@ -7,6 +7,7 @@ import type { Call } from "../ground/call";
 import { actorRefOf } from "../ground/profile";
 import { isManagement, roleOf, seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
+import { ownShareFields } from "./own-pay";
 import { provisioningOf } from "./provisioning";
 import { rentOf } from "./rent";
 import { effectiveShares } from "./shares";
@@ -78,6 +79,7 @@ export function adminRow(call: Call, city: City): AdminCity {
     is_active: !city.isArchived,
     has_sheet: false,
     ...citySettings(city),
+    own_shares: ownShareFields(call.account, city),
     rent_enabled: enabled,
     rent_day: day ?? "",
     rent_amount: amount ?? "",

@@ -128,6 +128,29 @@ test("whoever gets a city's share is not replaced by somebody who has not seen t
   expect((await name("boris", "anna")).status).toBe(200);
 });
 
+test("nobody sets the share that they are paid, nor names themselves for one", async () => {
+  const { server, owner, rowOf } = setUp();
+  const admin = server.api("admin");
+  const change = async (code: string, body: object, by = admin) =>
+    (await by.send("PATCH", `/api/cities/${(await rowOf(code)).id}`, body)).status;
+  const { cities } = (await admin.get<AdminCitiesReply>("/api/cities?all=1")).body;
+  expect(cities.map(({ code, own_shares }) => [code, own_shares])).toEqual([
+    ["severogorsk", []],
+    ["primorsk", ["admin_pct"]],
+  ]);
+  expect([
+    await change("primorsk", { admin_pct: 0.8 }),
+    await change("primorsk", { regional_tg: "Admin" }),
+    await change("primorsk", { title: "Приморский" }),
+    await change("severogorsk", { admin_pct: 0.32 }),
+  ]).toEqual([422, 422, 200, 200]);
+  await change("primorsk", { regional_tg: "admin" }, owner);
+  expect([
+    await change("primorsk", { regional_pct: 0.2 }),
+    await change("primorsk", { regional_pct: 0.2 }, owner),
+  ]).toEqual([422, 200]);
+});
+
 test("a manager in the administrators' chat has the city until the last day, and keeps what was theirs", async () => {
   const { server, owner, rowOf, passSeconds } = setUp();
   const manager = server.world.accounts.find(({ login }) => login === "manager");
@@ -313,13 +336,22 @@ test("a city taken or given by hand is no longer the team's to give or to end", 
   expect(manager?.cities).toEqual(["severogorsk", "primorsk"]);
 });
 
+interface Payment {
+  amount?: number;
+  approval?: string;
+  /** "before" or "after" the payment. */
+  renamed?: string;
+}
+
 test.each([
   ["in the days before it is due is not asked for any more", 1, "2026-07-28", "2026-07-29", "01.08", {}, false],
   ["late in the next month is not taken for that month's", 25, "2026-08-03", "2026-08-21", "25.08", {}, true],
   ["by a rejected expense is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { approval: "rejected" }, true],
   ["back, as a deposit, is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amount: -40_000 }, true],
+  ["before its category was renamed", 1, "2026-07-28", "2026-07-29", "01.08", { renamed: "after" }, false],
+  ["under the category's new name", 1, "2026-07-28", "2026-07-29", "01.08", { renamed: "before" }, false],
 ])("rent that is paid %s", async (_how, day, paidOn, today, due, payment, isAsked) => {
-  const { amount = 40_000, approval = "pending" }: { amount?: number; approval?: string } = payment;
+  const { amount = 40_000, approval = "pending", renamed }: Payment = payment;
   const { server, owner, rowOf } = setUp();
   const { id, rent_revision: revision } = await rowOf("severogorsk");
   const rent = { enabled: true, day, amount: 40_000, address: "", deposit: 0, revision };
@@ -329,10 +361,14 @@ test.each([
     return JSON.stringify(items).split(due).length - 1;
   };
   server.switches.setClock(Date.parse(`${paidOn}T12:00:00Z`));
-  const paid = { city: "severogorsk", date: paidOn, category: "Аренда", amount, comment: "Офис" };
+  const rename = () => owner.send("PATCH", "/api/expense-categories/c2", { name: "Помещения" });
+  if (renamed === "before") await rename();
+  const category = renamed === "before" ? "Помещения" : "Аренда";
+  const paid = { city: "severogorsk", date: paidOn, category, amount, comment: "Офис" };
   const { status, body } = await owner.post<{ item: { id: string } }>("/api/expenses", paid);
   expect(status).toBe(200);
   await owner.post(`/api/expenses/${body.item.id}/approval`, { approval });
+  if (renamed === "after") await rename();
   const asked = await reminders();
   server.switches.setClock(Date.parse(`${today}T12:00:00Z`));
   expect((await reminders()) > asked).toBe(isAsked);

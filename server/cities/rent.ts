@@ -4,6 +4,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { asRecord } from "../../lib/parse";
+import { categoryIdOf, RENT_CATEGORY } from "../expense-categories/records";
 import { listedExpenses } from "../expenses/records";
 import { conflict } from "../ground/conflict";
 import type { DueWork } from "../ground/due-work";
@@ -15,7 +16,6 @@ import { isManagement } from "../ground/rights";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
 
-const RENT_CATEGORY = "Аренда";
 const DAYS_OF_REMINDING = 5;
 const HALF_A_MONTH = 15;
 const REMINDED_AT = "10:00";
@@ -74,7 +74,7 @@ function remind(city: City): { date: string; amount: number } | undefined {
   // A rejected expense is not in the books, and a refund, such as a deposit's, pays for nothing.
   const isPaid = listedExpenses(city).some(
     ({ category, approval, amount: paid, date: paidOn }) =>
-      category === RENT_CATEGORY && approval !== "rejected" && paid > 0 && paidOn >= paidFrom,
+      categoryIdOf(city.world, category) === RENT_CATEGORY && approval !== "rejected" && paid > 0 && paidOn >= paidFrom,
   );
   return isPaid ? undefined : { date, amount };
 }

@@ -37,6 +37,7 @@ import { isMoneyLocked } from "../summary/money-guard";
 import { businessDate } from "../workday/days";
 import { adminRow, cityBaseline, cityRecord, cityReply, citySettings } from "./admin-row";
 import { createCity, isZone, preflight } from "./creation";
+import { demandOthersPay } from "./own-pay";
 import { provisioningOf, reconcileTeam, repeatProvisioning, verifyCity } from "./provisioning";
 import { readRent, rentOf, rentReminders } from "./rent";
 import { effectiveShares } from "./shares";
@@ -255,6 +256,7 @@ export const routes = [
     apply(call, { city }) {
       demandChangeable(call.input, city);
       const wanted = readSettings(call.input, city);
+      demandOthersPay(call.account, city, wanted);
       const { office_rent: typed } = call.input;
       const rent = typed === undefined ? rentOf(city) : readRent(typed, city, cityTrail.lastChange(call, city.id));
       const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";

@@ -3,6 +3,7 @@ import type { CityProvisionTemplate, CityTemplateSaved, CityTemplateTopic } from
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
+import { conflict } from "../ground/conflict";
 import { readChoice, readRecords, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
@@ -130,11 +131,12 @@ export const templateRoutes = [
       const held = templateOf(world);
       const sent = asRecord(input.template);
       const { revision } = held.template;
-      if (Number(sent.revision) !== revision) {
-        throw new Refusal(409, "Шаблон уже изменил другой руководитель. Открой его заново", { current: held.template });
-      }
       const wanted = withPrincipal(world, readTemplate(sent, revision));
       if (isCanonicallyEqual(wanted, held.template)) return { ok: true, template: held.template, mode: "", queued: 0 };
+      if (Number(sent.revision) !== revision) {
+        const message = "Шаблон уже изменил другой руководитель. Проверь его и сохрани снова";
+        throw conflict(message, { current: held.template, ...trail.lastChange(call, "network") });
+      }
       const isTeamAlone = isCanonicallyEqual({ ...wanted, members: held.template.members }, held.template);
       const alertOnly = isCanonicallyEqual({ ...wanted, alertMinutes: held.template.alertMinutes }, held.template);
       trail.changed(call, world, { action: "city_template.update" }, () => {

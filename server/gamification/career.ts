@@ -5,7 +5,7 @@ import { formatAmount, sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import type { GameDay } from "./days";
 import { questsOn } from "./quests";
-import { gamificationOf } from "./records";
+import { type FormerRule, formerRulesOf, gamificationOf } from "./records";
 import { streakOver } from "./streak";
 
 const WEEK_DAYS = 7;
@@ -13,6 +13,7 @@ const WEEK_DAYS = 7;
 /** The rules name roubles; `moneyScale` units of the city's currency count as one. */
 export interface Rules extends GamifConfig {
   moneyScale: number;
+  former?: ReadonlyMap<string, readonly FormerRule[]>;
 }
 
 export interface Career {
@@ -31,7 +32,7 @@ export function rulesOf({ world, seed: { moneyScale }, currencyCode, locale }: C
     const amount = formatAmount(badge.rule.value * moneyScale, currencyCode, locale);
     return { ...badge, desc: badge.desc.replace("{amount}", amount) };
   });
-  return { ...rules, achievements, moneyScale };
+  return { ...rules, achievements, moneyScale, former: formerRulesOf(world).photographers };
 }
 
 /** Below the first step one is on it already. */
@@ -80,27 +81,35 @@ function experienceOf(rules: Rules, days: readonly GameDay[], streaks: ReadonlyM
   return total;
 }
 
-/** `measure` tells how far somebody is with a rule. */
+/** How far somebody is with a rule. */
+type Measure = (rule: Achievement["rule"]) => readonly [have: number, need: number];
+
+/** `measureUntil` goes by the days up to that date. */
 export function sortAchievements(
   list: readonly Achievement[],
-  measure: (rule: Achievement["rule"]) => readonly [have: number, need: number],
+  measure: Measure,
+  former: Rules["former"],
+  measureUntil: (date: string) => Measure,
 ): Pick<Career, "achievements" | "locked"> {
+  const isMet = ([have, need]: ReturnType<Measure>) => have >= need;
   const all = list.map(({ rule, ...badge }): GameAchievement => {
     const [have, need] = measure(rule);
-    return have >= need ? badge : { ...badge, progress: { have, need, pct: Math.floor((have * 100) / need) } };
+    const keeps = () => former?.get(badge.code)?.some((each) => isMet(measureUntil(each.until)(each.rule)));
+    return isMet([have, need]) || keeps()
+      ? badge
+      : { ...badge, progress: { have, need, pct: Math.floor((have * 100) / need) } };
   });
   return { achievements: all.filter(({ progress }) => !progress), locked: all.filter(({ progress }) => progress) };
 }
 
-/** `days` are in order, and none lies after `today`. `learntXp` is what the academy has given. */
-export function careerOf(rules: Rules, days: readonly GameDay[], today: string, learntXp = 0): Career {
+function standing(rules: Rules, days: readonly GameDay[], today: string, learntXp: number) {
   const { lengths, current, longest } = streaksOf(rules.streakRewards, days, today);
   const streak = { current, longest };
   const xp = experienceOf(rules, days, lengths) + learntXp;
   const bestShift = Math.max(0, ...days.map(({ revenue }) => revenue));
   const onSomeDay = (holds: (day: GameDay) => boolean) => [Number(days.some(holds)), 1] as const;
 
-  const badges = sortAchievements(rules.achievements, ({ type, value }) => {
+  const measure: Measure = ({ type, value }) => {
     const amount = value * rules.moneyScale;
     if (type === "streak") return [streak.longest, value];
     if (type === "shift") return [bestShift, amount];
@@ -109,6 +118,17 @@ export function careerOf(rules: Rules, days: readonly GameDay[], today: string, 
     if (type === "shift_exact") return onSomeDay(({ revenue }) => revenue === amount);
     if (type === "early_check") return onSomeDay(({ firstCheckHour }) => firstCheckHour < value);
     return onSomeDay(({ checkSum }) => milestonesAt(rules, checkSum).some((milestone) => milestone >= amount));
-  });
-  return { xp, level: levelOn(rules.levels, xp), streak, bestShift, ...badges };
+  };
+  return { xp, streak, bestShift, measure };
+}
+
+/** `days` are in order, and none lies after `today`. `learntXp` is what the academy has given. */
+export function careerOf(rules: Rules, days: readonly GameDay[], today: string, learntXp = 0): Career {
+  const { measure, ...now } = standing(rules, days, today, learntXp);
+  const measureUntil = (until: string) => {
+    const before = days.filter(({ date }) => date <= until);
+    return standing(rules, before, until, learntXp).measure;
+  };
+  const badges = sortAchievements(rules.achievements, measure, rules.former, measureUntil);
+  return { ...now, level: levelOn(rules.levels, now.xp), ...badges };
 }

@@ -9,12 +9,13 @@ import {
   parseGamifConfig,
 } from "../../lib/domain/gamif-config";
 import { MEME_CATALOG } from "../../lib/domain/leaderboard-memes";
+import { isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
-import { readText, readWhole } from "../ground/fields";
+import { demandUnmoved, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isApprover, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { gamificationOf } from "./records";
+import { gamificationOf, keepFormerRules } from "./records";
 
 function refuseUnless(holds: boolean, message: string): void {
   if (!holds) throw new Refusal(400, message);
@@ -107,12 +108,20 @@ export const configRoutes = [
   write("POST /api/gamif-config", {
     who: isApprover,
     find: noCity,
+    guard(call) {
+      const { world, body } = call;
+      const stored = gamificationOf(world);
+      const before = isRecord(body.before) ? parseGamifConfig(body.before) : undefined;
+      const lastChange = configTrail.lastChange(call, "network");
+      demandUnmoved({ before }, stored, inOrder(parseGamifConfig(body)), { ok: true, ...stored }, lastChange);
+    },
     apply(call) {
       const [stored, config] = [gamificationOf(call.world), parseGamifConfig(call.body)];
       checkConfig(config);
-      configTrail.changed(call, stored, { action: "gamif_config.update" }, () =>
-        Object.assign(stored, inOrder(config)),
-      );
+      configTrail.changed(call, stored, { action: "gamif_config.update" }, () => {
+        keepFormerRules(call.world, config);
+        Object.assign(stored, inOrder(config));
+      });
       return { ok: true, ...stored };
     },
   }),

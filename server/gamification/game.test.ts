@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { GamePeriodCard, GameProfile, RoleAchievementsReply } from "../../contracts/game";
+import type { Achievement, GamifConfig } from "../../contracts/gamif-config";
 import type { PortalCheckReceipt } from "../../contracts/portal-checks";
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { citiesInUse } from "../ground/rights";
@@ -109,6 +110,34 @@ test("five tenge count as one rouble, and a week's quest pays once", () => {
   expect(careers.map(({ xp, achievements }) => [xp, achievements])).toEqual(
     Array(2).fill([5 * perDay + streakOfThree + fourExits, []]),
   );
+});
+
+test("a raised threshold leaves an achievement with whoever had it, and is the goal of all others", async () => {
+  const { api, profile } = start();
+  const owner = api("owner");
+  const ofRole = async () => (await owner.get<RoleAchievementsReply>("/api/my/role-achievements")).body;
+  const earned = async () =>
+    [...(await profile()).achievements, ...(await ofRole()).achievements].map(({ code }) => code);
+  const before = await earned();
+  const rules = (await owner.get<GamifConfig>("/api/gamif-config")).body;
+  const raised = (list: Achievement[]) =>
+    list.map((badge) => ({ ...badge, rule: { ...badge.rule, value: badge.rule.value * 1000 } }));
+  const { cityLead, regional } = rules.roleAchievements;
+  const roleAchievements = { cityLead: raised(cityLead), regional: raised(regional) };
+  const config = { ...rules, achievements: raised(rules.achievements), roleAchievements };
+  expect((await owner.post("/api/gamif-config", config)).status).toBe(200);
+  expect([before.length > 2, await earned()]).toEqual([true, expect.arrayContaining(before)]);
+
+  const [badge] = RULES.achievements;
+  const reached = (date: string) => {
+    const former = new Map([[badge?.code ?? "", [{ rule: { type: "shift", value: 5000 }, until: "2026-07-10" }]]]);
+    const achievements = RULES.achievements
+      .slice(0, 1)
+      .map((one) => ({ ...one, rule: { type: "shift", value: 9000 } }));
+    const days = [{ ...emptyGameDay(date), revenue: 6000 }];
+    return careerOf({ ...RULES, achievements, former }, days, "2026-07-16").achievements.length;
+  };
+  expect(["2026-07-10", "2026-07-11"].map(reached)).toEqual([1, 0]);
 });
 
 test("an achievement names its sum in the city's own money", () => {

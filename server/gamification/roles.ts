@@ -8,10 +8,13 @@ import { workBetween } from "../summary/periods";
 import type { DayWork } from "../workday/finance";
 import { sortAchievements } from "./career";
 import { wholeHistory } from "./days";
-import { firstMentions, gamificationOf } from "./records";
+import { firstMentions, formerRulesOf, gamificationOf } from "./records";
 
-function closedDays(city: City): DayWork[] {
-  return workBetween(city, wholeHistory(city)).filter(({ isClosed }) => isClosed);
+/** After every date. */
+const EVER = "9999";
+
+function closedDays(city: City, until: string): DayWork[] {
+  return workBetween(city, wholeHistory(city)).filter(({ isClosed, date }) => isClosed && date <= until);
 }
 
 /** Several cities count together, so their money is brought to the roubles that the rules name. */
@@ -25,9 +28,10 @@ function meetsPlan(days: readonly DayWork[]): boolean {
 }
 
 /** By the type of a rule. A date on which no day was closed breaks no streak. */
-function figuresOf(cities: readonly City[]): Record<string, number> {
+function figuresOf(cities: readonly City[], until: string): Record<string, number> {
   const byDate = new Map<string, DayWork[]>();
-  for (const day of cities.flatMap(closedDays)) byDate.set(day.date, [...(byDate.get(day.date) ?? []), day]);
+  for (const day of cities.flatMap((city) => closedDays(city, until)))
+    byDate.set(day.date, [...(byDate.get(day.date) ?? []), day]);
   const dates = [...byDate.keys()].sort().map((date) => byDate.get(date) ?? []);
   const best = (figureOf: (days: DayWork[]) => number) => Math.max(0, ...dates.map(figureOf));
   const citiesInPlan = (days: DayWork[]) => days.filter((day) => meetsPlan([day])).length;
@@ -48,10 +52,15 @@ export function roleAchievementsOf(world: World, account: Account): RoleAchievem
   const cities = visibleCities(world, account);
   const scope = role === "city_lead" ? "cityLead" : "regional";
   // Who leads several cities is judged by the best of them.
-  const figures = scope === "cityLead" ? cities.map((city) => figuresOf([city])) : [figuresOf(cities)];
-  const measure = ({ type, value }: Achievement["rule"]) =>
-    [Math.max(0, ...figures.map((each) => each[type] ?? 0)), value] as const;
-  const { achievements, locked } = sortAchievements(gamificationOf(world).roleAchievements[scope], measure);
+  const judged = scope === "cityLead" ? cities.map((city) => [city]) : [cities];
+  const measureUntil = (until: string) => {
+    const figures = judged.map((each) => figuresOf(each, until));
+    return ({ type, value }: Achievement["rule"]) =>
+      [Math.max(0, ...figures.map((each) => each[type] ?? 0)), value] as const;
+  };
+  const list = gamificationOf(world).roleAchievements[scope];
+  const former = formerRulesOf(world)[scope];
+  const { achievements, locked } = sortAchievements(list, measureUntil(EVER), former, measureUntil);
   return {
     ok: true,
     role,

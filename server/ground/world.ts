@@ -173,6 +173,8 @@ export interface World {
   cursor: number;
   /** How many writes people have meant and made, the demo's own included. */
   intents: number;
+  /** Its data are on the disk, and there after a restart. */
+  isKept?: boolean;
   /** Of the paid city map. It is public, and empty where the deployment has none. */
   mapKey: string;
   /** How a message reaches a browser's push service: `fetch`, or a test's own. Absent where no pushes are sent. */

@@ -1,10 +1,11 @@
 import type { HiringSmsConfig, HiringSmsSettings, SmsCitySettings } from "../../contracts/hiring-sms";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { validatePhone, waPhone } from "../../lib/domain/phone";
 import { MAX_SMS_LENGTH } from "../../lib/domain/sms-text";
-import { asRecord } from "../../lib/parse";
+import { asRecord, isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { readChoice, readText, readWhole } from "../ground/fields";
+import { demandUnmoved, readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityByCode, isAdministrator, noCity, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -121,6 +122,24 @@ function readCity(input: Body): SmsCitySettings {
   };
 }
 
+/**
+ * One save carries the network's settings and a city's. Whichever its sender has left alone stays as it is by now, and what
+ * they have changed must not have moved.
+ */
+function wantedOf<Part extends object>(
+  call: Call,
+  sent: Body,
+  part: { before: unknown; present: Part; wanted: Part; lastChange: Body },
+): Part {
+  const { before, present, wanted, lastChange } = part;
+  if (!isRecord(before)) return wanted;
+  const names = Object.keys(present).filter((name) => name in before);
+  const only = (values: object) => Object.fromEntries(names.map((name) => [name, asRecord(values)[name]]));
+  if (!sent.token && isCanonicallyEqual(only(sent), only(before))) return present;
+  demandUnmoved({ before: only(before) }, only(present), only(wanted), { ...settingsOf(call) }, lastChange);
+  return wanted;
+}
+
 function reachProvider(world: World): void {
   if (!senderOf(world)) throw new Refusal(422, NOT_CONNECTED);
   providerOf(world).answered = senderOf(world);
@@ -137,7 +156,19 @@ export const routes = [
     find: ({ world, input }) => ({ city: cityByCode(world, asRecord(input.city).code) }),
     apply(call, { city }) {
       const { world, input } = call;
-      const [network, own] = [readNetwork(input, networkOf(world)), readCity(asRecord(input.city))];
+      const [sentCity, before] = [asRecord(input.city), asRecord(input.before)];
+      const network = wantedOf(call, input, {
+        before: input.before,
+        present: networkOf(world),
+        wanted: readNetwork(input, networkOf(world)),
+        lastChange: networkTrail.lastChange(call, "network"),
+      });
+      const own = wantedOf(call, sentCity, {
+        before: before.city,
+        present: citySmsOf(city),
+        wanted: readCity(sentCity),
+        lastChange: cityTrail.lastChange(call, city.code),
+      });
       const note = { action: "hiring.sms-settings" };
       networkTrail.changed(call, world, note, () => Object.assign(networkOf(world), network));
       cityTrail.changed(call, city, note, () => Object.assign(citySmsOf(city), own));

@@ -23,3 +23,10 @@ test.each([
   expect(await alertsAt(toldAt)).toBe(before + 1);
   expect(await alertsAt("20:50")).toBe(before + 1);
 });
+
+test("hours with nothing between them are refused, for nobody would ever be told", async () => {
+  const owner = startInProcess().api("owner");
+  const save = async (settings: object) => (await owner.post("/api/ops-settings", settings)).status;
+  const hours = { checksSilenceFrom: 22, checksSilenceTill: 21 };
+  expect([await save(hours), await save({ checksSilenceFrom: 20, checksSilenceTill: 21 })]).toEqual([400, 200]);
+});

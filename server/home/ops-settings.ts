@@ -1,6 +1,8 @@
 // Settings of the whole network, which only its owner changes.
-import type { OpsSettings } from "../../contracts/rates";
+import type { OpsSettings, OpsSettingsReply } from "../../contracts/rates";
+import { leaderOf } from "../cities/leaders";
 import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
 import { demandUnmoved, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
@@ -57,6 +59,11 @@ function demandFittingShares(world: World, { newCityAdminPct, newCityRegionalPct
   throw new Refusal(400, "Доли города в сумме не могут быть больше 100%");
 }
 
+/** It ends on the day on which it begins. With nothing between the two nobody would ever be alerted. */
+function demandWindow({ checksSilenceFrom: from, checksSilenceTill: till }: OpsSettings): void {
+  if (from >= till) throw new Refusal(400, `Окно с ${from} до ${till} ч пустое: конец должен быть позже начала`);
+}
+
 function readSent(input: Body): Partial<OpsSettings> {
   const sent = NAMES.filter((name) => input[name] !== undefined).map((name) => {
     const { label, factory, least, most } = SETTINGS[name];
@@ -65,12 +72,15 @@ function readSent(input: Body): Partial<OpsSettings> {
   return Object.fromEntries(sent);
 }
 
+function settingsReply({ world, account }: Call): OpsSettingsReply {
+  const inheriting = citiesInUse(world)
+    .filter(({ shares }) => !shares.admin)
+    .map((city) => ({ city: city.title, leader: leaderOf(city)?.fullName ?? "" }));
+  return { ok: true, ...opsSettingsOf(world), canEdit: setsOperations(account), inheriting };
+}
+
 export const opsSettingsRoutes = [
-  read("GET /api/ops-settings", {
-    who: seesRates,
-    find: noCity,
-    reply: ({ world, account }) => ({ ok: true, ...opsSettingsOf(world), canEdit: setsOperations(account) }),
-  }),
+  read("GET /api/ops-settings", { who: seesRates, find: noCity, reply: settingsReply }),
   write("POST /api/ops-settings", {
     who: setsOperations,
     refusal: "Общие настройки меняет только владелец",
@@ -80,14 +90,15 @@ export const opsSettingsRoutes = [
       const lastChange = trail.lastChange(call, "network");
       const [settings, wanted] = [opsSettingsOf(world), readSent(input)];
       const present = Object.fromEntries(NAMES.filter((name) => name in wanted).map((name) => [name, settings[name]]));
-      demandUnmoved(input, present, wanted, { ok: true, ...settings, canEdit: true }, lastChange);
+      demandUnmoved(input, present, wanted, settingsReply(call), lastChange);
     },
     apply(call) {
       const settings = opsSettingsOf(call.world);
       const wanted: OpsSettings = { ...settings, ...readSent(call.input) };
       demandFittingShares(call.world, wanted);
+      if (call.input.checksSilenceFrom !== undefined) demandWindow(wanted);
       trail.changed(call, call.world, { action: "ops_settings.update" }, () => Object.assign(settings, wanted));
-      return { ok: true, ...settings, canEdit: true };
+      return settingsReply(call);
     },
   }),
 ];

@@ -45,5 +45,11 @@ test("what cannot be read is an error of its own, and nothing that does not exis
     ["delivery", "error"],
     ["cities", "degraded"],
   ]);
-  expect(restorePolicy.archiveVerified).toBe(false);
+  expect(restorePolicy).toMatchObject({
+    archiveVerified: false,
+    coldStartNote: expect.stringContaining("ничего не хранит"),
+  });
+  server.world.isKept = true;
+  const kept = (await server.api("owner").get<SystemHealth>(HEALTH)).body;
+  expect(kept.restorePolicy.coldStartNote).toContain("после перезапуска на месте");
 });

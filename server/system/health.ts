@@ -145,7 +145,9 @@ export function systemHealth({ world, account }: Call): SystemHealth {
     cities: { items: readiness.seen },
     restorePolicy: {
       archiveVerified: false,
-      coldStartNote: "Этот сервер не делает резервных копий: после остановки данные не восстановить.",
+      coldStartNote: world.isKept
+        ? "Данные хранятся на диске сервера и после перезапуска на месте. Копий на другом диске он не делает."
+        : "Этот сервер ничего не хранит на диске: после остановки данные не восстановить.",
     },
   };
 }

@@ -1,8 +1,10 @@
 // What the settings, the shift planning and the onboarding hold for several managers at once.
-import type { AdminCitiesReply } from "../../contracts/cities";
+import type { AdminCitiesReply, CityProvisionTemplate } from "../../contracts/cities";
 import type { ExpenseCategoriesReply } from "../../contracts/expense-files";
+import type { GamifConfig } from "../../contracts/gamif-config";
 import type { HiringSource } from "../../contracts/hiring";
 import type { HiringRule } from "../../contracts/hiring-funnel";
+import type { HiringSmsSettings } from "../../contracts/hiring-sms";
 import type { OnboardingChecklist } from "../../contracts/onboarding";
 import type { CityChatsReply } from "../../contracts/rates";
 import type { ShiftTemplate, ShiftTemplatesReply } from "../../contracts/shifts";
@@ -73,6 +75,36 @@ async function ruleIn(server: InProcessServer) {
 
 const changeRule = (fields: object) => async (server: InProcessServer) =>
   colleague(server).post("/api/hiring/rules", { city: CITY, ...(await ruleIn(server)), ...fields });
+
+const SMS = "/api/hiring/v2/sms-settings";
+
+async function smsIn(server: InProcessServer) {
+  const { config, cities } = (await colleague(server).get<HiringSmsSettings>(SMS)).body;
+  return { config, city: cities.find(({ code }) => code === CITY) };
+}
+
+const changeSms = (network: object, own: object) => async (server: InProcessServer) => {
+  const { config, city } = await smsIn(server);
+  return colleague(server).post(SMS, { ...config, ...network, city: { ...city, ...own } });
+};
+
+const GAME = "/api/gamif-config";
+const gameIn = async (server: InProcessServer) => (await server.api("owner").get<GamifConfig>(GAME)).body;
+
+const changeGame = (change: (rules: GamifConfig) => Partial<GamifConfig>) => async (server: InProcessServer) => {
+  const rules = await gameIn(server);
+  return server.api("director").post(GAME, { ...rules, ...change(rules) });
+};
+
+const TEMPLATE = "/api/city-provision/template";
+const templateOfCities = async (server: InProcessServer) =>
+  (await server.api("owner").get<{ template: CityProvisionTemplate }>(TEMPLATE)).body.template;
+
+const changeCities = (work: object, fields: object) => async (server: InProcessServer) => {
+  const template = await templateOfCities(server);
+  const chats = { ...template.chats, work: { ...template.chats.work, ...work } };
+  return server.api("owner").post(TEMPLATE, { template: { ...template, ...fields, chats } });
+};
 
 const ONBOARDING = "/api/employees/101/onboarding";
 const STEP = "1";
@@ -190,6 +222,67 @@ const FORMS: SharedForms = {
     same: { change: changeSource({ label: "Курсы" }), held: "Курсы", shown: "Селезнёва: «Курсы · Включён»" },
     other: { change: changeSource({ enabled: false }), held: false },
     gone: "a source is only switched off",
+  },
+  "the reminders of candidates": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await pressTab("#hiringSourcesTabBtn");
+      await ready(`[data-sms-city=${CITY}][aria-pressed=true]`);
+      return mounted;
+    },
+    field: "#hiringSmsForm [name=cityManagerName]",
+    mine: { text: "Вера", held: "Вера" },
+    save: () => press("#hiringSmsForm [type=submit]"),
+    async held(server) {
+      const { config, city } = await smsIn(server);
+      return [city?.managerName, config.enabled];
+    },
+    same: { change: changeSms({}, { managerName: "Олег" }), held: "Олег", shown: new RegExp(`${NAME}: Олег`) },
+    other: { change: changeSms({ enabled: true }, {}), held: true },
+    gone: "a city keeps its settings",
+  },
+  "the rules of the game": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await pressTab("#gamifTabBtn");
+      await press("[data-gamif-editor-tab=progress]");
+      return mounted;
+    },
+    field: "[data-gamif-field=perCheck]",
+    mine: { text: "42", held: 42 },
+    save: () => press("#gamifSaveButton"),
+    async held(server) {
+      const { xp, milestones } = await gameIn(server);
+      return [xp.perCheck, milestones];
+    },
+    same: {
+      change: changeGame(({ xp }) => ({ xp: { ...xp, perCheck: 7 } })),
+      held: 7,
+      shown: /: 7\s*Взять/,
+    },
+    other: { change: changeGame(() => ({ milestones: [777] })), held: [777] },
+    gone: "there is always a set of rules",
+  },
+  "the template of new cities": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await globals.openCityTemplate();
+      return mounted;
+    },
+    field: "#cityTemplateForm [name='work.title']",
+    mine: { text: "Смены {city}", held: "Смены {city}" },
+    save: () => press("#cityTemplateForm [type=submit]"),
+    async held(server) {
+      const { chats, bots } = await templateOfCities(server);
+      return [chats.work.title, bots.length];
+    },
+    same: {
+      change: changeCities({ title: "Работа {city}" }, {}),
+      held: "Работа {city}",
+      shown: /Астахов.*: Работа \{city}/,
+    },
+    other: { change: changeCities({}, { bots: [] }), held: 0 },
+    gone: "there is always a template",
   },
   "the days after which a lead is stuck": {
     async open(server) {

@@ -404,6 +404,14 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     open: () => press("[data-page-tab=regs]"),
   },
   {
+    ...{ reads: "/api/cities", screen: "settings", login: "admin", look: ".city-row h3" },
+    open: () => press("[data-page-tab=city]"),
+  },
+  {
+    ...{ reads: "/api/ops-settings", screen: "settings", login: "owner", look: "#opsSettingsForm legend" },
+    open: () => press("[data-page-tab=rates]"),
+  },
+  {
     ...{
       reads: "/api/security/sessions",
       screen: "settings",

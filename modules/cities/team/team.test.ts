@@ -83,9 +83,9 @@ test("the template sends its people and its changed parts, and the cities are co
   await globals.openCityTemplate();
   await add("#cityTemplateTeam", "Анна Ветрова");
   find("[data-template-add-bot]").click();
-  await userEvent.fill(find("[data-template-bot]:last-child [name=username]"), "@@SecondBot");
-  await userEvent.fill(find("[data-template-bot]:last-child [name=tgId]"), "700100201");
-  await userEvent.fill(find("[data-topic-role=summaries] [name=aliases]"), "Отчёты, , Итоги,");
+  await userEvent.fill(find("[data-template-bot]:last-child [data-bot-field=username]"), "@@SecondBot");
+  await userEvent.fill(find("[data-template-bot]:last-child [data-bot-field=tgId]"), "700100201");
+  await userEvent.fill(find("[data-topic-role=summaries] [name$=aliases]"), "Отчёты, , Итоги,");
   find("#cityTemplateForm [type=submit]").click();
   await expect.poll(() => toasts.join()).toMatch(/Полная сверка\. В очереди городов: \d/);
   const { template } = (

@@ -2,7 +2,7 @@
 import type { CityProvisionTemplate, CityTemplateSaved } from "../../../contracts/cities";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
@@ -10,11 +10,13 @@ import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
+import type { Part } from "../../../lib/screen/shared-fields";
 import { mayManageTeams } from "../rights";
 import { createTeamEditor } from "../team/editor";
 import type { TeamMember } from "../team/member";
+import { teamPart } from "../team/part";
 import { namedMembers, readTemplate } from "../team/people";
-import { type Bot, readBots, readTemplateParts, templatePartsHtml } from "./view";
+import { type Bot, botsHtml, readBots, readTemplateParts, templatePartsHtml } from "./view";
 import "../../../lib/screen/look/editor.css";
 import "./template.css";
 
@@ -40,12 +42,23 @@ export default defineEntry({
       cityTemplateParts: "element",
       cityTemplateRevision: "element",
     });
-    const { cityTemplateParts: parts } = elements;
+    const { cityTemplateParts: parts, cityTemplateTeam } = elements;
     const save = createCommand(host, { failure: "Не удалось сохранить шаблон" });
-    const team = createTeamEditor(host, elements.cityTemplateTeam, { kind: "template" });
+    const team = createTeamEditor(host, cityTemplateTeam, { kind: "template" });
     let clean = "";
     let newBots = 0;
     let newestOpening = 0;
+
+    type Bots = CityProvisionTemplate["bots"];
+    const keyed = (list: Bots) => list.map((bot): Bot => ({ ...bot, key: ++newBots }));
+    const showBots = (list: readonly Bot[]) => patch(parts.querySelector("[data-template-bots]"), botsHtml(list));
+    const bots: Part = {
+      place: parts.parentElement ?? parts,
+      label: "Боты и права",
+      text: () => JSON.stringify(readTemplateParts(parts).bots),
+      put: (text) => showBots(keyed(JSON.parse(text) as Bots)),
+      say: (text) => typed((JSON.parse(text) as Bots).map(({ username }) => username).join(", ")),
+    };
 
     const dialog = createFormDialog<Opening, { template: CityProvisionTemplate }>(host, elements.cityTemplateDialog, {
       fill({ template, members }) {
@@ -57,8 +70,10 @@ export default defineEntry({
         clean = JSON.stringify(team.payload());
         // Anew, so that nothing typed at the last opening stays.
         patch(parts, html``);
-        renderBots(template, template.bots);
+        patch(parts, templatePartsHtml(template, keyed(template.bots)));
       },
+      parts: { team: teamPart(cityTemplateTeam, team), bots },
+      present: async () => ({ subject: await readOpening() }),
       read(fields, { template: { revision } }) {
         const problem = team.problem();
         if (problem) fields.refuse(problem);
@@ -75,21 +90,20 @@ export default defineEntry({
       },
     });
 
-    function renderBots(template: CityProvisionTemplate, bots: CityProvisionTemplate["bots"] | readonly Bot[]): void {
-      const keyed = bots.map((bot): Bot => ("key" in bot ? bot : { ...bot, key: ++newBots }));
-      patch(parts, templatePartsHtml(template, keyed));
+    async function readOpening(): Promise<Opening> {
+      const template = await readTemplate(host);
+      return { template, members: await namedMembers(host, template) };
     }
 
     bindActions(host, parts, {
       click: {
         "template-add-bot"() {
           const bot = { username: "", tgId: "", adminRole: "member", workRole: "member", enabled: true } as const;
-          if (dialog.subject) renderBots(dialog.subject.template, [...readBots(parts), { ...bot, key: ++newBots }]);
+          showBots([...readBots(parts), ...keyed([bot])]);
           parts.querySelector<HTMLElement>("[data-template-bot]:last-child input")?.focus();
         },
         "remove-template-bot"(key) {
-          const left = readBots(parts).filter((bot) => String(bot.key) !== key);
-          if (dialog.subject) renderBots(dialog.subject.template, left);
+          showBots(readBots(parts).filter((bot) => String(bot.key) !== key));
         },
       },
     });
@@ -101,9 +115,8 @@ export default defineEntry({
         const isSameView = host.capture();
         const isWanted = () => opening === newestOpening && isSameView();
         try {
-          const template = await readTemplate(host);
-          const members = await namedMembers(host, template);
-          if (isWanted()) dialog.open({ template, members });
+          const read = await readOpening();
+          if (isWanted()) dialog.open(read);
         } catch (error) {
           if (isWanted()) host.toast(errorMessage(error, "Не удалось загрузить шаблон"), "error");
         }

@@ -19,49 +19,59 @@ function textHtml(name: string, value: string, placeholder = "", isNumber = fals
   return html`<input class="input" name="${name}" value="${value}" placeholder="${placeholder}"${isNumber && html` inputmode="numeric"`}>`;
 }
 
+/** A bot's fields have no names: the list meets a colleague's as a whole. */
+function botTextHtml(name: string, value: string, placeholder: string, isNumber = false): Html {
+  return html`<input class="input" data-bot-field="${name}" value="${value}" placeholder="${placeholder}"${isNumber && html` inputmode="numeric"`}>`;
+}
+
 function roleHtml(name: string, chosen: string): Html {
   const options = Object.entries(TELEGRAM_ROLES).map(
     ([role, label]) => html`<option value="${role}"${marksHtml({ selected: role === chosen })}>${label}</option>`,
   );
-  return html`<select class="input" name="${name}">${options}</select>`;
+  return html`<select class="input" data-bot-field="${name}">${options}</select>`;
 }
 
 function botHtml({ key, username, tgId, adminRole, workRole, enabled }: Bot): Html {
   return html`<li class="template-row" data-key="${key}" data-template-bot="${key}">
-    ${fieldHtml("Username", textHtml("username", username, "TarkelBot"))}
-    ${fieldHtml("Telegram ID", textHtml("tgId", tgId, "123456789", true))}
+    ${fieldHtml("Username", botTextHtml("username", username, "TarkelBot"))}
+    ${fieldHtml("Telegram ID", botTextHtml("tgId", tgId, "123456789", true))}
     ${fieldHtml("Админ-чат", roleHtml("adminRole", adminRole))}${fieldHtml("Рабочий чат", roleHtml("workRole", workRole))}
-    <div class="toolbar"><label class="choice"><input class="switch" type="checkbox" name="enabled"${marksHtml({ checked: enabled })}>Включён</label>
+    <div class="toolbar"><label class="choice"><input class="switch" type="checkbox" data-bot-field="enabled"${marksHtml({ checked: enabled })}>Включён</label>
       ${iconButtonHtml({ label: "Убрать бота", icon: "trash-2", kind: "quiet", marks: { "data-remove-template-bot": key } })}</div>
   </li>`;
 }
 
 function topicHtml(kind: "admin" | "work", { role, title, aliases, iconEmojiId = "" }: CityTemplateTopic): Html {
+  const own = `${kind}.${role}`;
   return html`<li class="template-row" data-key="${role}" data-chat-kind="${kind}" data-topic-role="${role}">
-    ${fieldHtml(`Тема «${role}»`, textHtml("title", title, "Название темы"))}
-    ${fieldHtml("Псевдонимы темы", textHtml("aliases", aliases.join(", "), "Старые названия через запятую"))}
-    ${fieldHtml("Значок темы", textHtml("iconEmojiId", iconEmojiId, "Emoji ID", true))}
+    ${fieldHtml(`Тема «${role}»`, textHtml(`${own}.title`, title, "Название темы"))}
+    ${fieldHtml("Псевдонимы темы", textHtml(`${own}.aliases`, aliases.join(", "), "Старые названия через запятую"))}
+    ${fieldHtml("Значок темы", textHtml(`${own}.iconEmojiId`, iconEmojiId, "Emoji ID", true))}
   </li>`;
 }
 
 function chatHtml(kind: "admin" | "work", title: string, own: Html, topics: readonly CityTemplateTopic[]): Html {
   return html`<section class="stack template-chat" data-key="${kind}" data-chat="${kind}">
     <h4>${kind === "admin" ? "Админ-чат" : "Рабочий чат"}</h4>
-    <div class="template-row" data-chat-head>${fieldHtml("Название", textHtml("title", title))}${own}</div>
+    <div class="template-row" data-chat-head>${fieldHtml("Название", textHtml(`${kind}.title`, title))}${own}</div>
     <ul class="template-rows">${topics.map((topic) => topicHtml(kind, topic))}</ul>
   </section>`;
 }
 
+export function botsHtml(bots: readonly Bot[]): Html {
+  return bots.length
+    ? html`<ul class="template-rows">${bots.map(botHtml)}</ul>`
+    : html`<p class="note">Ботов пока нет</p>`;
+}
+
 export function templatePartsHtml({ alertMinutes, chats }: CityProvisionTemplate, bots: readonly Bot[]): Html {
   const { admin, work } = chats;
-  const general = fieldHtml("Главная тема", textHtml("generalTitle", admin.generalTitle));
-  const hidden = html`<label class="choice"><input class="switch" type="checkbox" name="hideGeneral"${marksHtml({ checked: work.hideGeneral })}>Скрывать General</label>`;
+  const general = fieldHtml("Главная тема", textHtml("admin.generalTitle", admin.generalTitle));
+  const hidden = html`<label class="choice"><input class="switch" type="checkbox" name="work.hideGeneral"${marksHtml({ checked: work.hideGeneral })}>Скрывать General</label>`;
   return html`${panelHtml({
     title: "Боты и права",
     note: buttonHtml({ label: "Бот", icon: "plus", isSmall: true, marks: { "data-template-add-bot": true } }),
-    body: bots.length
-      ? html`<ul class="template-rows">${bots.map(botHtml)}</ul>`
-      : html`<p class="note">Ботов пока нет</p>`,
+    body: html`<div data-template-bots>${botsHtml(bots)}</div>`,
   })}${panelHtml({
     title: "Чаты и темы",
     note: html`${CITY_MARK} — название города`,
@@ -72,9 +82,10 @@ export function templatePartsHtml({ alertMinutes, chats }: CityProvisionTemplate
   })}`;
 }
 
-const textIn = (row: ParentNode, name: string) =>
-  (row.querySelector<HTMLInputElement | HTMLSelectElement>(`[name=${name}]`)?.value ?? "").trim();
-const isOn = (row: ParentNode, name: string) => row.querySelector<HTMLInputElement>(`[name=${name}]`)?.checked === true;
+const fieldIn = (row: ParentNode, name: string) =>
+  row.querySelector<HTMLInputElement>(`[name=${name}], [name$=".${name}"], [data-bot-field=${name}]`);
+const textIn = (row: ParentNode, name: string) => (fieldIn(row, name)?.value ?? "").trim();
+const isOn = (row: ParentNode, name: string) => fieldIn(row, name)?.checked === true;
 
 export function readBots(root: HTMLElement): Bot[] {
   return [...root.querySelectorAll<HTMLElement>("[data-template-bot]")].map((row) => ({

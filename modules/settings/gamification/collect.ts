@@ -8,7 +8,7 @@ import type { RowKind } from "./rows";
 const PHOTOGRAPHERS = { code: "ach", emoji: "🏅", type: "streak", least: Number.NEGATIVE_INFINITY };
 const ROLES = { code: "role_ach", emoji: "🏆", type: "plan_days", least: 1 };
 
-function text(within: Element, name: string): string {
+export function text(within: Element, name: string): string {
   return within.querySelector<HTMLInputElement>(`[data-gamif-field="${name}"]`)?.value.trim() ?? "";
 }
 
@@ -25,15 +25,24 @@ function sumsIn(list: string): string[] {
   return list.replace(/\b\d{1,3}(?:\s\d{3})+\b/g, (sum) => sum.replace(/\s/g, "")).split(/[,\s]+/);
 }
 
-/** The first field that would be saved as another number than the person meant: «5о0» as 0, and «1.500» as 1.5. */
+/** An egg has a usual number, and a row without a name or a day is not saved. */
+function isEmptied(field: HTMLInputElement): boolean {
+  const row = field.closest<HTMLElement>("[data-gamif-row]");
+  const isSaved = !row || (row.dataset.gamifRow !== "egg" && (text(row, "label") || text(row, "day")));
+  return Boolean(isSaved && field.defaultValue && !field.value.trim());
+}
+
+/** The first field that would be saved as another number than the person meant: «5о0» or none as 0, and «1.500» as 1.5. */
 export function misreadField(grid: Element): HTMLInputElement | undefined {
   const fields = [...grid.querySelectorAll<HTMLInputElement>("input[data-gamif-field]")];
-  return fields.find(({ value, inputMode, dataset: { gamifField: name } }) => {
+  return fields.find((field) => {
+    const { value, inputMode } = field;
+    const name = field.dataset.gamifField;
     if (name === "milestones") return sumsIn(value).some(mayMeanThousands);
     // Of one rouble a thousandth of a point may be given.
     return (
       inputMode === "decimal" &&
-      (Number.isNaN(Number(bare(value))) || (name !== "perRub" && mayMeanThousands(bare(value))))
+      (isEmptied(field) || Number.isNaN(Number(bare(value))) || (name !== "perRub" && mayMeanThousands(bare(value))))
     );
   });
 }

@@ -1,20 +1,19 @@
 // The settings' tab «Геймификация»: the rules of the game for the whole network.
-import type { Html } from "../../../contracts/html";
+import type { GamifConfig } from "../../../contracts/gamif-config";
 import type { Reply } from "../../../contracts/reply";
 import { defineEntry } from "../../../lib/define-entry";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
-import { html } from "../../../lib/dom/html";
-import { paint, paintText } from "../../../lib/dom/paint";
+import { paintText } from "../../../lib/dom/paint";
 import { parseGamifConfig } from "../../../lib/domain/gamif-config";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { leaderboardMemes } from "../../../lib/screen/memes/memes";
-import { isFailed } from "../../../lib/screen/outcome";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
+import { createSharedForm, type SharedForm } from "../../../lib/screen/shared-form";
 import { collectGamif, misreadField } from "./collect";
-import { editorHtml } from "./panes";
+import { createEditor, paintAnew } from "./redraw";
 import { BLANK_ROWS } from "./rows";
 
 const CONFIG_PATH = "/api/gamif-config";
@@ -31,23 +30,21 @@ function isConfig(reply: Reply): boolean {
   return Array.isArray(reply.ranks);
 }
 
-function parseRules(reply: Reply) {
-  if (!isConfig(reply)) throw new Error(reply.error || "Ошибка");
-  return { config: parseGamifConfig(reply), hasMemes: Boolean(reply.leaderboardMemes) };
+interface Rules {
+  config: GamifConfig;
+  hasMemes: boolean;
 }
 
-/** Also when the markup is the same as last time: the person has typed into it since. */
-function paintAnew(element: Element | null | undefined, content: Html): void {
-  paint(element, html``);
-  paint(element, content);
-  if (element) leaderboardMemes.hydrate(element);
+function parseRules(reply: Reply): Rules | undefined {
+  if (!isConfig(reply)) return undefined;
+  return { config: parseGamifConfig(reply), hasMemes: Boolean(reply.leaderboardMemes) };
 }
 
 export default defineEntry({
   offers: ["setupGamifAdmin"],
   mount(host) {
     const {
-      gamifForm: form,
+      gamifForm,
       gamifGrid: grid,
       gamifHint,
       gamifSaveButton,
@@ -57,31 +54,56 @@ export default defineEntry({
       gamifHint: "element",
       gamifSaveButton: "button",
     });
-    /** Tells whether the form was touched, or opened anew, while a save was on its way. */
-    let edits = 0;
-    /** A read that overtook a save would show the old rules, and the next save would bring them back. */
-    let savesSettled: Promise<unknown> = Promise.resolve();
-
+    const editor = createEditor(grid);
     const save = createCommand(host, { keyField: false, failure: "Ошибка" });
-    const rules = createRead(host, {
+    const rules = createRead<Rules>(host, {
       url: () => CONFIG_PATH,
       bare: true,
-      parse: parseRules,
+      parse(reply) {
+        const read = parseRules(reply);
+        if (!read) throw new Error(reply.error || "Ошибка");
+        return read;
+      },
       paint(read) {
         gamifSaveButton.disabled = !read;
-        paintAnew(grid, read ? editorHtml(read.config) : skeletonHtml(3));
-        if (read?.hasMemes) host.state.leaderboardMemes = read.config.leaderboardMemes;
+        if (read) form.show(read);
+        else paintAnew(grid, skeletonHtml(3));
       },
       failure: "Ошибка",
       onStatus: ({ failure }) => failure && renderErrorState(grid, failure.message, setupGamifAdmin),
     });
+    const form: SharedForm<Rules> = createSharedForm<Rules>(host, gamifForm, {
+      source: () => rules,
+      parse: parseRules,
+      draw({ config }) {
+        const pane = grid.querySelector<HTMLElement>("[data-gamif-editor-tab][aria-selected=true]");
+        const isTyped = form.isDirty();
+        editor.draw(config, isTyped);
+        if (isTyped) showPane(pane?.dataset.gamifEditorTab);
+      },
+      read(fields) {
+        const misread = misreadField(grid);
+        if (misread) fields.refuse("Введи число цифрами", misread.name);
+        const config = collectGamif(grid);
+        if (!config.ranks.length) fields.refuse("Нужен хотя бы один ранг");
+        if (!config.levels.length) fields.refuse("Нужен хотя бы один уровень");
+        return config;
+      },
+      valuesOf: ({ config }) => config,
+      send: (body) => save.send({ path: CONFIG_PATH, body, proves: isConfig }),
+      success: "Геймификация сохранена 🎮",
+      saved: () => form.isDirty() || showHint("Сохранено ✓", "good"),
+    });
 
     async function setupGamifAdmin(): Promise<void> {
-      edits += 1;
       showHint("");
       rules.clear();
-      await savesSettled;
-      await rules.load();
+      form.begin();
+      if (await rules.load()) noteMemes();
+    }
+
+    function noteMemes(): void {
+      if (rules.data?.hasMemes) host.state.leaderboardMemes = rules.data.config.leaderboardMemes;
     }
 
     function showHint(text: string, tone = ""): void {
@@ -90,13 +112,7 @@ export default defineEntry({
     }
 
     function noteEdit(): void {
-      edits += 1;
       showHint("Есть несохранённые изменения");
-    }
-
-    function refuse(message: string): void {
-      showHint(message, "bad");
-      host.toast(message, "error");
     }
 
     function showPane(name: string | undefined): void {
@@ -104,27 +120,6 @@ export default defineEntry({
         tab.setAttribute("aria-selected", String(tab.dataset.gamifEditorTab === name));
       for (const pane of grid.querySelectorAll<HTMLElement>("[data-gamif-editor-pane]"))
         pane.hidden = pane.dataset.gamifEditorPane !== name;
-    }
-
-    async function saveGamif(): Promise<void> {
-      const misread = misreadField(grid);
-      if (misread) {
-        showPane(misread.closest<HTMLElement>("[data-gamif-editor-pane]")?.dataset.gamifEditorPane);
-        misread.focus();
-        return refuse("Введи число цифрами");
-      }
-      const config = collectGamif(grid);
-      if (!config.ranks.length) return showHint("Нужен хотя бы один ранг", "bad");
-      if (!config.levels.length) return showHint("Нужен хотя бы один уровень", "bad");
-      const editsSent = edits;
-      showHint("Сохраняю…");
-      const outcome = await save.send({ path: CONFIG_PATH, body: config, proves: isConfig });
-      if (isFailed(outcome)) refuse(outcome.message);
-      if (outcome.kind !== "accepted") return;
-      host.toast("Геймификация сохранена 🎮");
-      if (edits !== editsSent) return;
-      paintAnew(grid, editorHtml(parseGamifConfig(outcome.reply)));
-      showHint("Сохранено ✓", "good");
     }
 
     function addRow(kind: string): void {
@@ -146,11 +141,12 @@ export default defineEntry({
       noteEdit();
     }
 
-    form.addEventListener("submit", (event) => {
-      event.preventDefault();
-      savesSettled = Promise.all([savesSettled, saveGamif()]);
+    grid.addEventListener("input", ({ target }) => {
+      editor.nameNewRow(target as Element);
+      noteEdit();
     });
-    grid.addEventListener("input", noteEdit);
+    const showField = (event: Event) => showPane(closest(event, "[data-gamif-editor-pane]")?.dataset.gamifEditorPane);
+    grid.addEventListener("invalid", showField, { capture: true });
     bindActions(host, grid, {
       click: {
         "gamif-editor-tab": showPane,

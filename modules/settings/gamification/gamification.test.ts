@@ -3,6 +3,7 @@ import { find, showPartials } from "../../../page/page.fixture";
 import { factoryGamification } from "../../../server/gamification/factory";
 import { gamificationOf } from "../../../server/gamification/records";
 import { startInProcess } from "../../../server/in-process";
+import { textOf } from "../../../tests/support/on-page";
 import { paneHost } from "../settings.fixture";
 import { collectGamif } from "./collect";
 import gamification from "./gamification.entry";
@@ -21,6 +22,7 @@ async function open(server = startInProcess()) {
 
 const collected = () => collectGamif(find("#gamifGrid"));
 const hint = () => find("#gamifHint").textContent;
+const problem = () => textOf("#gamifForm [data-form-problem]");
 const save = () => find("#gamifSaveButton").click();
 
 function fill(fields: Record<string, string>, within = "#gamifGrid"): void {
@@ -101,27 +103,27 @@ test.each([
   const { switches } = await open();
   for (const button of document.querySelectorAll<HTMLElement>(`[data-gamif-row="${kind}"] button`)) button.click();
   save();
-  expect([hint(), switches.requests(SAVE)]).toEqual([words, []]);
+  expect([problem(), switches.requests(SAVE)]).toEqual([words, []]);
 });
 
 test.each([
   ["milestones", "3.000, 5000"],
   ["perCheck", "5о0"],
   ["milestoneBonus", "1.500"],
+  ["recordBonus", ""],
 ])("%s of «%s» are not guessed at", async (name, typed) => {
-  const { switches, showToast } = await open();
+  const { switches } = await open();
   fill({ [name]: typed });
   save();
-  expect(showToast.mock.calls).toEqual([["Введи число цифрами", "error"]]);
+  expect(problem()).toBe("Введи число цифрами");
   expect([document.activeElement, switches.requests(SAVE)]).toEqual([find(`[data-gamif-field="${name}"]`), []]);
 });
 
 test("a refused save keeps the edits and names the row", async () => {
-  const { world, showToast } = await open();
+  const { world } = await open();
   addRow("level", { label: "Минус", threshold: "-5" });
   save();
-  await expect.poll(hint).toContain("Уровень «Минус», порог");
-  expect(showToast.mock.calls).toEqual([[hint(), "error"]]);
+  await expect.poll(problem).toContain("Уровень «Минус», порог");
   expect([collected().levels.at(-1), gamificationOf(world)]).toEqual([[-5, "Минус", ""], factoryGamification()]);
 });
 
@@ -132,7 +134,7 @@ test("the reply to a save does not overwrite what was typed since", async () => 
   await slow.hit;
   fill({ perCheck: "42" });
   slow.off();
-  await expect.poll(() => showToast.mock.calls).toEqual([["Геймификация сохранена 🎮"]]);
+  await expect.poll(() => showToast.mock.calls).toEqual([["Геймификация сохранена 🎮", "success"]]);
   expect([collected().xp.perCheck, hint()]).toEqual([42, "Есть несохранённые изменения"]);
 });
 
@@ -145,7 +147,25 @@ test("opened again during a save, the editor shows what that save stored", async
   const reopened = setupGamifAdmin();
   slow.off();
   await reopened;
-  expect(collected().xp.perCheck).toBe(42);
+  await expect.poll(() => collected().xp.perCheck).toBe(42);
+});
+
+test("two people change the same lists, and the rows of both are there", async () => {
+  const server = startInProcess();
+  const { world } = await open(server);
+  const held = () => gamificationOf(world).levels.map(([threshold, title]) => `${title} ${threshold}`);
+  const [first, second, third, ...others] = gamificationOf(world).levels;
+  addRow("level", { label: "Легенда", threshold: "199000" });
+  find('[data-gamif-row="level"]:nth-child(2) [data-gamif-delete]').click();
+  fill({ threshold: "123" }, '[data-gamif-row="level"]:nth-child(2)');
+  // The colleague adds one as well, and takes away the one whose threshold is being changed.
+  const theirs = [first, second, ...others, [188_000, "Герой", "🎯"]];
+  await server.api("director").post(SAVE.path, { ...gamificationOf(world), levels: theirs });
+  save();
+  await expect.poll(problem).toContain("Другой руководитель уже изменил эти значения");
+  save();
+  const kept = [first, [123, third?.[1]], ...others, [188_000, "Герой"], [199_000, "Легенда"]];
+  await expect.poll(held).toEqual(kept.map((level) => `${level?.[1]} ${level?.[0]}`));
 });
 
 test("a failed read leaves nothing to save until a retry succeeds", async () => {

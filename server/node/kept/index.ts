@@ -224,6 +224,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
     since,
     warning: warningOf(stored),
     async begin(world) {
+      world.isKept = true;
       for (const own of [world.now, world.push, world.siteFile]) ofThisRun.add(own);
       if (isWorkedIn) outrunCursor(world);
       else if (former) keepSignIns(former.world, world);

@@ -1,16 +1,18 @@
 // The form: the network's settings together with those of one city, and the preview of what is typed.
-import type { HiringSmsCity, HiringSmsConfig, SmsTemplates } from "../../../../contracts/hiring-sms";
+import type { HiringSmsCity, SmsTemplates } from "../../../../contracts/hiring-sms";
 import type { Host } from "../../../../contracts/host";
 import type { Reply } from "../../../../contracts/reply";
 import { findElements } from "../../../../lib/dom/elements";
 import { html } from "../../../../lib/dom/html";
 import { paint, paintText } from "../../../../lib/dom/paint";
+import { takeAsDrawn } from "../../../../lib/dom/patch-fields";
 import { SMS_MARKERS, smsTemplate } from "../../../../lib/domain/sms-text";
 import { createCommand } from "../../../../lib/screen/command";
-import { createForm } from "../../../../lib/screen/form";
 import { type Fields, fieldOf, fieldsOf } from "../../../../lib/screen/form-fields";
+import type { Read } from "../../../../lib/screen/read";
+import { createSharedForm } from "../../../../lib/screen/shared-form";
 import { fieldCounterHtml, previewHtml } from "./markup";
-import { renderSmsText } from "./settings";
+import { parseSmsSettings, renderSmsText, type SmsSettings } from "./settings";
 
 function generalTexts(fields: Fields): SmsTemplates {
   return {
@@ -32,23 +34,32 @@ function cityValues(fields: Fields) {
   };
 }
 
-function fieldValues(config: HiringSmsConfig, city: HiringSmsCity): Record<string, string | number | boolean> {
+function networkValues({ config }: SmsSettings) {
   const { enabled, notifyOwner, naming, lowBalanceRub, confirmationTemplate, reminderTemplate } = config;
+  return { enabled, notifyOwner, naming, lowBalanceRub, confirmationTemplate, reminderTemplate };
+}
+
+/** «managerName» of the city is the field «cityManagerName». */
+const cityField = (name: string) => `city${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+
+function valuesOfCity(city: HiringSmsCity): ReturnType<typeof cityValues> {
+  const { enabled, managerName, managerPhone, reminderMinutes, confirmationEnabled, reminderEnabled } = city;
+  const { confirmationTemplate, reminderTemplate } = city;
   return {
-    ...{ enabled, notifyOwner, naming, lowBalanceRub, confirmationTemplate, reminderTemplate },
-    token: "",
-    cityEnabled: city.enabled,
-    cityConfirmationEnabled: city.confirmationEnabled,
-    cityReminderEnabled: city.reminderEnabled,
-    cityManagerName: city.managerName,
-    cityManagerPhone: city.managerPhone,
-    cityReminderMinutes: city.reminderMinutes,
-    cityConfirmationTemplate: city.confirmationTemplate,
-    cityReminderTemplate: city.reminderTemplate,
+    ...{ enabled, managerName, managerPhone, reminderMinutes, confirmationEnabled, reminderEnabled },
+    ...{ confirmationTemplate, reminderTemplate },
   };
 }
 
-export function createSmsEditor(host: Host, saved: (reply: Reply) => void) {
+interface SmsSource {
+  read(): Read<SmsSettings>;
+  /** The chosen one. */
+  city(settings: SmsSettings): HiringSmsCity | undefined;
+  /** The form has a problem in a field of that tab. */
+  showTab(tab: string): void;
+}
+
+export function createSmsEditor(host: Host, source: SmsSource) {
   const { hiringSmsForm: element, ...elements } = findElements({
     hiringSmsForm: "form",
     hiringSmsPreview: "element",
@@ -58,10 +69,9 @@ export function createSmsEditor(host: Host, saved: (reply: Reply) => void) {
   });
   // It sets values, so a repeat is harmless, and the token stays out of any record of keys.
   const save = createCommand(host, { failure: "Не удалось сохранить SMS", keyField: false });
+  const token = fieldOf(element, "token");
+  let sentToken = "";
   let city: HiringSmsCity | undefined;
-  let isDirty = false;
-  /** Counts the keys pressed, to tell whether one came while a save was under way. */
-  let edits = 0;
 
   function renderHiringSmsPreview(): void {
     const fields = fieldsOf(element);
@@ -76,59 +86,74 @@ export function createSmsEditor(host: Host, saved: (reply: Reply) => void) {
     paint(elements.hiringSmsPreview, previewHtml(city?.title || "Город", kind, text));
     for (const area of element.querySelectorAll("textarea")) {
       const general = area.dataset.inherits ? fields.text(area.dataset.inherits) : "";
-      paint(area.nextElementSibling, fieldCounterHtml(renderSmsText(area.value.trim() || general, sample)));
+      const counter = area.parentElement?.querySelector(".note");
+      paint(counter, fieldCounterHtml(renderSmsText(area.value.trim() || general, sample)));
     }
+    const isDirty = form.isDirty();
+    paintText(elements.hiringSmsSaveState, isDirty ? "Есть несохранённые изменения" : "Все изменения сохранены");
+    elements.hiringSmsSaveState.classList.toggle("tone-warn", isDirty);
   }
 
-  function setHiringSmsDirty(value: boolean): void {
-    isDirty = value;
-    paintText(elements.hiringSmsSaveState, value ? "Есть несохранённые изменения" : "Все изменения сохранены");
-    elements.hiringSmsSaveState.classList.toggle("tone-warn", value);
+  function drawField(name: string, value: string | number | boolean): void {
+    const field = fieldOf(element, name);
+    if (field instanceof HTMLInputElement && typeof value === "boolean") field.checked = value;
+    else field.value = String(value);
+    takeAsDrawn(field);
   }
 
-  function populate(config: HiringSmsConfig, next: HiringSmsCity): void {
-    city = next;
-    for (const [name, value] of Object.entries(fieldValues(config, next))) {
-      const field = fieldOf(element, name);
-      if (field instanceof HTMLInputElement && typeof value === "boolean") field.checked = value;
-      else field.value = String(value);
-    }
-    setHiringSmsDirty(false);
-    renderHiringSmsPreview();
-  }
-
-  createForm(host, element, {
-    read: (fields) => ({
-      edits,
-      body: {
-        ...generalTexts(fields),
-        enabled: fields.checked("enabled"),
-        notifyOwner: fields.checked("notifyOwner"),
-        naming: fields.text("naming"),
-        lowBalanceRub: fields.money("lowBalanceRub"),
-        token: fields.text("token"),
-        city: { ...cityValues(fields), code: city?.code ?? fields.refuse("Выбери город") },
-      },
-    }),
-    send: ({ body }) => save.send({ path: "/api/hiring/v2/sms-settings", body }),
-    success: "Настройки SMS сохранены",
-    done(outcome, { values }) {
-      if (values.edits === edits) setHiringSmsDirty(false);
-      const token = fieldOf(element, "token");
-      if (token.value.trim() === values.body.token) token.value = "";
-      if (outcome.kind === "accepted") saved(outcome.reply);
+  const form = createSharedForm<SmsSettings>(host, element, {
+    source: source.read,
+    parse: (reply: Reply) => (reply.config ? parseSmsSettings(reply) : undefined),
+    draw(settings) {
+      city = source.city(settings);
+      for (const [name, value] of Object.entries(networkValues(settings))) drawField(name, value);
+      for (const [name, value] of Object.entries(city ? valuesOfCity(city) : {})) drawField(cityField(name), value);
     },
+    read: (fields) => ({
+      ...generalTexts(fields),
+      enabled: fields.checked("enabled"),
+      notifyOwner: fields.checked("notifyOwner"),
+      naming: fields.text("naming"),
+      lowBalanceRub: fields.money("lowBalanceRub"),
+      token: fields.text("token"),
+      city: { ...cityValues(fields), code: city?.code ?? fields.refuse("Выбери город") },
+    }),
+    valuesOf(settings) {
+      const shown = source.city(settings);
+      return { ...networkValues(settings), city: shown && valuesOfCity(shown) };
+    },
+    shown: renderHiringSmsPreview,
+    send(body) {
+      sentToken = token.value;
+      return save.send({ path: "/api/hiring/v2/sms-settings", body });
+    },
+    success: "Настройки SMS сохранены",
+    saved: () => token.value === sentToken && forgetToken(),
   });
 
-  function onInput({ target }: Event): void {
-    if (target instanceof Element && target.matches("[name]:not([name=cityCode])")) {
-      edits += 1;
-      setHiringSmsDirty(true);
-    }
+  /** It is never sent back. Saved twice, it would count as a new one, which has to be tested first. */
+  function forgetToken(): void {
+    const isDirty = form.isDirty();
+    token.value = "";
+    if (!isDirty) form.markClean();
     renderHiringSmsPreview();
   }
 
-  element.addEventListener("input", onInput, { signal: host.signal });
+  /** What was typed and not saved stays, unless `anew`. */
+  function show(settings: SmsSettings, anew = false): void {
+    if (anew) {
+      token.value = "";
+      form.begin();
+    }
+    form.show(settings);
+    renderHiringSmsPreview();
+  }
+
+  element.addEventListener("input", renderHiringSmsPreview, { signal: host.signal });
+  const showField = ({ target }: Event) =>
+    target instanceof Element &&
+    source.showTab(target.closest<HTMLElement>("[data-sms-panel]")?.dataset.smsPanel ?? "");
+  element.addEventListener("invalid", showField, { signal: host.signal, capture: true });
   paint(elements.hiringSmsMarkers, html`${SMS_MARKERS.map((marker) => html`<code class="chip">${marker}</code>`)}`);
-  return { populate, isDirty: () => isDirty };
+  return { show, isDirty: form.isDirty };
 }

@@ -1,4 +1,5 @@
 // «Напоминания кандидатам»: one read, shown as the summary, the cities, the form and the log.
+import type { HiringSmsCity } from "../../../../contracts/hiring-sms";
 import type { Host } from "../../../../contracts/host";
 import { findElements } from "../../../../lib/dom/elements";
 import { html } from "../../../../lib/dom/html";
@@ -10,7 +11,7 @@ import { createCommand } from "../../../../lib/screen/command";
 import { tabsHtml } from "../../../../lib/screen/look/controls";
 import { bindLook } from "../../../../lib/screen/look/keyboard";
 import { report } from "../../../../lib/screen/outcome";
-import { createRead } from "../../../../lib/screen/read";
+import { createRead, type Read } from "../../../../lib/screen/read";
 import { createSmsEditor } from "./editor";
 import {
   cityChipHtml,
@@ -22,7 +23,7 @@ import {
   stateLineHtml,
   summaryHtml,
 } from "./markup";
-import { parseConfig, parseSmsSettings } from "./settings";
+import { parseConfig, parseSmsSettings, type SmsSettings } from "./settings";
 import { createSmsTestDialog } from "./test-dialog";
 
 const TABS = [
@@ -56,28 +57,33 @@ export function createSmsPane(host: Host) {
   let tab = "cities";
   let selectedCity = "";
   const check = createCommand(host, { failure: "МТС не ответил", keyField: false });
-  const editor = createSmsEditor(host, (reply) => read.amend(() => parseSmsSettings(reply)));
-  const read = createRead(host, {
+  const read: Read<SmsSettings> = createRead<SmsSettings>(host, {
     url: () => "/api/hiring/v2/sms-settings?limit=100",
     bare: true,
     parse: parseSmsSettings,
-    paint() {
-      if (!editor.isDirty()) populateHiringSmsForm();
+    paint(settings) {
+      if (settings) editor.show(settings);
       renderHiringSmsSettings();
     },
     onStatus: renderHiringSmsSettings,
     failure: "Не удалось загрузить SMS",
   });
+  const editor = createSmsEditor(host, { read: () => read, city: chosenCity, showTab: selectHiringSmsTab });
   const testDialog = createSmsTestDialog(host, () => {
     selectHiringSmsTab("log");
     return read.reload();
   });
   const smsCity = (code = selectedCity) => read.data?.cities.find((city) => city.code === code);
 
-  function populateHiringSmsForm(): void {
-    const city = smsCity() ?? smsCity(host.city.code()) ?? read.data?.cities[0];
+  function chosenCity({ cities }: SmsSettings): HiringSmsCity | undefined {
+    const named = (code: string) => cities.find((city) => city.code === code);
+    const city = named(selectedCity) ?? named(host.city.code()) ?? cities[0];
     selectedCity = city?.code ?? "";
-    if (city && read.data) editor.populate(read.data.config, city);
+    return city;
+  }
+
+  function populateHiringSmsForm(): void {
+    if (read.data) editor.show(read.data, true);
   }
 
   function renderHiringSmsSettings(): void {
