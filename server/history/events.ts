@@ -7,7 +7,7 @@ import { auditLog } from "../ground/audit";
 import type { Body } from "../ground/http";
 import { seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
-import { readyRows } from "./fields";
+import { readyRows, valueText } from "./fields";
 
 /** What the client has no word for. */
 const MORE_ENTITIES: Readonly<Record<string, string>> = {
@@ -105,6 +105,14 @@ export function targetOf({ target }: LoggedEvent): LoggedEvent["target"] {
   return target.route === "equipment" ? { ...target, route: "inventory" } : target;
 }
 
+/** For a record without a name of its own. Its id tells nobody anything. */
+function recordNameOf(event: LoggedEvent, city: City | undefined): string {
+  const { amountMinor, start_time, end_time } = event.after ?? event.before ?? {};
+  if (event.entity === "photo_check" && amountMinor) return `Чек ${valueText("amountMinor", amountMinor, city)}`;
+  if (event.entity === "work_shift" && start_time && end_time) return `Выход ${start_time}–${end_time}`;
+  return event.target.employeeName ?? labelOfEntity(event.entity);
+}
+
 /** Beside a lone snapshot the client would read the change from such a pair, and take a deletion for an addition. */
 const PAIRS = ["old", "new", "from", "to", "prev", "amount"];
 
@@ -119,7 +127,9 @@ export function eventView(
   state: Pick<AuditEvent, "review" | "undo" | "_offlineCurrent">,
 ): AuditEvent {
   const { id, ts, action, entity, entityId, city, actor, source, before, after, reason } = event;
-  const diff = readyRows(before, after, cityOf(world, event));
+  const place = cityOf(world, event);
+  const diff = readyRows(before, after, place);
+  const target = targetOf(event);
   const entityLabel = MORE_ENTITIES[entity];
   return {
     id,
@@ -139,7 +149,7 @@ export function eventView(
       ...(reason && { reason }),
     },
     ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
-    target: targetOf(event),
+    target: { ...target, recordLabel: target.recordLabel || recordNameOf(event, place) },
     passport: passportOf(event),
     ...state,
   };
