@@ -23,7 +23,7 @@ import { buttonHtml } from "../../lib/screen/look/controls";
 import { toneClass } from "../../lib/screen/look/tone";
 import { previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
-import { openLabelOf, reasonOf, recordLabelOf } from "./wording";
+import { openLabelOf, recordLabelOf } from "./wording";
 
 const MOST_ROWS = 3;
 
@@ -61,7 +61,7 @@ function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
     key: keyOf(event),
     lead: html`<span class="timeline-node ${toneClass(actionTone(event))}">${icon(actionIcon(event.action))}</span>`,
     title: headlineHtml(event, cities),
-    note: html`${context}${previewHtml(event, cities, MOST_ROWS)}${reasonHtml(reasonOf(event))}`,
+    note: html`${context}${previewHtml(event, cities, MOST_ROWS)}${reasonHtml(event)}`,
     cells: [
       timeHtml(event, cities),
       html`<span class="on-hover">${buttonHtml({ label: openLabelOf(event), isSmall: true, marks: { "data-history-goto": event.id } })}</span>`,

@@ -1,5 +1,6 @@
 // The one log of business changes. History and undo are read from it, so it must hold what cannot be found out later.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { type StoredFile, storeFile } from "./files";
 import type { Body } from "./http";
 import { raiseCursor } from "./live-cursor";
 import { worldRecords } from "./records";
@@ -56,6 +57,8 @@ export interface AuditEvent {
   right: Right;
   action: string;
   reason: string;
+  /** What was shown for the reason. */
+  proof?: StoredFile;
   entity: string;
   entityId: string;
   /** A creation has no `before`, a deletion no `after`. */
@@ -81,7 +84,7 @@ export const auditLog = worldRecords((): AuditEvent[] => []);
 export function auditTrail<Item>({ entity, entityType = entity, right, describe }: AuditedKind<Item>) {
   keepByName(right);
   function append(author: Author, note: AuditNote, record: AuditedRecord, sides: Pick<AuditEvent, "before" | "after">) {
-    const { world, account, source } = author;
+    const { world, account, source, proof } = author;
     const log = auditLog(world);
     const [city, entityId] = [record.city?.code ?? "", String(record.id)];
     log.push({
@@ -93,6 +96,7 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
       right,
       action: note.action,
       reason: note.reason ?? "",
+      ...(note.reason && proof && { proof: storeFile(world, proof) }),
       entity,
       entityId,
       ...structuredClone({ ...sides, detail: { ...record.detail, ...note.detail } }),

@@ -4,6 +4,7 @@ import { ENTITY_LABELS } from "../../lib/domain/audit/actions";
 import { asText } from "../../lib/parse";
 import type { AuditEvent as LoggedEvent } from "../ground/audit";
 import { auditLog } from "../ground/audit";
+import type { StoredFile } from "../ground/files";
 import type { Body } from "../ground/http";
 import { seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
@@ -113,6 +114,8 @@ function recordNameOf(event: LoggedEvent, city: City | undefined): string {
   return event.target.employeeName ?? labelOfEntity(event.entity);
 }
 
+export const proofUrl = ({ id }: StoredFile) => `/api/audit-review/files/${id}`;
+
 /** Beside a lone snapshot the client would read the change from such a pair, and take a deletion for an addition. */
 const PAIRS = ["old", "new", "from", "to", "prev", "amount"];
 
@@ -126,7 +129,7 @@ export function eventView(
   event: LoggedEvent,
   state: Pick<AuditEvent, "review" | "undo" | "_offlineCurrent">,
 ): AuditEvent {
-  const { id, ts, action, entity, entityId, city, actor, source, before, after, reason } = event;
+  const { id, ts, action, entity, entityId, city, actor, source, before, after, reason, proof } = event;
   const place = cityOf(world, event);
   const diff = readyRows(before, after, place);
   const target = targetOf(event);
@@ -147,6 +150,7 @@ export function eventView(
       ...(before && { before }),
       ...(after && { after }),
       ...(reason && { reason }),
+      ...(proof && { reasonFileUrl: proofUrl(proof) }),
     },
     ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
     target: { ...target, recordLabel: target.recordLabel || recordNameOf(event, place) },

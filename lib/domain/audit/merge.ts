@@ -92,12 +92,20 @@ function merged(last: ShownEvent, next: ShownEvent): ShownEvent {
   const isOneRecord = next._burstKey !== "" && next._burstKey === last._burstKey;
   const before = asRecord(last.detail).before ?? next.detail.before;
   const rawEvents = [...last._rawEvents, ...next._rawEvents];
+  // Only the save that lowered a sum was asked why.
+  const { reason, reasonFileUrl } = next.detail.reason ? next.detail : last.detail;
+  const explanation = { ...(reason && { reason }), ...(reasonFileUrl && { reasonFileUrl }) };
   return {
     ...next,
     _rawEvents: rawEvents,
     _burstKey: next._burstKey || last._burstKey,
     _correlation: next._correlation || last._correlation,
-    detail: { ...next.detail, ...(isFilled(before) && { before: asRecord(before) }), _burstCount: rawEvents.length },
+    detail: {
+      ...next.detail,
+      ...explanation,
+      ...(isFilled(before) && { before: asRecord(before) }),
+      _burstCount: rawEvents.length,
+    },
     // What no row tells comes from the merged sides.
     presentation: {
       ...next.presentation,
