@@ -51,12 +51,10 @@ export function differences(before: string, now: string): Piece[] {
 
 /** What `text` says otherwise than the other one. */
 export function differencesIn(text: string, other: string): string {
-  if (text.length <= SHORT) return text;
+  if (text.length <= SHORT || isSame(text, other)) return text;
   const own = differences(other, text).filter(({ only }) => only !== "before");
-  return own.some(({ only }) => only)
-    ? own
-        .map((piece) => piece.text)
-        .join("")
-        .trim()
-    : text;
+  return own
+    .map((piece) => piece.text)
+    .join("")
+    .trim();
 }

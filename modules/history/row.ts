@@ -53,7 +53,7 @@ function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
   const [city, date, saves] = [cityNameOf(event, cities), businessDateOf(event, cities), savesText(event)];
   const author = html`<span>Изменил</span>: ${authorHtml(event, cities)}`;
   const [headline, record] = [headlineParts(event, cities), recordLabelOf(event)];
-  const isNamed = `${headline.words} ${headline.subject}`.includes(record);
+  const isNamed = `${headline.words} ${headline.subject}`.toLowerCase().includes(record.toLowerCase());
   const context = dotted(
     [author, city, date && `Рабочая дата ${dateText(date)}`, !isNamed && typed(record), saves].filter(Boolean),
   );
