@@ -9,7 +9,7 @@ function isTextField(target: EventTarget | null): target is TextField {
   return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 }
 
-function noteFirstKey({ target }: Event): void {
+function noteFirstKey({ target }: Pick<Event, "target">): void {
   if (!isTextField(target) || (isTyped && target === field)) return;
   field = target;
   before = target.value;
@@ -40,6 +40,7 @@ addEventListener("focusout", ({ target }) => target !== document.activeElement &
 
 /** In place of what stands there, as if the person typed it: the screen hears of it, and Ctrl+Z takes it back. */
 export function typeInto(field: TextField, text: string): void {
+  noteFirstKey({ target: field });
   field.select();
   document.execCommand(text ? "insertText" : "delete", false, text);
   // A time field takes no text.
