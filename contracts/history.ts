@@ -99,6 +99,8 @@ export interface AuditDetail {
   /** A deletion has none. */
   after?: Record<string, unknown>;
   reason?: string;
+  /** What was shown for it. */
+  reasonFileUrl?: string;
   /** "underpayment": the takings are below the shift's checks, whose sum is `sumChecks`. */
   suspicion?: string;
   sumChecks?: number;
@@ -245,6 +247,7 @@ export interface IntegrityIssueRecord {
   subject?: string;
   subjectPerson?: AuditPerson;
   reason?: string;
+  reasonFileUrl?: string;
   before?: Record<string, unknown>;
   after?: Record<string, unknown>;
   presentation?: { diff?: AuditDiffRow[] };

@@ -9,7 +9,7 @@ function isTextField(target: EventTarget | null): target is TextField {
   return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 }
 
-function noteFirstKey({ target }: Event): void {
+function noteFirstKey({ target }: Pick<Event, "target">): void {
   if (!isTextField(target) || (isTyped && target === field)) return;
   field = target;
   before = target.value;
@@ -37,6 +37,17 @@ addEventListener(
 );
 // A look into another window is no leaving, though the browser reports a `change` then: the person comes back to the same text.
 addEventListener("focusout", ({ target }) => target !== document.activeElement && forgetTyped(target));
+
+/** In place of what stands there, as if the person typed it: the screen hears of it, and Ctrl+Z takes it back. */
+export function typeInto(field: TextField, text: string): void {
+  noteFirstKey({ target: field });
+  field.select();
+  document.execCommand(text ? "insertText" : "delete", false, text);
+  // A time field takes no text.
+  if (field.value === text) return;
+  field.value = text;
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+}
 
 /** What stood in the field before the person began to type there; nothing while they have not. */
 export function textBeforeTyping(target: EventTarget | null): string | undefined {

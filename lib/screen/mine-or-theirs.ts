@@ -6,22 +6,41 @@
  *   change: { note: (id, field) => saveField(host, "note", { mine: field.value, seen: seen(field) }, (body) => save(id, body)) },
  */
 import type { Host } from "../../contracts/host";
+import { typeInto } from "../dom/typed-text";
+import { differencesIn } from "../domain/differences";
 import { asRecord, asText } from "../parse";
 import { type Field, isField } from "./form-fields";
+import { handsAreFree, isTyping } from "./free-hands";
 import type { Outcome } from "./outcome";
 import { type Change, changeIn } from "./theirs";
 
 const said = (text: string) => (text ? `«${text}»` : "пусто");
 
-/** False takes the colleague's. */
-export function wantsMine(
+/**
+ * False takes the colleague's. Nothing: the question was closed without an answer, and neither text may go. A row with a
+ * button leaves what is typed; a field that saves itself shows the colleague's, and `typeAgain` puts one's own over it.
+ */
+export async function wantsMine(
   host: Pick<Host, "confirm">,
   mine: string,
   theirs: string,
   { by }: Change = {},
-): Promise<boolean> {
-  const question = `${by || "Коллега"}: ${said(theirs)}. Записать вместо этого ${said(mine)}?`;
-  return host.confirm(question, { okLabel: "Записать моё", cancelLabel: "Взять" });
+): Promise<boolean | undefined> {
+  const question = `${by || "Коллега"}: ${said(differencesIn(theirs, mine))}. Записать вместо этого ${said(differencesIn(mine, theirs))}?`;
+  let isDeclined = false;
+  const declined = () => {
+    isDeclined = true;
+  };
+  const isMine = await host.confirm(question, { okLabel: "Записать моё", cancelLabel: "Взять", declined });
+  return isMine || isDeclined ? isMine : undefined;
+}
+
+/** The person is back in the field with their text: leaving it saves that, Escape takes the colleague's. */
+export async function typeAgain(field: Field | null | undefined, text: string): Promise<void> {
+  if (!field || field instanceof HTMLSelectElement) return;
+  if (isTyping()) await handsAreFree();
+  field.focus();
+  if (field === document.activeElement) typeInto(field, text);
 }
 
 /** What each field showed when the person came to it, or committed it last: a read may have brought another text since. */
@@ -45,7 +64,7 @@ type Send = (body: object) => Promise<Outcome>;
 
 /**
  * For a row of several fields with one button. The server compares `before` and answers a conflict with `current`. What
- * the person has not touched follows that. Nothing when they took the colleague's.
+ * the person has not touched follows that. Nothing when they took the colleague's, "ignored" when they did not answer.
  */
 export async function saveRow<Values extends object>(
   host: Pick<Host, "confirm">,
@@ -64,7 +83,8 @@ export async function saveRow<Values extends object>(
     if (!isTyped) next[name] = theirs[name];
     isDisputed ||= isTyped && theirs[name] !== seen[name];
   }
-  if (isDisputed && !(await wantsMine(host, say(next), say(theirs), changeIn(outcome.reply)))) return undefined;
+  const isMine = !isDisputed || (await wantsMine(host, say(next), say(theirs), changeIn(outcome.reply)));
+  if (!isMine) return isMine === undefined ? { kind: "ignored" } : undefined;
   return saveRow(host, { mine: next, seen: theirs }, say, send);
 }
 

@@ -1,9 +1,13 @@
-/** What stands above a read's data, or in its place: the skeleton, the error with its retry, the saved copy's time. */
+/**
+ * What stands above a read's data, or in its place: the skeleton, the error with its retry, the saved copy's time. And under
+ * a list that comes in pages, the way to the next one.
+ */
 
 import type { Html } from "../../contracts/html";
 import { closest } from "../dom/dom";
 import { html } from "../dom/html";
 import { icon } from "../dom/icon";
+import { type Marks, marksHtml } from "../dom/marks";
 import { paint } from "../dom/paint";
 import { cityWallClock } from "../domain/dates";
 import { onServerClock } from "../net/server-clock";
@@ -24,11 +28,13 @@ export interface ReadStatus {
   isWaitedFor: boolean;
   /** The last read failed; data that is still shown is from before it. The status is 0 when no response came. */
   failure: { message: string; status: number; mode: ReadMode } | undefined;
+  /** Why the next page did not come. Until somebody asks for it again: a quiet read has nothing to say of it. */
+  pageFailure: string | undefined;
   /** The network is away and the data is what the device held at that time: it is for display only. */
   savedAt: number | undefined;
 }
 
-type Notice = Omit<ReadStatus, "isWaitedFor">;
+type Notice = Omit<ReadStatus, "isWaitedFor" | "pageFailure">;
 
 interface NoticeOptions {
   title: string;
@@ -62,6 +68,13 @@ export function showReadNotice(element: Element | null | undefined, status: Noti
   paint(element, content ?? html``);
   element.toggleAttribute("hidden", !content);
   element.onclick = (event) => void (closest(event, "[data-error-retry]") && options.retry());
+}
+
+/** Says at the button what went wrong there: nobody sees the top of a long list from its end. */
+export function moreHtml({ loading, pageFailure }: Pick<ReadStatus, "loading" | "pageFailure">, marks: Marks): Html {
+  const isBusy = loading === "more";
+  return html`${pageFailure && html`<span class="note tone-bad" role="alert">${pageFailure}</span>`}
+    <button class="btn btn-sm" type="button"${marksHtml({ "aria-busy": isBusy && "true", ...marks })}>${isBusy ? "Загружаем…" : "Показать ещё"}</button>`;
 }
 
 /** For a screen's status line, when `at` is its last confirmed read. In the city's time: the operator may sit in another zone. */

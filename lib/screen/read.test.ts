@@ -249,6 +249,9 @@ test("further pages are added once and outlive an unchanged quiet reload", async
   });
   await answered(read.load(), { rows: "a", next: "2", serverTime: 1 });
   await answered(read.more(), {}, 500);
+  // A quiet read has nothing to say of the next page.
+  await answered(read.refresh(), { rows: "a", next: "2", serverTime: 1 });
+  expect([read.status.pageFailure, read.status.failure]).toEqual(["Сводная недоступна", undefined]);
   const [more] = [read.more(), read.more()];
   expect(requests.map(({ url }) => url)).toEqual(["/api/month?cursor=2"]);
   await answered(more, { rows: "b" });

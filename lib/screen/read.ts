@@ -165,6 +165,7 @@ interface StartOptions {
 export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Read<Data> {
   let held: Held<Data> | undefined;
   let failed: (ReadStatus["failure"] & { url: string }) | undefined;
+  let failedPage: { url: string; message: string } | undefined;
   let running: Turn | undefined;
   let visitSignal: AbortSignal | undefined;
   /** What `onNews` has heard last; nothing once the data has changed since. */
@@ -181,13 +182,13 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const failure = failed?.url === options.url() ? failed : undefined;
     const isWaitedFor = (running?.mode === "load" && !(kept && running.isUntold)) || running?.mode === "more";
     const savedAt = kept?.isSaved ? kept.at : undefined;
-    return { hasData: Boolean(kept), loading: running?.mode, isWaitedFor, failure, savedAt };
+    const pageFailure = kept && failedPage?.url === kept.url ? failedPage.message : undefined;
+    return { hasData: Boolean(kept), loading: running?.mode, isWaitedFor, failure, pageFailure, savedAt };
   }
 
   function announce(): void {
     const now = status();
-    const retry = now.failure?.mode === "more" ? more : reload;
-    showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry });
+    showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry: reload });
     options.onStatus?.(now);
     const isQuiet = now.hasData && (now.loading === "quiet" || (options.paintsOnOpening && !now.isWaitedFor));
     const hour = Math.floor(Date.now() / HOUR_MS);
@@ -317,8 +318,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
         if (fetched.status === "fulfilled" && error instanceof TypeError) console.error(`[read] ${url}`, error);
         const status = fetched.status === "fulfilled" ? fetched.value.response.status : 0;
         // Without any answer the copy says it all, as after a failure of the network.
-        const isCopyShown = mode !== "more" && shown()?.isSaved;
-        if (status || !isCopyShown) failed = { url, message: messageOf(error), status, mode: failedAs };
+        const kept = shown();
+        if (mode === "more" && kept) failedPage = { url, message: messageOf(error) };
+        else if (status || !kept?.isSaved) failed = { url, message: messageOf(error), status, mode: failedAs };
       }
     } else if (mode === "load" && !stop.signal.aborted && options.url() === url) {
       // The profile or the city list was renewed meanwhile. Nobody else would end the skeleton.
@@ -340,6 +342,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     if (url && ahead) hold({ url, data: ahead, at: 0, leftAt: 0, isSaved: false, text: "" });
     else if (held && held.url !== url) hold(undefined);
     if (mode !== "quiet" || failed?.url !== url) failed = undefined;
+    if (mode !== "quiet") failedPage = undefined;
     if (!url || !address || !sameView()) {
       announce();
       return Promise.resolve(false);

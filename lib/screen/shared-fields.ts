@@ -15,7 +15,7 @@ import { paint } from "../dom/paint";
 import { dottedDate } from "../domain/dates";
 import { type Field, isField } from "./form-fields";
 import type { Outcome } from "./outcome";
-import { type Change, judgeField, newsHtml, type Texts, theirsHtml } from "./theirs";
+import { type Change, differencesHtml, judgeField, newsHtml, type Texts, theirsHtml } from "./theirs";
 
 export interface Part {
   /** The line of the colleague's value goes to its end. A hidden field may have none. */
@@ -24,8 +24,8 @@ export interface Part {
   label?: string;
   text(): string;
   put(text: string): void;
-  /** The value as people read it. */
-  say(text: string): HtmlValue;
+  /** The value as people read it; of a long text, what is otherwise than in `before`. */
+  say(text: string, before: string): HtmlValue;
 }
 
 export type Parts = Readonly<Record<string, Part>>;
@@ -74,10 +74,10 @@ function partOf(fields: readonly [Field, ...Field[]], restored?: SharedOptions["
       first.value = text;
       restored?.(first);
     },
-    say(text) {
+    say(text, before) {
       if (first instanceof HTMLSelectElement)
         return [...first.options].find(({ value }) => value === text)?.text ?? text;
-      return first.type === "date" ? dottedDate(text) : text && typed(text);
+      return first.type === "date" ? dottedDate(text) : differencesHtml(text, before);
     },
   };
 }
@@ -165,7 +165,9 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
         followed.set(part.place, [...(followed.get(part.place) ?? []), part.label]);
         continue;
       }
-      const said = isNews ? newsHtml(change) : theirsHtml(part.say(now), change, { "data-take-theirs": name });
+      const said = isNews
+        ? newsHtml(change)
+        : theirsHtml(part.say(now, before.shown ?? own), change, { "data-take-theirs": name });
       addLine(part.place, html`${part.label && html`${typed(part.label)} · `}${said}`, name);
     }
     for (const [place, labels] of followed) addLine(place, html`${typed(labels.join(", "))} · ${newsHtml(change)}`);

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
-import { judgeField } from "./theirs";
+import { html } from "../dom/html";
+import { paint } from "../dom/paint";
+import { differencesIn } from "../domain/differences";
+import { differencesHtml, judgeField } from "./theirs";
 
 test.each([
   // typed, shown, the server's now, sent without an answer → what the field shows and sends, what stands beside it
@@ -16,4 +19,39 @@ test.each([
   ["it had not, and a colleague typed", ["7", "5", "6", "7"], { value: "7", theirs: "6" }],
 ])("%s", (_case, [typed = "", shown, now = "", ...sent], verdict) => {
   expect(judgeField({ typed, shown, sent }, now)).toEqual(verdict);
+});
+
+const LESSON = `Приходи за полчаса до смены. ${"Проверь камеру, карту памяти и чистоту объектива. ".repeat(4)}
+Поздоровайся с гостем!
+Покажи три лучших кадра.`;
+
+test.each([
+  ["a short text is said whole", "Снимаем до девяти", "Снимаем до десяти", "Снимаем до девяти"],
+  ["a paragraph at the end", `${LESSON}\nПопрощайся.`, LESSON, "… Попрощайся."],
+  [
+    "one at the end, while the person has changed the beginning",
+    `${LESSON}\nПопрощайся.`,
+    LESSON.replace("полчаса", "час"),
+    "<del>Приходи за час до смены. </del>Приходи за полчаса до смены. … Попрощайся.",
+  ],
+  [
+    "a paragraph that is gone",
+    LESSON.replace("Поздоровайся с гостем!\n", ""),
+    LESSON,
+    "… <del>Поздоровайся с гостем!\n</del>… ",
+  ],
+  ["another text", LESSON, "Совсем другой урок.", LESSON],
+])("of a long text shows what differs: %s", (_case, theirs, mine, shown) => {
+  const said = document.createElement("div");
+  paint(said, html`${differencesHtml(theirs, mine)}`);
+  expect(said.innerHTML.replace(/<\/?span[^>]*>/g, "")).toBe(shown);
+});
+
+test("a question about two long texts says of each what the other lacks", () => {
+  const theirs = `${LESSON}\nПопрощайся.`;
+  const mine = LESSON.replace("полчаса", "час");
+  expect([differencesIn(theirs, mine), differencesIn(mine, theirs)]).toEqual([
+    "Приходи за полчаса до смены. … Попрощайся.",
+    "Приходи за час до смены. …",
+  ]);
 });

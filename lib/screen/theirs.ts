@@ -9,6 +9,7 @@ import type { Html } from "../../contracts/html";
 import type { Reply } from "../../contracts/reply";
 import { type HtmlValue, html, typed } from "../dom/html";
 import { type Marks, marksHtml } from "../dom/marks";
+import { differences, SHORT } from "../domain/differences";
 import { brWhen } from "../domain/moments";
 import { withoutBlanks } from "../domain/money";
 import { asText } from "../parse";
@@ -70,6 +71,14 @@ export function authorHtml({ by, at, isUnseen }: Change): Html {
   if (isUnseen) return html`<span>Сейчас</span>`;
   const when = brWhen(at);
   return html`${by ? typed(by) : html`<span>Коллега</span>`}${when && html`, <span>${when}</span>`}`;
+}
+
+/** What `now` says otherwise than `before`, and struck out what it says no more. A short text is said whole. */
+export function differencesHtml(now: string, before: string): HtmlValue {
+  if (now.length <= SHORT) return now && typed(now);
+  return differences(before, now).map(({ text, only }) =>
+    only === "before" ? html`<del>${typed(text)}</del>` : typed(text),
+  );
 }
 
 /** For the line under the field. `take` marks «Взять». */

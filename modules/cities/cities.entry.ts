@@ -200,9 +200,9 @@ export default defineEntry({
 
     bindCityEvents(host, {
       find: cityOf,
-      save: async (id, body) => {
+      save: async (id, body, field) => {
         const city = cityOf(id);
-        return city && writes.change(city, { method: "PATCH", body });
+        return city && writes.change(city, { method: "PATCH", body, field });
       },
       saveRent: (field) => rent.queue(field, { immediate: true }),
     });

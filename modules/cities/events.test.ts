@@ -17,7 +17,7 @@ function noted(name: string) {
 
 bindCityEvents(
   { confirm: noted("confirm"), toast: noted("toast"), signal: new AbortController().signal },
-  { find: () => CITY, save: noted("save"), saveRent: noted("saveRent") },
+  { find: () => CITY, save: (id, change) => noted("save")(id, change), saveRent: noted("saveRent") },
 );
 
 const FIELDS = {

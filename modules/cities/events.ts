@@ -95,7 +95,7 @@ const usernameIn = (text: string) => text.trim().replace(/^@+/, "");
 interface CityList {
   find(id: string): AdminCity | undefined;
   /** Nothing when the write failed or waits on the device: the person has been told then. */
-  save(id: string, change: object): Promise<CityWriteReply | undefined>;
+  save(id: string, change: object, field: HTMLInputElement): Promise<CityWriteReply | undefined>;
   saveRent(field: HTMLInputElement): unknown;
 }
 
@@ -107,7 +107,7 @@ export function bindCityEvents(
   const seenNames = new WeakMap<HTMLInputElement, string>();
 
   const cityOf = ({ dataset }: HTMLInputElement) => find(dataset.id ?? "");
-  const saveFrom = ({ dataset }: HTMLInputElement, change: object) => save(dataset.id ?? "", change);
+  const saveFrom = (input: HTMLInputElement, change: object) => save(input.dataset.id ?? "", change, input);
 
   function showSavedShare(input: HTMLInputElement, key: "admin" | Shareholder["key"]): void {
     const share = asNumber(cityOf(input)?.[`${key}_eff`]);

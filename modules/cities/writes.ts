@@ -10,7 +10,7 @@ import { asFigure, asNumber, asRecord, asText } from "../../lib/parse";
 import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { followWrites } from "../../lib/screen/follow";
-import { saveRow, wantsMine } from "../../lib/screen/mine-or-theirs";
+import { saveRow, typeAgain, wantsMine } from "../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
 const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
@@ -43,6 +43,8 @@ interface CityChange {
   action?: string;
   body?: object;
   control?: Element | null;
+  /** From which it saves itself. */
+  field?: HTMLInputElement;
 }
 
 function operationOf({ method = "POST", action = "", body = {} }: CityChange): string | undefined {
@@ -123,7 +125,7 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
     return theirs === seen || wantsMine(host, said(mine), said(theirs));
   }
 
-  /** Answers what became of the share that was sent again over the city as it is `now`. */
+  /** Answers what became of the share that was sent again over the city as it is `now`; "ignored" while that is open. */
   async function meetColleague(
     city: ChangedCity,
     body: Record<string, unknown>,
@@ -132,18 +134,22 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
     const key = Object.keys(SHARES).find((name) => body[name] !== undefined);
     // The same city is refused for another reason.
     const isOvertaken = now && !isCanonicallyEqual(city._offlineCurrent, now);
+    let isOpen = false;
     if (!key || !isOvertaken) host.toast(message, "error");
-    else if (await mayGoOver(city, key, body[key], now)) {
+    else {
+      const isMine = await mayGoOver(city, key, body[key], now);
       const next = { ...city, title: titleOf(city.id), _offlineCurrent: now };
-      return send(next, { method: "PATCH", body: { [key]: body[key] } });
+      if (isMine) return send(next, { method: "PATCH", body: { [key]: body[key] } });
+      isOpen = isMine === undefined;
     }
     refused(city.id);
-    return undefined;
+    return isOpen ? { kind: "ignored" } : undefined;
   }
 
   /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
     const { before, ...mine } = asRecord(wanted.body);
+    const typed = wanted.field?.value ?? "";
     let outcome = before
       ? await saveRow(host, { mine, seen: asRecord(before) }, holderText, (body) => send(city, { ...wanted, body }))
       : await send(city, wanted);
@@ -155,6 +161,11 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
       const { message, reply } = outcome;
       outcome = await meetColleague(city, mine, { now: reply.current, message });
       if (!outcome) return void ended();
+    }
+    if (outcome.kind === "ignored") {
+      refused(city.id);
+      await ended();
+      await typeAgain(wanted.field, typed);
     }
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");

@@ -126,7 +126,7 @@ export default defineScreen({
     }
 
     function look(): Look {
-      const { loading, isWaitedFor, failure } = listing.status;
+      const { loading, isWaitedFor, failure, pageFailure } = listing.status;
       return {
         host,
         view,
@@ -134,7 +134,7 @@ export default defineScreen({
         picked,
         isLoading: isWaitedFor,
         isPaging: loading === "more",
-        failure: failure?.mode === "quiet" ? "" : (failure?.message ?? ""),
+        failure: (failure?.mode === "quiet" ? undefined : failure?.message) ?? pageFailure ?? "",
         offers,
         chipsOf: (id) => parts.map((part) => part.chipsOf?.(id)),
       };

@@ -163,6 +163,14 @@ test("a sum that a colleague has corrected stands beside the typed one, and eith
   await enter("b", "comment", "Автобус");
   await answer("#confirmCancelBtn");
   await expect.poll(() => [b.comment, field("b", "comment").value]).toEqual(["Такси", "Такси"]);
+  await settled();
+  b.comment = "Такси до парка";
+  await enter("b", "comment", "Автобус");
+  await expect.poll(() => document.querySelector("#confirmDialog[open]")).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => [b.comment, field("b", "comment").value]).toEqual(["Такси до парка", "Автобус"]);
+  await userEvent.keyboard("{Tab}");
+  await expect.poll(() => b.comment).toBe("Автобус");
 });
 
 /** As the browser tells of it: the field stays the page's active one. */

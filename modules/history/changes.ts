@@ -1,12 +1,16 @@
 // Before and after, as rows of a few words and as the whole comparison.
+import type { AuditEvent } from "../../contracts/history";
 import type { Html } from "../../contracts/html";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import type { Cities } from "../../lib/domain/audit/display";
 import { type ChangeRow, changeRows, type RowKind } from "../../lib/domain/audit/rows";
 import type { ToldEvent } from "../../lib/domain/audit/subject";
+import { cleanText } from "../../lib/domain/audit/values";
+import { proofLinkHtml } from "../../lib/screen/look/controls";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { beforeAfterHtml } from "../../lib/screen/look/timeline";
+import { reasonOf } from "./wording";
 import "./changes.css";
 
 /** The first rows in a line. Nothing for an event that tells no fields. */
@@ -49,6 +53,11 @@ export function comparisonHtml(rows: readonly ChangeRow[]): Html {
     )}`;
 }
 
-export function reasonHtml(reason: string): Html | false {
-  return reason !== "" && html`<p class="change-reason"><b><span>Причина</span>:</b> ${typed(reason)}</p>`;
+/** With what was shown for it. */
+export function reasonHtml(event: AuditEvent): Html | false {
+  const [reason, file] = [reasonOf(event), cleanText(event.detail.reasonFileUrl)];
+  return (
+    reason !== "" &&
+    html`<p class="change-reason"><b><span>Причина</span>:</b> ${typed(reason)} ${file && proofLinkHtml(file)}</p>`
+  );
 }

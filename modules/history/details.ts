@@ -21,7 +21,7 @@ import { timelineHtml } from "../../lib/screen/look/timeline";
 import { comparisonHtml, previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
 import { cityNameOf, headlineHtml, keyOf, savesText, timeHtml } from "./row";
-import { openLabelOf, reasonOf, recordLabelOf, sourceOf } from "./wording";
+import { openLabelOf, recordLabelOf, sourceOf } from "./wording";
 
 const SEVERITY_TONES = { critical: "bad", review: "warn", normal: "muted" } as const;
 
@@ -110,7 +110,7 @@ export function detailsHtml(event: ShownEvent, cities: Cities, { mayReview, isWa
         marks: { "data-history-undo": event.id, title: "Отменить только если запись больше не менялась" },
       })
     }`,
-    sections: html`${factsHtml(factsOf(event, cities))}${reasonHtml(reasonOf(event))}
+    sections: html`${factsHtml(factsOf(event, cities))}${reasonHtml(event)}
       <div class="change-sections"><p class="note">${verdict.text}</p>${comparisonHtml(rows)}</div>
       ${passport && sectionHtml("Контекст записи", passport)}
       ${saves && html`<details class="history-saves" open><summary>${saves}${icon("chevron-down", "fold-mark")}</summary>${savesHtml(event, cities)}</details>`}`,

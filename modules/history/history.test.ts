@@ -53,6 +53,12 @@ test("a live reload keeps the pages that were loaded, also when something new ha
   const server = await busyServer(130);
   const device = await mountScreen("history", "owner", { server });
   expect(rows()).toHaveLength(60);
+  const broken = server.switches.refuse({ path: "/api/audit" }, 500);
+  find("[data-history-more]").click();
+  await expect.poll(() => find("[data-history-more]").previousElementSibling?.role).toBe("alert");
+  broken.off();
+  await device.reload();
+  expect(find("[data-history-more]").previousElementSibling?.role).toBe("alert");
   find("[data-history-more]").click();
   await expect.poll(() => rows().length).toBe(120);
 

@@ -23,7 +23,7 @@ import { buttonHtml } from "../../lib/screen/look/controls";
 import { toneClass } from "../../lib/screen/look/tone";
 import { previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
-import { openLabelOf, reasonOf, recordLabelOf } from "./wording";
+import { openLabelOf, recordLabelOf } from "./wording";
 
 const MOST_ROWS = 3;
 
@@ -53,7 +53,7 @@ function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
   const [city, date, saves] = [cityNameOf(event, cities), businessDateOf(event, cities), savesText(event)];
   const author = html`<span>Изменил</span>: ${authorHtml(event, cities)}`;
   const [headline, record] = [headlineParts(event, cities), recordLabelOf(event)];
-  const isNamed = `${headline.words} ${headline.subject}`.includes(record);
+  const isNamed = `${headline.words} ${headline.subject}`.toLowerCase().includes(record.toLowerCase());
   const context = dotted(
     [author, city, date && `Рабочая дата ${dateText(date)}`, !isNamed && typed(record), saves].filter(Boolean),
   );
@@ -61,7 +61,7 @@ function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
     key: keyOf(event),
     lead: html`<span class="timeline-node ${toneClass(actionTone(event))}">${icon(actionIcon(event.action))}</span>`,
     title: headlineHtml(event, cities),
-    note: html`${context}${previewHtml(event, cities, MOST_ROWS)}${reasonHtml(reasonOf(event))}`,
+    note: html`${context}${previewHtml(event, cities, MOST_ROWS)}${reasonHtml(event)}`,
     cells: [
       timeHtml(event, cities),
       html`<span class="on-hover">${buttonHtml({ label: openLabelOf(event), isSmall: true, marks: { "data-history-goto": event.id } })}</span>`,

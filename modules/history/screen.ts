@@ -15,7 +15,7 @@ import { withInspectorHtml } from "../../lib/screen/look/inspector";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { viewBarHtml } from "../../lib/screen/look/view-bar";
-import { type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
+import { moreHtml, type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
 import { createEventWrites } from "./control/writes";
 import { detailsHtml } from "./details";
 import { createFeed, type Feed } from "./feed";
@@ -130,12 +130,7 @@ export default defineScreen({
         foot:
           (list.length > 0 || data?.hasMore) &&
           html`<span id="historyCount" role="status">${countText(list.length)}</span>${
-            data?.hasMore &&
-            buttonHtml({
-              label: "Показать ещё",
-              isSmall: true,
-              marks: { "data-history-more": true, disabled: status.loading === "more" },
-            })
+            data?.hasMore && moreHtml(status, { "data-history-more": true })
           }`,
       });
       const may = open && {
@@ -156,7 +151,7 @@ export default defineScreen({
           ? "История не обновилась. Показываю последние загруженные данные."
           : "Не удалось загрузить историю",
         lines: 5,
-        retry: status.failure?.mode === "more" ? feed.more : feed.reload,
+        retry: feed.reload,
       });
     }
 

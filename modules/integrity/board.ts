@@ -12,7 +12,7 @@ import { emptyHtml, noticeHtml } from "../../lib/screen/look/panels";
 import { queueHtml } from "../../lib/screen/look/queue-card";
 import { viewBarHtml } from "../../lib/screen/look/view-bar";
 import { errorStateHtml, skeletonHtml } from "../../lib/screen/placeholders";
-import type { ReadStatus } from "../../lib/screen/read-notice";
+import { moreHtml, type ReadStatus } from "../../lib/screen/read-notice";
 import { type CardContext, cardHtml } from "./card";
 import { type Centre, isInQueue } from "./centre";
 import {
@@ -192,17 +192,10 @@ export function contentHtml(
   const isReliable = centre.state.fresh && centre.state.complete && !status.failure && status.savedAt === undefined;
   if (!shown.length) return html`<div class="panel">${nothingHtml(centre, filters, isReliable)}</div>`;
   const all = Math.max(shown.length, centre.summary[filters.queue]);
-  const isMore = status.loading === "more";
   return html`<div class="integrity-result note">
       <span>Показано ${shown.length} из ${all}</span>
       ${centre.access.canResolve && context.isApprover && html`<span>Сначала откройте случай и проверьте факты. Решение сохраняется в Истории.</span>`}
     </div>
     ${queueHtml(shown.map((issue) => cardHtml(issue, { ...context, centre })))}
-    ${
-      centre.hasMore &&
-      html`<div class="integrity-more">${buttonHtml({
-        label: isMore ? "Загружаем…" : "Показать ещё",
-        marks: { "data-integrity-more": true, "aria-busy": isMore && "true" },
-      })}</div>`
-    }`;
+    ${centre.hasMore && html`<div class="integrity-more">${moreHtml(status, { "data-integrity-more": true })}</div>`}`;
 }

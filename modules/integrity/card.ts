@@ -6,7 +6,7 @@ import { icon } from "../../lib/dom/icon";
 import type { ChangeRow } from "../../lib/domain/audit/rows";
 import { cityDot, cityTimezoneByCode, cityTitleByCode } from "../../lib/domain/city";
 import { dottedDate } from "../../lib/domain/dates";
-import { type Button, buttonHtml, chipHtml } from "../../lib/screen/look/controls";
+import { type Button, buttonHtml, chipHtml, proofLinkHtml } from "../../lib/screen/look/controls";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
 import { sectionHtml } from "../../lib/screen/look/inspector";
 import { avatarHtml } from "../../lib/screen/look/person";
@@ -107,7 +107,7 @@ function reviewHtml(review: IssueReview, title: string, text: HtmlValue, unnamed
       <p class="integrity-by note">
         ${avatarHtml({ ...actor, name: actor.name || unnamed, size: "sm" })}
         <span>${actor.name ? typed(actor.name) : unnamed}</span>${occurredAt && html`<span>${momentText(occurredAt, zone)}</span>`}
-        ${fileUrl && html`<a class="btn btn-sm" href="${fileUrl}" target="_blank" rel="noopener noreferrer">${icon("paperclip")}Открыть подтверждение</a>`}
+        ${fileUrl && proofLinkHtml(fileUrl)}
       </p>`,
   );
 }
@@ -129,7 +129,7 @@ function evidenceHtml(issue: Issue, rows: readonly ChangeRow[], { cities }: Card
   return html`<div class="integrity-evidence" data-key="evidence">
     <div class="stack">
       ${identity && html`<p class="integrity-identity">${icon("fingerprint")}<span>${identity}</span></p>`}
-      ${issue.reason && html`<p><span class="muted">Причина:</span> ${typed(issue.reason)}</p>`}
+      ${issue.reason && html`<p><span class="muted">Причина:</span> ${typed(issue.reason)} ${issue.reasonFileUrl && proofLinkHtml(issue.reasonFileUrl)}</p>`}
       ${rest.length > 0 && sectionHtml("Что изменилось", html`${rest.map(changeHtml)}`)}
       ${issue.action && !rows.length && html`<p class="note">Событие записано, но изменённые поля не сохранились</p>`}
       ${

@@ -54,6 +54,7 @@ export interface Issue {
   actor: IssuePerson;
   subject: string;
   reason: string;
+  reasonFileUrl: string;
   before: unknown;
   after: unknown;
   diff: readonly AuditDiffRow[];
@@ -230,6 +231,7 @@ export function parseIssue(raw: unknown, position = 0): Issue {
         told("correctionReason", sale) ??
         told("comment", evidence),
     ),
+    reasonFileUrl: cleanText(sent.reasonFileUrl),
     before: sides.before,
     after: sides.after,
     diff: asRecords(presentation.diff).map(diffRow),

@@ -20,17 +20,22 @@ import {
   type StoredDocument,
 } from "./records";
 
-export const documentTrail = auditTrail<StoredDocument>({
+const COMMON = "Все города";
+
+export const documentTrail = auditTrail<Pick<Author, "world"> & { record: StoredDocument }>({
   entity: "document",
   right: isManagement,
-  describe({ id, city, content, ...record }) {
+  describe({ world, record: { id, city, content, isNote, ...record } }) {
     const { name, title, category, type, sha256, folderId, employeeId, expiresAt } = record;
+    const folder = driveOf(world).folders.find((each) => each.id === folderId);
     return {
       id,
       city,
       fields: {
         ...{ name, title, category, type, sha256, size: content.length },
         ...{ city: cityCode(city), folderId, employeeId, expiresAt },
+        ...{ folder: folder?.name ?? "Без папки", homeCity: city?.title ?? COMMON },
+        ...(isNote && { body: new TextDecoder().decode(content) }),
       },
       target: { route: "documents", ...(employeeId && { employeeId }), recordLabel: title || name },
     };
@@ -87,7 +92,9 @@ function changePlace(
   city: City | null,
 ) {
   const before = record.city;
-  documentTrail.changed(author, record, { action }, () => Object.assign(record, { folderId: folder?.id ?? "", city }));
+  documentTrail.changed(author, { world: author.world, record }, { action }, () =>
+    Object.assign(record, { folderId: folder?.id ?? "", city }),
+  );
   if (before !== city) raiseCursor(author.world, before);
 }
 
@@ -112,7 +119,7 @@ export function deleteDocuments(author: Author, records: readonly StoredDocument
   const { world } = author;
   const ids = new Set<unknown>(records.map(({ id }) => id));
   removeWhere(driveOf(world).documents, ({ id }) => ids.has(id));
-  for (const record of records) documentTrail.removed(author, record, { action: "document.delete" });
+  for (const record of records) documentTrail.removed(author, { world, record }, { action: "document.delete" });
   // A device that never heard of its upload's end must learn that the file is gone, not that it is safe.
   amendKeptReplies(world, (reply: { id?: unknown; offlineReceipt?: unknown }) => {
     if (ids.has(reply.id) && asRecord(reply.offlineReceipt).operation === "document.upload")
@@ -138,7 +145,7 @@ export function fileDocument(author: Author, fields: NewDocument): StoredDocumen
 
 export function addDocument(author: Author, fields: NewDocument): StoredDocument {
   const record = fileDocument(author, fields);
-  documentTrail.created(author, record, { action: "document.upload" });
+  documentTrail.created(author, { world: author.world, record }, { action: "document.upload" });
   return record;
 }
 

@@ -68,7 +68,9 @@ export const noteRoutes = [
     offline: { ...documentEntity, name: "document.note.edit" },
     apply(call, { record }) {
       const note = readNote(call.input);
-      documentTrail.changed(call, record, { action: "document.note.edit" }, () => Object.assign(record, note));
+      documentTrail.changed(call, { world: call.world, record }, { action: "document.note.edit" }, () =>
+        Object.assign(record, note),
+      );
       return { ok: true, id: record.id, document: documentRecord(record) };
     },
   }),

@@ -78,7 +78,9 @@ export const routes = [
       const { record } = found;
       const title = readName(call.input.title);
       const names = record.isNote ? { title, name: noteFileName(title) } : { title };
-      documentTrail.changed(call, record, { action: "document.rename" }, () => Object.assign(record, names));
+      documentTrail.changed(call, { world: call.world, record }, { action: "document.rename" }, () =>
+        Object.assign(record, names),
+      );
       return reply(found);
     },
   }),
@@ -89,7 +91,9 @@ export const routes = [
     apply(call, found) {
       const { record } = found;
       const expiresAt = call.input.date ? readDate(call.input.date) : "";
-      documentTrail.changed(call, record, { action: "document.expiry" }, () => Object.assign(record, { expiresAt }));
+      documentTrail.changed(call, { world: call.world, record }, { action: "document.expiry" }, () =>
+        Object.assign(record, { expiresAt }),
+      );
       return reply(found);
     },
   }),

@@ -2,6 +2,7 @@
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import type { Call } from "./call";
 import { movedFields } from "./conflict";
+import { type StoredFile, storeFile } from "./files";
 import type { Body } from "./http";
 import { raiseCursor } from "./live-cursor";
 import { worldRecords } from "./records";
@@ -58,6 +59,8 @@ export interface AuditEvent {
   right: Right;
   action: string;
   reason: string;
+  /** What was shown for the reason. */
+  proof?: StoredFile;
   entity: string;
   entityId: string;
   /** A creation has no `before`, a deletion no `after`. */
@@ -83,7 +86,7 @@ export const auditLog = worldRecords((): AuditEvent[] => []);
 export function auditTrail<Item>({ entity, entityType = entity, right, describe }: AuditedKind<Item>) {
   keepByName(right);
   function append(author: Author, note: AuditNote, record: AuditedRecord, sides: Pick<AuditEvent, "before" | "after">) {
-    const { world, account, source } = author;
+    const { world, account, source, proof } = author;
     const log = auditLog(world);
     const [city, entityId] = [record.city?.code ?? "", String(record.id)];
     log.push({
@@ -95,6 +98,7 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
       right,
       action: note.action,
       reason: note.reason ?? "",
+      ...(note.reason && proof && { proof: storeFile(world, proof) }),
       entity,
       entityId,
       ...structuredClone({ ...sides, detail: { ...record.detail, ...note.detail } }),

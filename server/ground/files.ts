@@ -2,7 +2,7 @@
 // that has found that record and tested the rights to it.
 import contentDisposition from "content-disposition";
 import { sha256Hex } from "../../lib/canonical-json";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { type ZipEntry, zipFile } from "../../lib/zip";
 import { fromBase64 } from "./bytes";
 import { readText } from "./fields";
@@ -56,6 +56,17 @@ export async function readUpload(name: unknown, data: unknown, { maxBytes, only 
   const type = await typeOf(content);
   if (only && !only.types.includes(type)) throw new Refusal(422, only.refusal);
   return { name: withoutMarks(readText(name, "Имя файла", 255)), type, content, sha256: await sha256Hex(content) };
+}
+
+const PROOF = {
+  maxBytes: 20 * MEGABYTE,
+  only: { types: ["image/png", "image/jpeg", "application/pdf"], refusal: "Можно прикрепить PNG, JPEG или PDF" },
+};
+
+/** What somebody shows for their reason or decision. */
+export async function readProof(sent: unknown): Promise<Upload | undefined> {
+  const { name, data } = asRecord(sent);
+  return data ? readUpload(name, data, PROOF) : undefined;
 }
 
 /** A file of a posted form. */

@@ -1,10 +1,12 @@
 // What all domains share. Their own records hang on it through `records.ts`, so this file imports none of them.
+
 import type { AccountRole } from "../../contracts/account-access";
 import type { RegionalRole } from "../../contracts/network-today";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SalaryRates } from "../../contracts/salary";
 import type { EmployeeStatus } from "../../contracts/team";
 import { cityDateIso } from "../../lib/domain/dates";
+import type { Upload } from "./files";
 import type { PasswordHash } from "./passwords";
 
 export type Rights = Pick<
@@ -76,6 +78,8 @@ export interface Author {
   world: World;
   account: Actor;
   source: string;
+  /** The picture that belongs to the reason of a change. */
+  proof?: Upload;
 }
 
 export interface Employee {

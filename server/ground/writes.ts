@@ -1,6 +1,7 @@
 // The steps of every write: rights, parse, repeat by key, revision, apply. Applying leaves the audit event, and that
 // raises the live cursor.
 import { callOf, type RequestCall } from "./call";
+import { readProof } from "./files";
 import { type Http, readBody } from "./http";
 import { type Intent, intentOf, keepReply, knownReply } from "./idempotency";
 import type { Operation } from "./offline/operation";
@@ -50,7 +51,8 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
   declared: Write<Subject, Reply, Prepared>,
 ): Promise<object> {
   demandSession(http);
-  const call = callOf(http, await readBody(http));
+  const body = await readBody(http);
+  const call = { ...callOf(http, body), proof: await readProof(body.proof) };
   const reply = await answerWrite(call, declared);
   if (!declared.unasked) call.world.intents += 1;
   return reply;

@@ -47,8 +47,10 @@ test("takings below the checks are one critical case by their difference, until 
 
 test("a regional manager explains, the owner decides with a proof, and another sum opens the case again", async () => {
   const { server, save, id, find, review, centre } = await openCentre();
-  await save({ id, revenue: 5000, reason: "опечатка" });
-  const key = (await find("critical"))?.id;
+  await save({ id, revenue: 5000, reason: "опечатка", proof: PDF });
+  await save({ id, camera: "Canon R6" });
+  const opened = await find("critical");
+  const key = opened?.id;
   expect((await review("regional", "submit", key)).status).toBe(200);
   expect((await review("regional", "submit", key)).status).toBe(422);
   expect(await find("review")).toMatchObject({ status: "submitted", submission: { actor: { name: "Роман Юрьев" } } });
@@ -62,6 +64,12 @@ test("a regional manager explains, the owner decides with a proof, and another s
   expect(await find("resolved")).toMatchObject({ status: "resolved", review: { fileUrl } });
   const proof = async (login: string) => (await server.connect(login)(fileUrl)).status;
   expect([await proof("manager"), await proof("manager2")]).toEqual([200, 404]);
+  // What was shown for the lowered sum stands beside its reason.
+  const { reason, reasonFileUrl = "" } = opened ?? {};
+  const shown = await Promise.all(
+    ["owner", "manager2"].map(async (login) => (await server.connect(login)(reasonFileUrl)).status),
+  );
+  expect([reason, ...shown]).toEqual(["опечатка", 200, 404]);
 
   expect((await review("owner", "reopen", key)).body.review.status).toBe("reopened");
   expect(await find("critical")).toMatchObject({ status: "reopened" });

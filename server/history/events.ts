@@ -4,10 +4,11 @@ import { ENTITY_LABELS } from "../../lib/domain/audit/actions";
 import { asText } from "../../lib/parse";
 import type { AuditEvent as LoggedEvent } from "../ground/audit";
 import { auditLog } from "../ground/audit";
+import type { StoredFile } from "../ground/files";
 import type { Body } from "../ground/http";
 import { seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
-import { readyRows } from "./fields";
+import { readyRows, valueText } from "./fields";
 
 /** What the client has no word for. */
 const MORE_ENTITIES: Readonly<Record<string, string>> = {
@@ -105,6 +106,16 @@ export function targetOf({ target }: LoggedEvent): LoggedEvent["target"] {
   return target.route === "equipment" ? { ...target, route: "inventory" } : target;
 }
 
+/** For a record without a name of its own. Its id tells nobody anything. */
+function recordNameOf(event: LoggedEvent, city: City | undefined): string {
+  const { amountMinor, start_time, end_time } = event.after ?? event.before ?? {};
+  if (event.entity === "photo_check" && amountMinor) return `Чек ${valueText("amountMinor", amountMinor, city)}`;
+  if (event.entity === "work_shift" && start_time && end_time) return `Выход ${start_time}–${end_time}`;
+  return event.target.employeeName ?? labelOfEntity(event.entity);
+}
+
+export const proofUrl = ({ id }: StoredFile) => `/api/audit-review/files/${id}`;
+
 /** Beside a lone snapshot the client would read the change from such a pair, and take a deletion for an addition. */
 const PAIRS = ["old", "new", "from", "to", "prev", "amount"];
 
@@ -118,8 +129,10 @@ export function eventView(
   event: LoggedEvent,
   state: Pick<AuditEvent, "review" | "undo" | "_offlineCurrent">,
 ): AuditEvent {
-  const { id, ts, action, entity, entityId, city, actor, source, before, after, reason } = event;
-  const diff = readyRows(before, after, cityOf(world, event));
+  const { id, ts, action, entity, entityId, city, actor, source, before, after, reason, proof } = event;
+  const place = cityOf(world, event);
+  const diff = readyRows(before, after, place);
+  const target = targetOf(event);
   const entityLabel = MORE_ENTITIES[entity];
   return {
     id,
@@ -137,9 +150,10 @@ export function eventView(
       ...(before && { before }),
       ...(after && { after }),
       ...(reason && { reason }),
+      ...(proof && { reasonFileUrl: proofUrl(proof) }),
     },
     ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
-    target: targetOf(event),
+    target: { ...target, recordLabel: target.recordLabel || recordNameOf(event, place) },
     passport: passportOf(event),
     ...state,
   };

@@ -21,6 +21,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   actual: "Посчитано",
   alertPriceMinor: "Тревожная цена",
   approved: "Одобрено регионалом",
+  assignee: "Исполнитель",
   awards: "Премии",
   birth_date: "Дата рождения",
   body: "Текст",
@@ -41,6 +42,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   end: "Конец",
   expiresAt: "Действует до",
   files: "Файлы",
+  folder: "Папка",
   firstExitAttendance: "Первый выход",
   firstExitDate: "Дата первого выхода",
   full_name: "Имя",
@@ -68,6 +70,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   receipt: "Чек",
   receipts: "Чеки",
   responsibleName: "Ответственный",
+  returns: "Возвращена раз",
   reward: "Премия",
   rewardMinor: "Премия",
   role: "Роль",
@@ -144,6 +147,11 @@ export function valueText(key: string, value: unknown, city?: City): string {
   return VALUES[text] ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 
+const OTHER_DATA: AuditDiffRow = {
+  ...{ field: "other", label: "Другие данные", kind: "changed" },
+  ...{ beforeText: "прежние", afterText: "состав данных изменён" },
+};
+
 const hasValue = (value: unknown) => isFilled(value) && !(Array.isArray(value) && !value.length);
 
 /** The fields that differ, without those that say nothing to a person. */
@@ -158,15 +166,17 @@ export function changedFields(before: Body = {}, after: Body = {}): string[] {
 
 const isOfHiring = (side?: Body) => Object.hasOwn(HIRING_STATUSES, String(side?.status));
 
-/** Nothing when the client's own words do for every field that matters. */
+/** Nothing when the client's own words do for every field that matters. A change of other fields alone is still told. */
 export function readyRows(before: Body | undefined, after: Body | undefined, city?: City): AuditDiffRow[] | undefined {
   const changed = changedFields(before, after);
   const needsWords = (key: string) =>
     Object.hasOwn(MORE_LABELS, key) || (key === "status" && (isOfHiring(before) || isOfHiring(after)));
+  const hasWords = (key: string) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key);
+  if (before && after && !changed.some(hasWords)) return [OTHER_DATA];
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
   return changed
-    .filter((key) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key))
+    .filter(hasWords)
     .slice(0, MOST_ROWS)
     .map((field) => ({
       field,

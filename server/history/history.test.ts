@@ -1,9 +1,14 @@
 import { expect, test } from "vitest";
 import type { LeadsReply } from "../../contracts/hiring";
 import type { AuditFeedReply } from "../../contracts/history";
+import type { PostsReply } from "../../contracts/posts";
+import type { TaskListReply } from "../../contracts/tasks";
 import { shownEvents } from "../../lib/domain/audit/merge";
 import { severityOf } from "../../lib/domain/audit/rank";
+import { changeRows } from "../../lib/domain/audit/rows";
+import { driveOf } from "../documents/records";
 import { openWorkday } from "../workday/workday.fixture";
+import { readyRows } from "./fields";
 
 const ANNA = "Анна Ветрова";
 
@@ -81,4 +86,38 @@ test("later pages are cut from the log as it was at the first", async () => {
   const second = await feed(`limit=2&offset=2&boundaryMaxId=${first.boundaryMaxId}`);
   expect(second).toMatchObject({ total: 3, nextOffset: 3, hasMore: false, boundaryMaxId: first.boundaryMaxId });
   expect([...first.events, ...second.events].map((event) => event.id)).toEqual([3, 2, 1]);
+});
+
+test("what was changed a minute ago is told with its values, joined saves and those of other fields included", async () => {
+  const { server, feed } = await openHistory();
+  const manager = server.api("manager");
+  const { documents, folders } = driveOf(server.world);
+  const note = documents.find(({ isNote, city }) => isNote && city?.code === "severogorsk");
+  const folder = folders.find(({ id, city }) => city === note?.city && id !== note?.folderId);
+  const { tasks } = (await server.api("owner").get<TaskListReply>("/api/tasks")).body;
+  const task = tasks.find(({ status }) => status === "in_progress");
+
+  const post = { title: "Пирс", body: "Снимаем", city: "severogorsk" };
+  await manager.post("/api/posts", post);
+  const { id } = (await manager.get<PostsReply>("/api/posts")).body.items[0] ?? {};
+  for (const body of ["Снимаем до десяти", "Снимаем до девяти"])
+    await manager.post("/api/posts", { ...post, id, body });
+  await manager.post(`/api/documents/${note?.id}/note`, { title: note?.title, body: "Новый текст" });
+  await manager.post(`/api/documents/${note?.id}/move`, { folderId: folder?.id });
+  await server.api("owner").post(`/api/tasks/${task?.id}/action`, { action: "return", comment: "Переделай" });
+
+  const told = shownEvents((await feed()).events).map((event) => [
+    event.action,
+    ...changeRows(event, []).map(({ label, before, after }) => `${label}: ${before} → ${after}`),
+  ]);
+  expect(told.slice(0, -1)).toEqual([
+    ["task.return", "Возвращена раз: 0 → 1"],
+    ["document.move", `Папка: Без папки → ${folder?.name}`],
+    ["document.note.edit", expect.stringMatching(/^Текст: .+ → Новый текст$/)],
+    ["post.update", "Текст: Снимаем → Снимаем до девяти"],
+  ]);
+});
+
+test("a change of fields that have no words is no old log", () => {
+  expect(readyRows({ colour: "a1" }, { colour: "b2" })).toMatchObject([{ label: "Другие данные" }]);
 });

@@ -4,7 +4,7 @@ import { actionLabel } from "../../lib/domain/audit/actions";
 import { severityOf } from "../../lib/domain/audit/rank";
 import type { AuditEvent } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { actorPerson, labelOfEntity, passportOf } from "./events";
+import { actorPerson, labelOfEntity, passportOf, proofUrl } from "./events";
 import { readyRows } from "./fields";
 import { type Finding, movedSum, movesValue, stampOf } from "./findings";
 import { baselineFor, type CaseStatus, reviewedCase, reviewUnder, reviewView } from "./reviews";
@@ -60,6 +60,8 @@ export function issueView(call: Call, finding: Finding, status: CaseStatus): Int
   const { key, rule, severity, city, target, saves, sum, subject, businessDate } = finding;
   const { last, main, before, after } = lastChange(finding);
   const [title, recommendedAction] = wordsOf(finding, main);
+  // A later save of the same burst needed no reason.
+  const explained = last?.events.findLast(({ reason }) => reason);
   const review = reviewUnder(world, key);
   const shown = review && reviewView(world, review, status);
   const submission = review?.status === "submitted" ? review : review?.submission;
@@ -85,7 +87,8 @@ export function issueView(call: Call, finding: Finding, status: CaseStatus): Int
     ...(main && {
       action: main.action,
       actor: actorPerson(world, main),
-      ...(main.reason && { reason: main.reason }),
+      ...(explained && { reason: explained.reason }),
+      ...(explained?.proof && { reasonFileUrl: proofUrl(explained.proof) }),
       ...(before && { before }),
       ...(after && { after }),
     }),

@@ -1,16 +1,16 @@
 // What people have said about a case, and what they showed for it. An event, its strip and its case have one review.
 import type { AuditReview, AuditReviewReply, ReviewBaseline } from "../../contracts/history";
-import { asRecord, asRecords, asText } from "../../lib/parse";
+import { asRecords, asText } from "../../lib/parse";
 import { type AuditEvent, auditLog, auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { readReason, readText } from "../ground/fields";
-import { fileFacts, MEGABYTE, readUpload, type StoredFile, storeFile, type Upload } from "../ground/files";
+import { fileFacts, type StoredFile, storeFile, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
 import type { Entity } from "../ground/offline/operation";
 import { worldRecords } from "../ground/records";
 import { seesCity } from "../ground/rights";
 import { type Account, type Actor, type City, utcTime, type World } from "../ground/world";
-import { actorPerson, cityOf, mayRead, targetOf } from "./events";
+import { actorPerson, cityOf, mayRead, proofUrl, targetOf } from "./events";
 import { type Finding, findingsOf, movesValue, reviewKeyOf } from "./findings";
 import { decidesCases, submitsReviews } from "./rights";
 
@@ -40,10 +40,6 @@ export interface Reviewed {
   finding?: Finding;
 }
 
-const PROOF = {
-  maxBytes: 20 * MEGABYTE,
-  only: { types: ["image/png", "image/jpeg", "application/pdf"], refusal: "Можно прикрепить PNG, JPEG или PDF" },
-};
 /** One dialog closes several events, and only its first command brings the words and the file. */
 const ONE_DIALOG_MS = 600_000;
 
@@ -85,7 +81,7 @@ export function reviewView(world: World, review: Review, status: CaseStatus = re
     actor: actorPerson(world, { actor }),
     occurredAt: utcTime(at),
     ...(quickOk && { quickOk }),
-    ...(file && { fileUrl: `/api/audit-review/files/${file.id}` }),
+    ...(file && { fileUrl: proofUrl(file) }),
   };
 }
 
@@ -146,11 +142,6 @@ export const reviewEntity: Entity<Reviewed> = {
     };
   },
 };
-
-export function readProof({ input }: RequestCall): Promise<Upload | undefined> {
-  const file = asRecord(input.file);
-  return file.data ? readUpload(file.name, file.data, PROOF) : Promise.resolve(undefined);
-}
 
 /** Each kind of record has its own right to it, and the review says what it was about. */
 function trailFor({ city, event, finding, key }: Reviewed) {
@@ -243,6 +234,8 @@ export function reopen(call: RequestCall, reviewed: Reviewed): AuditReviewReply 
 /** A proof is served to those who see what it proves. */
 export function proofById(call: Call): StoredFile {
   const { world, account, input } = call;
+  const explained = auditLog(world).find(({ proof }) => proof?.id === input.id);
+  if (explained?.proof && mayRead(world, account, explained)) return explained.proof;
   for (const [key, { file, submission }] of reviewsOf(world)) {
     const found = [file, submission?.file].find((each) => each?.id === asText(input.id));
     if (!found) continue;

@@ -1,6 +1,6 @@
 import type { AuditUndoReply } from "../../contracts/history";
 import type { Call } from "../ground/call";
-import { fileResponse } from "../ground/files";
+import { fileResponse, readProof } from "../ground/files";
 import { isManagement, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { centreReply } from "./centre";
@@ -10,7 +10,6 @@ import {
   namedReview,
   proofById,
   type ReviewedEvent,
-  readProof,
   reopen,
   resolve,
   reviewEntity,
@@ -39,14 +38,14 @@ export const routes = [
   write("POST /api/audit-review/submit", {
     who: submitsReviews,
     find: namedReview,
-    prepare: readProof,
+    prepare: ({ input }) => readProof(input.file),
     offline: { ...reviewEntity, name: "audit.review.submit" },
     apply: submit,
   }),
   write("POST /api/audit-review/resolve", {
     who: decidesCases,
     find: namedReview,
-    prepare: readProof,
+    prepare: ({ input }) => readProof(input.file),
     offline: { ...reviewEntity, name: "audit.review.resolve" },
     apply: resolve,
   }),

@@ -2,6 +2,9 @@ import type { TextTable } from "../../contracts/texts";
 
 // biome-ignore format: a row per line
 export const texts: TextTable = {
+  "Выход {0}–{1}": ["Shift {0}–{1}", "Выхад {0}–{1}", "Шығу {0}–{1}"],
+  "Возвращена раз": ["Times returned", "Вернута разоў", "Қайтарылған саны"],
+  "прежние": ["as before", "ранейшыя", "бұрынғы"],
   "Дата первого выхода": ["First shift's date", "Дата першага выхаду", "Алғашқы шығу күні"],
   "вышел": ["went out", "выйшаў", "шықты"],
   "Выдача товара": ["Goods issue", "Выдача тавару", "Тауар беру"],

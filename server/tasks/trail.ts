@@ -20,9 +20,11 @@ export const taskTrail = auditTrail<Task>({
       city,
       fields: {
         ...{ title, descr, status, priority, due_date, due_time, need_photo, checklist },
-        employeeId,
+        ...{ employeeId, assignee: employeeName ?? "" },
         city: city.code,
         files: files.map(fileFacts),
+        // One that is returned while it is in work stays as it was otherwise.
+        returns: events.filter(({ kind }) => kind === "return").length,
         comments: events.filter(({ kind }) => kind === "comment").length,
         remindedAt: remindedAt ?? null,
       },

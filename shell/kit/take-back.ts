@@ -1,5 +1,5 @@
 // Where leaving a field saves it, Escape is the way out that saves nothing.
-import { forgetTyped, textBeforeTyping } from "../../lib/dom/typed-text";
+import { forgetTyped, textBeforeTyping, typeInto } from "../../lib/dom/typed-text";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -13,14 +13,7 @@ function savesItself(target: EventTarget | null): target is Field {
 }
 
 function putBack(field: Field, text: string): void {
-  field.select();
-  // As if it were typed: the screen hears of it, and Ctrl+Z brings back what was taken.
-  document.execCommand(text ? "insertText" : "delete", false, text);
-  // A time field takes no text.
-  if (field.value !== text) {
-    field.value = text;
-    field.dispatchEvent(new Event("input", { bubbles: true }));
-  }
+  typeInto(field, text);
   forgetTyped(field);
   if (field instanceof HTMLInputElement) field.select();
 }

@@ -1,5 +1,6 @@
 // Shared work: tasks and their rules, posts and documents.
 import { vi } from "vitest";
+import type { NoteReply } from "../../contracts/documents";
 import type { PostsReply } from "../../contracts/posts";
 import type { TaskListReply, TaskRulesReply } from "../../contracts/tasks";
 import { globals } from "../../lib/globals";
@@ -12,6 +13,7 @@ import { at, PATIENTLY, press, tap, textOf } from "./hands";
 
 const STAND = "Оформить стенд у фонтана";
 const PLAN = "Схема точек";
+const PHONES = "Телефоны охраны";
 const colleague = (server: InProcessServer) => server.api("owner");
 /** With who and when. */
 const theirs = (value: string) => new RegExp(`Виктор Астахов, [^:]*\\d:\\d\\d: ${value}`);
@@ -41,7 +43,10 @@ const saveIn =
   async () => {
     await press(`${dialog} [type=submit]`);
     const told = () => textOf(`${dialog} ${line}`) + textOf(`${dialog} [data-form-problem]`);
-    await vi.waitUntil(() => !at(`${dialog}[open]`) || /^(?!.*(ожидает|ждёт) подтверждения)./.test(told()), PATIENTLY);
+    await vi.waitUntil(
+      () => !at(`${dialog}[open]`) || /^(?!.*(ожидает|ждёт) (подтверждения|сервера))./.test(told()),
+      PATIENTLY,
+    );
   };
 
 async function postIn(server: InProcessServer) {
@@ -95,7 +100,34 @@ const DOCUMENT: SharedForm = {
   },
 };
 
+const noteIn = ({ world }: InProcessServer) => driveOf(world).documents.find(({ title }) => title === PHONES);
+const changeNote = (rest: string, fields: object) => async (server: InProcessServer) =>
+  colleague(server).post(`/api/documents/${noteIn(server)?.id}${rest}`, fields);
+const noteText = (server: InProcessServer) =>
+  colleague(server).get<NoteReply>(`/api/documents/${noteIn(server)?.id}/note`);
+
 const FORMS: SharedForms = {
+  "a note": {
+    async open(server) {
+      const mounted = await mountScreen("documents", "manager", { server });
+      await tap(`[data-id='${noteIn(server)?.id}'] [data-docs-do=note]`);
+      return mounted;
+    },
+    field: "#noteEditorBody",
+    mine: { text: "Мой список", held: "Мой список" },
+    save: saveIn("#noteEditorDialog", ".docs-status"),
+    held: async (server) => [(await noteText(server)).body.text, noteIn(server)?.expiresAt],
+    same: {
+      change: changeNote("/note", { title: PHONES, body: "Список коллеги" }),
+      held: "Список коллеги",
+      shown: theirs("Список коллеги"),
+    },
+    other: { change: changeNote("/expiry", { date: "2026-12-31" }), held: "2026-12-31" },
+    gone: {
+      change: (server) => colleague(server).send("DELETE", `/api/documents/${noteIn(server)?.id}`),
+      said: /не найден|больше нет/,
+    },
+  },
   "a document's name": DOCUMENT,
   "the name of a document that a colleague moves to another folder": {
     ...DOCUMENT,

@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
-import { at, PATIENTLY, ready, type } from "./hands";
+import { at, PATIENTLY, ready, textOf, type } from "./hands";
 import { type Mounted, saidBy } from "./money-write";
 
 /** The typed field, and another one of the same record, as the server holds them. */
@@ -51,18 +51,39 @@ async function leave(field: string): Promise<void> {
   at(field)?.blur();
 }
 
+type Prepared = Awaited<ReturnType<typeof prepare>>;
+
 async function prepare(form: SharedForm) {
   const server = startInProcess();
   const mounted = await form.open(server);
   const [field, other] = await form.held(server);
   expect([field, field]).not.toContainEqual(form.mine.held);
   const save = form.save ?? (() => leave(form.field));
-  const holds = (...held: Held) => expect.poll(() => form.held(server), PATIENTLY).toEqual(held);
+  const now = () => form.held(server);
+  const holds = Object.assign((...held: Held) => expect.poll(now, PATIENTLY).toEqual(held), { now });
   return { server, mounted, save, holds, field, other };
 }
 
+const isAsked = () => at("#confirmDialog[open]") !== null && textOf("#confirmOkBtn") === "Записать моё";
+
+/** Whoever closes the question undecided loses neither text. Answers whether they still have to decide. */
+async function closesQuestion(form: SharedForm, { save, holds, other }: Prepared): Promise<boolean> {
+  const { field, mine, same } = form;
+  at<HTMLDialogElement>("#confirmDialog")?.close();
+  // A field that saves itself when it is left has to be left once more.
+  const isBack = () => Boolean(form.save) || document.activeElement === at(field);
+  await expect.poll(() => [valueIn(field), isBack()], PATIENTLY).toEqual([mine.text, true]);
+  await holds(same.held, other);
+  await ready(field);
+  await save();
+  const hasSaved = async () => isCanonicallyEqual(await holds.now(), [mine.held, other]);
+  await vi.waitUntil(async () => isAsked() || (await hasSaved()), PATIENTLY);
+  return isAsked();
+}
+
 async function meetsSameField(form: SharedForm): Promise<void> {
-  const { server, mounted, save, holds, other } = await prepare(form);
+  const prepared = await prepare(form);
+  const { server, mounted, save, holds, other } = prepared;
   const { mine, same } = form;
   await enter(form);
   await same.change(server);
@@ -70,7 +91,7 @@ async function meetsSameField(form: SharedForm): Promise<void> {
   await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(same.shown);
   expect(valueIn(form.field)).toBe(mine.text);
   await holds(same.held, other);
-  await (form.insist ?? save)();
+  if (!isAsked() || (await closesQuestion(form, prepared))) await (form.insist ?? save)();
   await holds(mine.held, other);
   // What is decided asks no more.
   await expect.poll(() => at("[data-take-theirs]"), PATIENTLY).toBeNull();

@@ -1,6 +1,7 @@
 // From the raw events to the list that is shown: what changed nothing is dropped, quick saves are one item.
-import type { AuditEvent } from "../../../contracts/history";
-import { asRecord, isRecord } from "../../parse";
+import type { AuditDiffRow, AuditEvent } from "../../../contracts/history";
+import { isCanonicallyEqual } from "../../canonical-json";
+import { asRecord, asRecords, isRecord } from "../../parse";
 import { parseTimestamp } from "../dates";
 import { TECHNICAL_FIELDS } from "./fields";
 import { type LoggedChange, sidesOf } from "./sides";
@@ -74,17 +75,42 @@ function inLogOrder(a: AuditEvent, b: AuditEvent): number {
   return first === second ? Number(a.id) - Number(b.id) : first - second;
 }
 
+/** The rows that the server has prepared for both saves of a record: each field from its first value to its last. */
+function joinedRows(...saves: readonly ShownEvent[]): AuditDiffRow[] {
+  const rows = new Map<string, Record<string, unknown>>();
+  for (const row of saves.flatMap(({ presentation }) => asRecords(presentation?.diff))) {
+    const key = cleanText(row.field || row.key || row.label);
+    const { before, old, beforeText } = rows.get(key) ?? row;
+    rows.set(key, { ...row, before: before ?? old, beforeText });
+  }
+  const isBack = ({ before, after, beforeText, afterText, ...row }: Record<string, unknown>) =>
+    beforeText === afterText && isCanonicallyEqual(before ?? null, after ?? row.new ?? null);
+  return [...rows.values()].filter((row) => !isBack(row)) as unknown as AuditDiffRow[];
+}
+
 function merged(last: ShownEvent, next: ShownEvent): ShownEvent {
+  const isOneRecord = next._burstKey !== "" && next._burstKey === last._burstKey;
   const before = asRecord(last.detail).before ?? next.detail.before;
   const rawEvents = [...last._rawEvents, ...next._rawEvents];
+  // Only the save that lowered a sum was asked why.
+  const { reason, reasonFileUrl } = next.detail.reason ? next.detail : last.detail;
+  const explanation = { ...(reason && { reason }), ...(reasonFileUrl && { reasonFileUrl }) };
   return {
     ...next,
     _rawEvents: rawEvents,
     _burstKey: next._burstKey || last._burstKey,
     _correlation: next._correlation || last._correlation,
-    detail: { ...next.detail, ...(isFilled(before) && { before: asRecord(before) }), _burstCount: rawEvents.length },
-    // The rows then come from the merged sides.
-    ...(next.presentation && { presentation: { ...next.presentation, diff: next.presentation.diff && [] } }),
+    detail: {
+      ...next.detail,
+      ...explanation,
+      ...(isFilled(before) && { before: asRecord(before) }),
+      _burstCount: rawEvents.length,
+    },
+    // What no row tells comes from the merged sides.
+    presentation: {
+      ...next.presentation,
+      diff: isOneRecord ? joinedRows(last, next) : [],
+    },
   };
 }
 

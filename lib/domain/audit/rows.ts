@@ -1,6 +1,7 @@
 // What a change did, as rows of "before" and "after". The log has had several shapes: the richest that an event has is used.
 import { asNumber, asRecord, asRecords, isRecord } from "../../parse";
 import { cityTitleByCode } from "../city";
+import { differencesIn } from "../differences";
 import { detailChips } from "./chips";
 import { type Cities, fieldText, NO_VALUE, preparedText } from "./display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField } from "./fields";
@@ -136,11 +137,21 @@ function looseRows(event: ToldEvent, cities: Cities): ChangeRow[] {
   return rows.slice(0, MOST_ROWS);
 }
 
+/** A long text is told by what differs. */
+const toldShortly = (row: ChangeRow): ChangeRow => ({
+  ...row,
+  before: differencesIn(row.before, row.after),
+  after: differencesIn(row.after, row.before),
+});
+
 export function changeRows(event: ToldEvent, cities: Cities): ChangeRow[] {
-  const prepared = asRecords(asRecord(event.presentation).diff);
-  if (prepared.length) return preparedRows(prepared);
-  const compared = comparedRows(event, cities);
-  if (compared.length) return compared;
+  const prepared = preparedRows(asRecords(asRecord(event.presentation).diff));
+  const isPrepared = asRecords(asRecord(event.presentation).diff).length > 0;
+  // Of joined saves, some may have come with rows and others without.
+  const isJoined = asNumber(asRecord(event.detail)._burstCount) > 1;
+  const compared = isPrepared && !isJoined ? [] : comparedRows(event, cities);
+  const rows = [...prepared, ...compared.filter(({ key }) => !prepared.some((row) => row.key === key))];
+  if (rows.length || (isPrepared && !isJoined)) return rows.map(toldShortly);
   const loose = looseRows(event, cities);
   if (loose.length) return loose;
   const chips = detailChips(event, cities);

@@ -34,6 +34,11 @@ export function iconButtonHtml(button: Button & { icon: string }): Html {
   return html`<button class="${buttonClass(button)} btn-icon" type="button"${marksHtml(marks)}>${icon(button.icon)}</button>`;
 }
 
+/** The file that was shown for a reason or a decision. */
+export function proofLinkHtml(url: string): Html {
+  return html`<a class="btn btn-sm" href="${url}" target="_blank" rel="noopener noreferrer">${icon("paperclip")}Открыть подтверждение</a>`;
+}
+
 /** "local" is what is still on this device. */
 export function chipHtml(label: HtmlValue, tone: Tone | "local" = "muted", iconName?: string): Html {
   return html`<span class="chip ${tone === "local" ? "is-local" : toneClass(tone)}">${iconName && icon(iconName)}${label}</span>`;

@@ -6,10 +6,9 @@ import { icon } from "../../../lib/dom/icon";
 import { cityDot } from "../../../lib/domain/city";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { EXPENSE_KIND_LABELS } from "../../../lib/domain/expenses";
-import { buttonHtml } from "../../../lib/screen/look/controls";
 import { stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { moreHtml, type ReadStatus } from "../../../lib/screen/read-notice";
 import { fieldHtml, inputHtml, type Option, selectHtml } from "../filter-fields";
 import type { Receipts } from "../receipts";
 import { cityMoment, journalMoney, kindChipHtml, totalsOf, typedOr } from "../wording";
@@ -83,15 +82,14 @@ function approvedExpenseRow(item: ApprovedExpenseItem, receipts: Receipts): Html
   </article>`;
 }
 
-export function listHtml(journal: Journal | undefined, { loading, failure }: ReadStatus, receipts: Receipts): Html {
+export function listHtml(journal: Journal | undefined, status: ReadStatus, receipts: Receipts): Html {
+  const { loading, failure } = status;
   if (!journal)
     return html`${!failure && html`<p class="note journal-wait" role="status">Загружаю одобренные расходы…</p>`}`;
   if (!journal.items.length) {
     const title = loading === "load" ? "Ищу в истории…" : "Одобренных расходов по фильтрам нет";
     return emptyHtml({ icon: "search-x", title, text: "Поиск выполняется по доступной истории на сервере." });
   }
-  const isBusy = loading === "more" || loading === "load";
-  const marks = { "data-approved-expenses-more": true, "aria-busy": isBusy && "true" };
   return html`${journal.items.map((item) => approvedExpenseRow(item, receipts))}
-    ${journal.nextCursor && html`<footer class="journal-more">${buttonHtml({ label: isBusy ? "Загружаю…" : "Показать ещё", marks })}</footer>`}`;
+    ${journal.nextCursor && html`<footer class="journal-more">${moreHtml(status, { "data-approved-expenses-more": true })}</footer>`}`;
 }

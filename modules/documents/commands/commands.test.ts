@@ -87,7 +87,7 @@ test("a new note closes once it is stored, so that the next one does not take it
   expect(device.toasts).toContain("Заметка создана");
 });
 
-test("a note that a colleague has changed meanwhile is replaced only when the person says so", async () => {
+test("a note that a colleague has changed meanwhile is replaced only once its text has been shown", async () => {
   const device = await mountScreen("documents", "manager");
   const owner = device.server.api("owner");
   const [phones] = await stored(device, "Телефоны охраны");
@@ -97,13 +97,15 @@ test("a note that a colleague has changed meanwhile is replaced only when the pe
   await fill("#noteEditorBody", "Мой список");
   await owner.post(path, { title: "Телефоны охраны", body: "Список коллеги", clientKey: "colleague" });
   submit("#noteEditorDialog");
-  await expect.poll(() => textOf("#confirmVersions")).toMatch(/Список коллеги.*Мой список/s);
+  await expect.poll(() => textOf(COLLEAGUES)).toMatch(/^Виктор Астахов, .*: Список коллеги/);
   expect((await owner.get<NoteReply>(path)).body.text).toBe("Список коллеги");
-  at("#confirmOkBtn").click();
+  submit("#noteEditorDialog");
   await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");
   expect((await owner.get<NoteReply>(path)).body.text).toBe("Мой список");
 });
 
+/** The line under the note's text. */
+const COLLEAGUES = "#noteEditorDialog [data-theirs=body]";
 const closeNote = () => at("[data-dialog-dismiss]", at("#noteEditorDialog")).click();
 
 /** Saves the note's text without closing the editor. */
@@ -157,8 +159,9 @@ test("a note renamed without a network keeps that name when its text is changed 
 
 test("a text that is refused under the open editor is saved with what was written after it", async () => {
   const { read } = await editTwiceOffline(() => undefined);
-  await expect.poll(() => textOf("#confirmVersions")).toMatch(/Список коллеги.*Вторая правка/s);
-  at("#confirmOkBtn").click();
+  await expect.poll(() => textOf(COLLEAGUES)).toContain("Список коллеги");
+  expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
+  submit("#noteEditorDialog");
   await expect.poll(async () => (await read()).text).toBe("Вторая правка");
   await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
@@ -175,12 +178,10 @@ test("a note's refused text comes back when it is opened, and no other change of
   at("#confirmOkBtn").click();
   await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
   act("Телефоны охраны", "note");
-  await expect.poll(() => textOf("#confirmVersions")).toMatch(/Список коллеги.*Вторая правка/s);
-  at("#confirmCancelBtn").click();
+  await expect.poll(() => textOf(COLLEAGUES)).toContain("Список коллеги");
   expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
 
   // Whoever closes it over that gives it up, and the note is free again.
-  await expect.poll(() => isOpen("#confirmDialog")).toBe(false);
   closeNote();
   await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
   at("#confirmOkBtn").click();

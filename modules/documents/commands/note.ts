@@ -7,7 +7,7 @@ import { accepted, exchange } from "../../../lib/net/api";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
-import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
+import { changeIn } from "../../../lib/screen/theirs";
 import type { Drive, Part } from "../context";
 import { cityOfBaseline } from "../record";
 import { createReceipt } from "./receipt";
@@ -20,12 +20,8 @@ interface Note {
   _offlineCurrent: unknown;
   /** Where a new one is put. */
   folder: string;
-}
-
-interface NoteText {
-  title: string;
-  body: string;
-  baseline: unknown;
+  /** Once the server's text is known. */
+  text?: Values;
 }
 
 interface Values {
@@ -33,10 +29,13 @@ interface Values {
   body: string;
 }
 
+interface NoteText extends Values {
+  baseline: unknown;
+}
+
 const EDIT = "document.note.edit";
 const RENAME = "document.rename";
 const NOTHING: Note = { id: "", city: "", folder: "", _offlineCurrent: null };
-const SHOWN_LINES = 12;
 const SAVED = "Заметка сохранена";
 const CREATED = "Заметка создана";
 const WAITS = "Заметка сохранена на устройстве · ожидает сервера";
@@ -75,7 +74,8 @@ export function createNotes(drive: Drive, road: Road): Part {
   }
 
   const dialog: FormDialog<Note> = createFormDialog<Note, Values>(host, elements.noteEditorDialog, {
-    fill({ id }) {
+    fill({ id, text }) {
+      if (text) return show(text);
       receipt.begin();
       refused = undefined;
       paintText(elements.noteEditorTitle, id ? "Заметка" : "Новая заметка");
@@ -111,7 +111,8 @@ export function createNotes(drive: Drive, road: Road): Part {
       else host.toast(SAVED, "success");
       return drive.reload();
     },
-    guard: () => refused !== undefined,
+    // Nothing else has the refused text.
+    guard: () => refused?.body.title === name.value && refused.body.body === body.value,
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
@@ -125,6 +126,11 @@ export function createNotes(drive: Drive, road: Road): Part {
     dialog.adopt({ ...note, id: note.id || id, city: cityOfBaseline(baseline), _offlineCurrent: baseline });
     if (dialog.isDirty()) return "Сохранённая версия подтверждена. Новые изменения остались в редакторе";
     return note.id ? SAVED : CREATED;
+  }
+
+  function show(text: Values): void {
+    name.value = text.title;
+    body.value = text.body;
   }
 
   function lock(isLocked: boolean): void {
@@ -170,45 +176,33 @@ export function createNotes(drive: Drive, road: Road): Part {
       const overtaken = edits.find(({ status }) => status === "failed");
       const current = overtaken?.body.expectedCurrent ?? baseline;
       dialog.adopt({ ...note, _offlineCurrent: current, city: cityOfBaseline(baseline) });
-      name.value = asText(queued.title) || title;
-      body.value = newest ? asText(newest.body) : text;
+      show({ title: asText(queued.title) || title, body: newest ? asText(newest.body) : text });
       paintText(hint, newest && !overtaken ? WAITS : "");
       lock(!drive.rights().write);
       dialog.markClean();
       body.focus();
-      if (overtaken) await settleRefusal(overtaken.conflict?.message || overtaken.lastError, overtaken);
+      // Over which text it was written, nobody knows any more.
+      if (overtaken) await settleRefusal(overtaken.conflict?.message || overtaken.lastError, overtaken, true);
       else followQueued(note, edits);
     } catch (error) {
       if (isShown()) paintText(hint, errorMessage(error, "Нет связи"));
     }
   }
 
-  /** A colleague may have changed the note meanwhile. Neither version is lost without a word. */
-  async function settleRefusal(message: string, entry: OutboxEntry): Promise<void> {
+  /** A colleague may have changed the note meanwhile: then both texts show. */
+  async function settleRefusal(message: string, entry: OutboxEntry, isUnseen = false): Promise<void> {
     const { subject: note } = dialog;
     if (!note) return;
     refused = entry;
     // What was saved after it stands behind it, and goes with it at the next save.
     receipt.begin();
-    dialog.showProblem(message);
-    // Whoever goes on writing may have saved again by then.
-    if (isTyping()) await handsAreFree();
-    if (refused !== entry) return;
     const theirs = note.id ? await readNote(note.id).catch(() => undefined) : undefined;
-    if (!theirs || dialog.subject !== note || isCanonicallyEqual(theirs.baseline, note._offlineCurrent)) return;
-    const version = (label: string, title: string, text: string) => ({
-      label,
-      value: title,
-      details: text.split("\n").slice(0, SHOWN_LINES),
-    });
-    const isOurs = await host.confirm("Заметку изменил коллега. Заменить его версию своей?", {
-      versions: [version("На сервере", theirs.title, theirs.body), version("На устройстве", name.value, body.value)],
-      okLabel: "Сохранить мою",
-      cancelLabel: "Вернуться к тексту",
-    });
-    if (!isOurs || dialog.subject !== note) return;
-    dialog.adopt({ ...note, _offlineCurrent: theirs.baseline, city: cityOfBaseline(theirs.baseline) });
-    await dialog.submit();
+    if (refused !== entry || dialog.subject !== note) return;
+    const isOvertaken = theirs && !isCanonicallyEqual(theirs.baseline, note._offlineCurrent);
+    if (!isOvertaken) return dialog.refuse(message);
+    const { baseline, ...text } = theirs;
+    const subject = { ...note, text, _offlineCurrent: baseline, city: cityOfBaseline(baseline) };
+    dialog.refuse(message, { subject, isUnseen, ...changeIn(asRecord(entry.conflict)) });
   }
 
   /** A new one at the root belongs to the city that is shown; only an administrator's is common under all cities. */

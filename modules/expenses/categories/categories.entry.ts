@@ -88,7 +88,8 @@ function createEditor(host: Host): () => Promise<boolean> {
     setStatus("Сохраняем…");
     const outcome = await send();
     if (outcome && isFailed(outcome)) setStatus(outcome.message);
-    else if (await load(savedId)) {
+    // Whoever has closed the question undecided still has their text.
+    else if (await load(outcome?.kind === "ignored" ? "" : savedId)) {
       setStatus("Справочник обновлён. Несохранённые названия других категорий сохранены в полях.");
     } else setStatus("Изменение сохранено. Не удалось обновить список — повторите загрузку.", true);
     setBusy(false);

@@ -8,7 +8,7 @@ import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
 import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
-import { wantsMine } from "../../../lib/screen/mine-or-theirs";
+import { typeAgain, wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
@@ -56,17 +56,23 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     return host.danger({ title: "Уменьшить расход?", detail, okText: "Уменьшить расход" });
   }
 
-  /** False where nobody else has changed these fields: then they were refused for another reason. */
+  /**
+   * False where nobody else has changed these fields: then they were refused for another reason. Else what the person has
+   * not decided on.
+   */
   async function choose(changes: Draft, seen: ExpenseRecord, now: ExpenseRecord, by: Change, draft: Draft) {
+    const open: Draft = {};
     const moved = FIELDS.filter((name) => name in changes && now[name] !== seen[name]);
     for (const name of moved) {
       const [mine, theirs] = [changes, now].map(({ [name]: value }) =>
         name === "amount" ? money(Number(value)) : value,
       );
-      if (!(await wantsMine(host, String(mine), String(theirs), by)) && draft[name] === changes[name])
-        draft[name] = undefined;
+      const isMine = await wantsMine(host, String(mine), String(theirs), by);
+      if (isMine || draft[name] !== changes[name]) continue;
+      draft[name] = undefined;
+      if (isMine === undefined) Object.assign(open, { [name]: changes[name] });
     }
-    return moved.length > 0;
+    return moved.length > 0 && open;
   }
 
   /** The person knows what they have saved and what a question has shown. All else in `now` may be a colleague's. */
@@ -80,6 +86,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   async function save(shown: ExpenseRecord, draft: Draft): Promise<void> {
     let record = shown;
     let hasSent = false;
+    const open: Draft = {};
     for (let changes = changesOf(draft, record); Object.keys(changes).length; changes = changesOf(draft, record)) {
       const { amount = record.amount } = changes;
       // Whoever types on may come back to this sum before they can be asked about it.
@@ -96,7 +103,9 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
       hasSent = true;
       const outcome = await writes.update(record, changes, seenUnder(changes, record), reason);
       const now = outcome.kind === "conflict" && savedRecord(outcome.reply, record);
-      if (now && (await choose(changes, record, now, changeIn(outcome.reply), draft))) {
+      const undecided = now && (await choose(changes, record, now, changeIn(outcome.reply), draft));
+      if (undecided) {
+        Object.assign(open, undecided);
         record = learn(record, changes, now);
         continue;
       }
@@ -111,6 +120,11 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     drafts.delete(record.id);
     book.repaint();
     if (hasSent) await book.reload();
+    for (const [name, text] of Object.entries(open))
+      await typeAgain(
+        page.querySelector<HTMLInputElement>(`[data-id="${CSS.escape(record.id)}"] input[data-edit="${name}"]`),
+        String(text),
+      );
   }
 
   function typedInto(name: string, field: Field): Draft | undefined {

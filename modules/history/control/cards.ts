@@ -16,7 +16,7 @@ import { toneClass } from "../../../lib/screen/look/tone";
 import { comparisonHtml, reasonHtml } from "../changes";
 import { authorOf } from "../person";
 import { cityNameOf, headlineHtml, timeHtml } from "../row";
-import { openLabelOf, reasonOf } from "../wording";
+import { openLabelOf } from "../wording";
 
 const MOST_CARDS = 120;
 const TONES = { critical: "bad", review: "warn", normal: "muted" } as const;
@@ -70,7 +70,7 @@ function cardHtml(event: ShownEvent, cities: Cities, decisions: Decisions): Html
       ${chipHtml(label, TONES[severity.key], severity.icon)}
     </header>
     <p class="note">${dotted([verdict.label, severity.reason, saves > 1 && `объединено ${saves} сохранений`].filter(Boolean))}</p>
-    ${reasonHtml(reasonOf(event))}
+    ${reasonHtml(event)}
     <div class="change-sections">${comparisonHtml(rows)}</div>
     <footer class="toolbar">${decisionHtml(event, decisions)}${buttonHtml({
       label: inventory ? "Открыть инвентарь" : openLabelOf(event),

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { AuditFeedReply, IntegrityCenterReply } from "../../../contracts/history";
+import type { StockReply } from "../../../contracts/inventory";
 import { shownEvents } from "../../../lib/domain/audit/merge";
 import { globals } from "../../../lib/globals";
 import { recordHistory } from "../../../server/history/seed";
@@ -158,4 +159,39 @@ test("a submitted review that is closed from «История» closes its case,
   find("#historyBoard .inspector [data-history-goto]").click();
   await expect.poll(() => host.state.route).toBe("finance");
   await expect.poll(() => document.querySelector(".is-revealed")?.outerHTML).toContain(submission.target?.expenseId);
+});
+
+test("several changes with a picture that the server refuses: the dialog stays with the words, and none is closed", async () => {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  const { items } = (await owner.get<StockReply>("/api/inventory?city=severogorsk")).body;
+  for (const item of items.slice(0, 2))
+    await owner.post("/api/inventory", { ...item, city: "severogorsk", qty: item.qty + 1 });
+  const { toasts } = await mountScreen("inventory", "owner", { server });
+  const reviews = async () =>
+    (await owner.get<AuditFeedReply>("/api/audit?entityGroup=inventory")).body.events.map(
+      ({ review }) => review?.reason,
+    );
+  const attach = (file: File) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(file);
+    find("#auditReviewReason").dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+  };
+  await expect.poll(() => document.querySelector("[data-audit-context-resolve]")).not.toBeNull();
+  find("[data-audit-context-resolve]").click();
+  await expect.poll(() => document.querySelector("dialog[open] #auditReviewReason")).not.toBeNull();
+  await userEvent.fill(find("#auditReviewReason"), "Сверено");
+  attach(new File(["x"], "скрин.png", { type: "image/png" }));
+  find("#auditReviewSubmit").click();
+  await expect.poll(() => find("#auditReviewDialog").textContent).toContain("Можно прикрепить PNG, JPEG или PDF");
+  expect([
+    find<HTMLDialogElement>("#auditReviewDialog").open,
+    find<HTMLTextAreaElement>("#auditReviewReason").value,
+  ]).toEqual([true, "Сверено"]);
+  expect([await reviews(), toasts]).toEqual([[undefined, undefined], []]);
+
+  attach(new File(["%PDF-1.7"], "акт.png", { type: "image/png" }));
+  find("#auditReviewSubmit").click();
+  await expect.poll(reviews).toEqual(["Сверено", "Сверено"]);
+  await expect.poll(() => toasts).toEqual(["Разбор закрыт"]);
 });

@@ -1,9 +1,10 @@
 // «Закрыть изменение»: an approver says what was checked, in words or with a picture.
-import type { AuditEvent, AuditReviewCommand } from "../../../contracts/history";
+import type { AuditEvent, AuditReviewCommand, ReviewBaseline } from "../../../contracts/history";
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
+import { answerTo } from "../../../lib/screen/answer";
 import { tellEnding } from "../../../lib/screen/ending";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { bindFileIntake, type FileLimits, PROOF_LIMITS } from "../../../lib/screen/files/intake";
@@ -35,6 +36,8 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
   let file: File | undefined;
   /** As long as the dialog is open, whatever the server answers: those that have arrived are repeated unchanged. */
   let keys = createIntentKeys({});
+  /** By change, what the server has refused it over: the next press goes on from there. */
+  const moved = new Map<AuditEvent["id"], ReviewBaseline>();
 
   function attach(next: File | undefined): void {
     file = next;
@@ -45,6 +48,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
     );
   }
 
+  /** One after the other, and none behind a refusal: the person still has the words and the picture then. */
   async function send(reason: string, { title, events }: Review): Promise<Outcome | undefined> {
     const proof = file && { name: file.name || "screenshot.png", mime: file.type, data: await readDataUrl(file) };
     let result: Outcome | undefined;
@@ -58,11 +62,15 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
         ...(place === 0 && proof && { file: proof }),
       };
       const key = keys.keyFor(String(id), fingerprintOf(body));
-      const outcome = await writes.send({
+      const baseline = moved.get(id) ?? _offlineCurrent;
+      const sent = await writes.send({
         operation: "audit.review.resolve",
         ...{ id, body, key, title },
-        ...(_offlineCurrent && { baseline: _offlineCurrent }),
+        ...(baseline && { baseline }),
       });
+      // Over a line that has just been silent, nobody waits for each of the others.
+      const outcome = result?.kind === "queued" ? sent : await answerTo(host, sent);
+      if (outcome.kind === "conflict" && outcome.reply.current) moved.set(id, outcome.reply.current as ReviewBaseline);
       if (isFailed(outcome) || outcome.kind === "ignored") return outcome;
       if (result?.kind !== "queued") result = outcome;
     }
@@ -75,6 +83,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
       paintText(elements.auditReviewSubtitle, subtitle);
       attach(undefined);
       keys = createIntentKeys({});
+      moved.clear();
     },
     read(fields) {
       const reason = fields.text("reason");

@@ -1,6 +1,7 @@
 // Reviews and undos of changes. One that stands on a baseline waits in the outbox, also online, until the server proves it.
 import type { AuditEvent, ReviewBaseline } from "../../../contracts/history";
 import type { Host } from "../../../contracts/host";
+import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
 import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../../lib/screen/follow";
@@ -40,7 +41,7 @@ export function createEventWrites(host: Host, { settled, changed }: Ears) {
 
   followWrites(host, { operation: "audit" }, (writes) => {
     followed = writes;
-    const news = writes.filter(({ isNews, key }) => isNews && sentHere.has(key));
+    const news = writes.filter(({ isNews, key }) => isNews && sentHere.has(key) && !isAwaited(key));
     const refused = news.find(({ state }) => state === "refused");
     const key = news.findLast(isJustConfirmed)?.key ?? "";
     const done = sentHere.get(key);

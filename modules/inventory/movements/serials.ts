@@ -4,7 +4,7 @@ import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { tellEnding } from "../../../lib/screen/ending";
 import { type Field, isField } from "../../../lib/screen/form-fields";
-import { wantsMine } from "../../../lib/screen/mine-or-theirs";
+import { typeAgain, wantsMine } from "../../../lib/screen/mine-or-theirs";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import type { Inventory, StockRow } from "../context";
@@ -28,12 +28,13 @@ export function createSerials(inventory: Inventory) {
   }
 
   /** The row as a colleague has left it, if the serial is to go over that too: theirs only when the person says so. */
-  async function newestFor(row: StockRow, serial: string, change: Change): Promise<StockRow | undefined> {
+  async function newestFor(row: StockRow, serial: string, change: Change): Promise<StockRow | "open" | undefined> {
     const newest = (await inventory.reload()) ? inventory.find(row.id) : undefined;
     // A closed city refuses too, and nobody has changed anything.
     if (!newest || isCanonicallyEqual(newest._offlineCurrent, row._offlineCurrent)) return undefined;
     if ([row.serial, serial].includes(newest.serial)) return newest;
-    return (await wantsMine(host, serial, newest.serial, change)) ? newest : undefined;
+    const isMine = await wantsMine(host, serial, newest.serial, change);
+    return isMine === undefined ? "open" : isMine ? newest : undefined;
   }
 
   async function write(row: StockRow, serial: string, control: Field): Promise<void> {
@@ -47,10 +48,12 @@ export function createSerials(inventory: Inventory) {
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (!isSameView()) return;
-    if (outcome.kind === "conflict") {
-      const newest = await newestFor(row, serial, changeIn(outcome.reply));
-      if (newest && isSameView()) return write(newest, serial, control);
+    const newest = outcome.kind === "conflict" ? await newestFor(row, serial, changeIn(outcome.reply)) : undefined;
+    if (newest === "open") {
+      showDrawnValue(control);
+      return typeAgain(control, serial);
     }
+    if (newest && isSameView()) return write(newest, serial, control);
     tell(outcome);
     if (outcome.kind === "accepted" || outcome.kind === "queued") return;
     showDrawnValue(control);

@@ -11,7 +11,7 @@ import { asNumber, asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import type { Field } from "../../../lib/screen/form-fields";
-import { wantsMine } from "../../../lib/screen/mine-or-theirs";
+import { typeAgain, wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { currencySign, moneyText, readMoney } from "../../../lib/screen/money-field";
 import { isFailed } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
@@ -126,8 +126,9 @@ export function createTargets(summary: Summary): Targets {
     const isShown = summary.isOpen() && keyOf(slot) === key;
     const { current, ...change } = outcome.kind === "conflict" ? outcome.reply : {};
     const isAsked = typeof current === "number" && isShown && actor() === author;
+    let isMine: boolean | undefined = false;
     if (isAsked) {
-      const isMine = await wantsMine(host, moneyText(typed.amount), moneyText(current), changeIn(change));
+      isMine = await wantsMine(host, moneyText(typed.amount), moneyText(current), changeIn(change));
       seen.set(key, current);
       if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
       if (isMine && actor() === author) return save(slot, field);
@@ -145,6 +146,7 @@ export function createTargets(summary: Summary): Targets {
     if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
     repaint();
     if (field.value === text || isAsked) showDrawnValue(field);
+    if (isMine === undefined) await typeAgain(field, text);
     // Whoever stays in the field tries again from there.
     if (outcome.kind !== "accepted") rememberShown(field);
   }

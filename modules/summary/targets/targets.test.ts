@@ -118,17 +118,22 @@ test("a reload takes back neither a plan on its way nor what is being typed", as
 
 test("a colleague's plan that came since is not replaced unseen", async () => {
   const { server } = await mountAsAdmin();
-  const answer = async (target: number, button: string) => {
+  const answer = async (target: number, press: () => unknown) => {
     await userEvent.click(planField(2));
     await server.api("owner").post(PLAN_WRITE.path, { city: "severogorsk", month: "2026-07", decade: 2, target });
     await commit(planField(2), "390000");
     const question = `: «${target}». Записать вместо этого «390000»?`;
     await expect.poll(() => textOf("#confirmDialog[open]").replace(/(\d)\s(\d)/g, "$1$2")).toContain(question);
-    find(button).click();
+    await press();
   };
-  await answer(411_111, "#confirmCancelBtn");
+  await answer(411_111, () => find("#confirmCancelBtn").click());
   await expect.poll(() => shownPlan(2)).toBe("411111");
-  await answer(422_222, "#confirmOkBtn");
+  // Whoever closes the question has their own again, and saves it by leaving the field.
+  await answer(415_555, () => userEvent.keyboard("{Escape}"));
+  await expect.poll(() => [shownPlan(2), document.activeElement]).toEqual(["390000", planField(2)]);
+  await userEvent.keyboard("{Tab}");
+  await expect.poll(async () => (await storedPlans(server))[2]).toBe(390_000);
+  await answer(422_222, () => find("#confirmOkBtn").click());
   await expect.poll(async () => (await storedPlans(server))[2]).toBe(390_000);
   await expect.poll(() => shownPlan(2)).toBe("390000");
 });

@@ -12,7 +12,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { saveField, seenTexts } from "../../../lib/screen/mine-or-theirs";
+import { saveField, seenTexts, typeAgain } from "../../../lib/screen/mine-or-theirs";
 import { createModal } from "../../../lib/screen/modal";
 import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
@@ -63,7 +63,7 @@ export default defineEntry({
     async function setOnboardingStep(
       stepId: string,
       write: (send: (change: object) => Promise<Outcome>) => Promise<Outcome | undefined>,
-      undo?: () => void,
+      undo?: (isOpen: boolean) => void,
     ): Promise<void> {
       const asked = path;
       if (!asked) return;
@@ -71,7 +71,8 @@ export default defineEntry({
       if (outcome) report(host, outcome);
       if (asked !== path) return;
       if (outcome?.kind === "accepted") checklist.amend(() => parseChecklist(outcome.reply));
-      if ((!outcome || isFailed(outcome)) && (await checklist.reload())) undo?.();
+      const isOpen = outcome?.kind === "ignored";
+      if ((!outcome || isOpen || isFailed(outcome)) && (await checklist.reload())) undo?.(isOpen);
     }
 
     const seen = seenTexts(elements.onbBody, host.signal);
@@ -83,7 +84,10 @@ export default defineEntry({
         "onb-note"(id, field) {
           const texts = { mine: field.value, seen: seen(field) };
           const save = (send: (change: object) => Promise<Outcome>) => saveField(host, "note", texts, send);
-          return setOnboardingStep(id, save, () => showDrawnValue(field));
+          return setOnboardingStep(id, save, (isOpen) => {
+            showDrawnValue(field);
+            if (isOpen) void typeAgain(field, texts.mine);
+          });
         },
       },
     });

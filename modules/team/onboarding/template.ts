@@ -11,7 +11,7 @@ import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
-import { saveField, seenTexts } from "../../../lib/screen/mine-or-theirs";
+import { saveField, seenTexts, typeAgain } from "../../../lib/screen/mine-or-theirs";
 import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 
@@ -102,9 +102,10 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
         if (!texts.mine) return showDrawnValue(field);
         const path = pathOf(field);
         const outcome = await saveField(host, "step", texts, (body) => command.send({ method: "PATCH", path, body }));
-        if (outcome) return settle(outcome);
+        if (outcome && outcome.kind !== "ignored") return settle(outcome);
         await template.reload();
         showDrawnValue(field);
+        if (outcome) await typeAgain(field, texts.mine);
       },
     },
   });

@@ -161,7 +161,8 @@ describe("lowering confirmed takings", () => {
   test("gives a proof the time to go up a slow line", async () => {
     const { open, clock, shiftsOf } = startEvening();
     const page = await open();
-    page.askDangerAction.mockResolvedValue({ ...REASON, proof: { name: "касса.png", data: "data:image/png;base64," } });
+    const proof = { name: "касса.pdf", data: `data:application/pdf;base64,${btoa("%PDF-1.7")}` };
+    page.askDangerAction.mockResolvedValue({ ...REASON, proof });
     page.line.allWrites({ stuckForMs: 45_000 });
     await page.type(ANNA, "revenue", "3000");
     await clock.pass(50_000);
