@@ -80,6 +80,8 @@ export interface AnalysisSheet extends Sheet<AnalysisDayRow> {
   scopePointShifts: AnalysisShift[];
   /** What add-on sales have left in the cash desk: it is in the net, and in no takings. */
   addonCompany: number;
+  /** The takings that the running month is likely to end with. Null for any other, and where nothing is known to go by. */
+  forecast: number | null;
 }
 
 /**
@@ -212,6 +214,12 @@ export interface HiringCounters {
   /** Candidates who were booked. Each counter below counts candidates too, unless it says otherwise. */
   interviews: number;
   showed: number;
+  /** They did not come, and have no other meeting. With `showed` the base of the attendance. */
+  missed: number;
+  /** Their meeting is still to come. */
+  ahead: number;
+  /** Its day has passed, and nobody has said whether they came. */
+  unmarked: number;
   hired: number;
   /** The hired who have gone out: with the employee's card named on the shift. */
   firstShift: number;
@@ -295,15 +303,23 @@ export interface HiringAttributionReport {
   summary: HiringCounters;
   rates: HiringRates;
   manualFirstExitAvailable: boolean;
-  /** The same number of days before. */
-  comparison: { from: string; to: string; summary: HiringCounters };
+  /** The finished days of the period, and as many before; null until the first of them has ended. */
+  comparison: { from: string; to: string; summary: HiringCounters; current: HiringCounters } | null;
   /** Over all cities that the caller sees. */
   networkAverage: {
     cityCount: number;
     summary: Pick<HiringCounters, "candidates" | "interviews" | "hired">;
     rates: Pick<HiringRates, "showPct" | "hirePct">;
   };
-  stages: { code: string; label: string; count: number; conversionFromPreviousPct: number | null }[];
+  /** `ahead` and `unmarked` are those of the stage before who are not lost to this one. */
+  stages: {
+    code: string;
+    label: string;
+    count: number;
+    ahead: number;
+    unmarked: number;
+    conversionFromPreviousPct: number | null;
+  }[];
   largestDrop: { fromLabel: string; toLabel: string; lost: number } | null;
   sources: HiringSourceRow[];
   economics: { sources: HiringSpend[] };
@@ -338,7 +354,8 @@ export interface RegionAnalysisCity {
   /** The summary's month target; 0 when none is set. */
   monthGoal: number;
   planPct: number | null;
-  forecastRevenue: number;
+  /** Null where nothing is known to go by: the city has just begun. */
+  forecastRevenue: number | null;
   /** The finished days of this month, and the same days of the month before: compare these two. */
   currentSame: number;
   prevSame: number;

@@ -95,7 +95,10 @@ export interface SummaryTargetRecord {
   /** 0: none is set. */
   target: number;
   mtdActual: number;
+  /** What the month will have brought; 0 where nothing is known to go by. */
   projected: number;
+  /** The same of the running decade. Null in any other month. */
+  projectedDecade: number | null;
   pct: number;
 }
 

@@ -1,12 +1,10 @@
 // What a city's month comes to, for the league, the insights and the region alike.
 import type { CheckConsistency, TimeCoverage } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
-import { addMonthsIso, type Period, payrollRange } from "../../lib/domain/calendar";
-import { addDaysIso } from "../../lib/domain/dates";
+import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { workBetween } from "../summary/periods";
-import { businessDate } from "../workday/days";
 import { type WorkedDay, workedDays } from "./shifts";
 
 export interface CityMonth {
@@ -47,28 +45,6 @@ export function cityMonth(city: City, month: string): CityMonth {
     checks: days.flatMap((day) => day.checks),
     consistency: consistencyOf(city, days),
   };
-}
-
-/**
- * The month's finished days and the same days of the month before. A month that is over is compared whole. Nothing
- * before its first day has ended.
- */
-export function comparedPeriods(city: City, month: string): { current: Period; previous: Period } | null {
-  const whole = payrollRange(month, "month");
-  const yesterday = addDaysIso(businessDate(city), -1);
-  if (yesterday < whole.from) return null;
-  const before = payrollRange(addMonthsIso(month, -1), "month");
-  if (yesterday >= whole.to) return { current: whole, previous: before };
-  const sameDay = `${before.to.slice(0, 8)}${yesterday.slice(8)}`;
-  return {
-    current: { from: whole.from, to: yesterday },
-    previous: { from: before.from, to: sameDay < before.to ? sameDay : before.to },
-  };
-}
-
-/** In whole per cent; null without takings to compare with. */
-export function changePct(current: number, previous: number): number | null {
-  return previous > 0 ? Math.round((current / previous - 1) * 100) : null;
 }
 
 export function takingsBetween(city: City, period: Period): number {

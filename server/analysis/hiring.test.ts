@@ -30,6 +30,40 @@ test("a candidate counts once, under the first source, however many cards they h
   expect(flyers(after.sources)).toBe(flyers(sources));
 });
 
+test("a meeting that is still to come is no no-show: the attendance is of those who came or did not", async () => {
+  const { city, report } = open();
+  const [model] = interviewsOf(city);
+  if (!model) throw new Error("no interview is seeded");
+  const meeting = (
+    place: number,
+    status: typeof model.status,
+    scheduledDate: string,
+    phone = `+7 900 100-00-0${place}`,
+  ) => ({
+    ...model,
+    ...{ id: `m${place}`, phone, status, scheduledDate, leadId: "", noShowLeadId: "", employeeId: "" },
+  });
+  leadsOf(city).length = 0;
+  interviewsOf(city).splice(
+    0,
+    Number.POSITIVE_INFINITY,
+    ...["2026-07-08", "2026-07-09", "2026-07-10", "2026-07-11"].map((date, place) => meeting(place, "completed", date)),
+    meeting(4, "no_show", "2026-07-14"),
+    meeting(5, "planned", "2026-07-16"),
+    meeting(6, "confirmed", "2026-07-20"),
+    meeting(7, "planned", "2026-07-15"),
+    meeting(8, "cancelled", "2026-07-15"),
+    // The first of these was missed, and the same person is booked anew.
+    meeting(9, "no_show", "2026-07-15"),
+    { ...meeting(9, "planned", "2026-07-18"), id: "again" },
+  );
+  const { summary, rates, stages, largestDrop } = await report();
+  expect(summary).toMatchObject({ interviews: 10, showed: 4, missed: 1, ahead: 3, unmarked: 1 });
+  expect([rates.showPct, stages[2]?.conversionFromPreviousPct]).toEqual([80, 80]);
+  // Two are lost before the meeting, four after it.
+  expect(largestDrop).toEqual({ fromLabel: "Пришли", toLabel: "Наняты", lost: 4 });
+});
+
 test("hires are followed to their shifts, and approved advertising to its source", async () => {
   const { api, report } = open();
   const { summary, economics } = await report();

@@ -10,7 +10,8 @@ import type {
   HiringSpend,
   UnlinkedInterview,
 } from "../../contracts/analysis";
-import { addMonthsIso, mondayOf, type Period, payrollRange } from "../../lib/domain/calendar";
+import { mondayOf, type Period } from "../../lib/domain/calendar";
+import { comparedPeriods } from "../../lib/domain/compared";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { waPhone } from "../../lib/domain/phone";
@@ -23,7 +24,7 @@ import { Refusal } from "../ground/http";
 import { isManagement, namedCity, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type City, calendarDateOf, type World } from "../ground/world";
-import { type Candidate, type Interview, interviewsOf, type Lead, leadsOf, sourcesOf } from "../hiring/records";
+import { type Candidate, type Interview, interviewsOf, isOpen, type Lead, leadsOf, sourcesOf } from "../hiring/records";
 import { changeInterview } from "../hiring/workflow";
 import { personDays } from "../pay/people";
 import { cardOf } from "../team/cards";
@@ -102,7 +103,18 @@ function applicantsOf(city: City): Applicant[] {
   });
 }
 
-const hasCome = ({ interviews }: Applicant) => interviews.some(({ status }) => status === "completed");
+type Attendance = "showed" | "ahead" | "unmarked" | "missed" | "cancelled";
+
+/** What has come of a candidate's meetings; nothing without one. Whoever is booked anew has not missed theirs yet. */
+function attendanceOf({ city, interviews }: Applicant): Attendance | undefined {
+  if (!interviews.length) return undefined;
+  if (interviews.some(({ status }) => status === "completed")) return "showed";
+  const open = interviews.filter(isOpen);
+  if (open.length)
+    return open.some(({ scheduledDate }) => scheduledDate >= calendarDateOf(city)) ? "ahead" : "unmarked";
+  return interviews.some(({ status }) => status === "no_show") ? "missed" : "cancelled";
+}
+
 const isHired = ({ interviews }: Applicant) => interviews.some(({ employeeId }) => employeeId !== "");
 
 /** Empty while there is no first shift. */
@@ -127,6 +139,8 @@ function isUnlinked({ status, employeeId, firstExitAttendance }: Interview): boo
 
 function countersOf(applicants: readonly Applicant[]): HiringCounters {
   const count = (fits: (applicant: Applicant) => boolean) => applicants.filter(fits).length;
+  const attendances = applicants.map(attendanceOf);
+  const thatAre = (wanted: Attendance) => attendances.filter((attendance) => attendance === wanted).length;
   const leads = applicants.flatMap((applicant) => applicant.leads);
   const interviews = applicants.flatMap((applicant) => applicant.interviews);
   const inStatus = (status: Lead["status"]) => leads.filter((lead) => lead.status === status).length;
@@ -140,7 +154,10 @@ function countersOf(applicants: readonly Applicant[]): HiringCounters {
     fromLeads: count((applicant) => applicant.leads.length > 0),
     directInterviews: count((applicant) => !applicant.leads.length),
     interviews: count((applicant) => applicant.interviews.length > 0),
-    showed: count(hasCome),
+    showed: thatAre("showed"),
+    missed: thatAre("missed"),
+    ahead: thatAre("ahead"),
+    unmarked: thatAre("unmarked"),
     hired: count(isHired),
     firstShift: count(({ exits }) => exits.length > 0),
     fiveShifts: count(({ exits }) => exits.length >= ENOUGH_SHIFTS),
@@ -171,10 +188,11 @@ function percent(part: number, whole: number): number | null {
 }
 
 function ratesOf(counters: HiringCounters): HiringRates {
-  const { candidates, interviews, showed, hired, firstShift, fiveShifts, retained30d, eligibleRetained30d } = counters;
+  const { candidates, interviews, showed, missed, hired, firstShift, fiveShifts } = counters;
+  const { retained30d, eligibleRetained30d } = counters;
   return {
     candidateToInterviewPct: percent(interviews, candidates),
-    showPct: percent(showed, interviews),
+    showPct: percent(showed, showed + missed),
     hirePct: percent(hired, showed),
     fiveShiftsPct: percent(fiveShifts, firstShift),
     retained30dPct: percent(retained30d, eligibleRetained30d),
@@ -193,12 +211,15 @@ const STAGES = [
 function funnelOf(counters: HiringCounters): Pick<HiringAttributionReport, "stages" | "largestDrop"> {
   const stages = STAGES.map(([code, label], place) => {
     const before = STAGES[place - 1]?.[0];
-    const conversionFromPreviousPct = before ? percent(counters[code], counters[before]) : null;
-    return { code, label, count: counters[code], conversionFromPreviousPct };
+    const isAttendance = code === "showed";
+    const { ahead, unmarked } = isAttendance ? counters : { ahead: 0, unmarked: 0 };
+    const share = before ? percent(counters[code], counters[before]) : null;
+    const conversionFromPreviousPct = isAttendance ? ratesOf(counters).showPct : share;
+    return { code, label, count: counters[code], ahead, unmarked, conversionFromPreviousPct };
   });
   const drops = stages.flatMap((stage, place) => {
     const before = stages[place - 1];
-    const lost = before ? before.count - stage.count : 0;
+    const lost = before ? before.count - stage.count - stage.ahead - stage.unmarked : 0;
     return before && lost > 0 ? [{ fromLabel: before.label, toLabel: stage.label, lost }] : [];
   });
   return { stages, largestDrop: drops.toSorted((a, b) => b.lost - a.lost)[0] ?? null };
@@ -273,18 +294,6 @@ function weeksOf(applicants: readonly Applicant[]): HiringAttributionReport["wee
     .sort((a, b) => a.week.localeCompare(b.week));
 }
 
-/** A month is set against the one before, as far as it has come; any other period against as many days before it. */
-function periodBefore({ from, to }: Period, today: string): Period {
-  const month = from.slice(0, 7);
-  if (from !== `${month}-01` || to !== payrollRange(month, "month").to) {
-    const days = Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000) + 1;
-    return { from: addDaysIso(from, -days), to: addDaysIso(from, -1) };
-  }
-  const before = payrollRange(addMonthsIso(month, -1), "month");
-  const sameDay = `${before.to.slice(0, 8)}${today.slice(8)}`;
-  return { from: before.from, to: today.startsWith(month) && sameDay < before.to ? sameDay : before.to };
-}
-
 function attributionReport(call: RequestCall): HiringAttributionReport {
   const { world, account, input } = call;
   const period = { from: readDate(input.from), to: readDate(input.to) };
@@ -299,7 +308,8 @@ function attributionReport(call: RequestCall): HiringAttributionReport {
   const applicants = inCities(inPeriod(period));
   const summary = countersOf(applicants);
   const [first] = cities;
-  const before = periodBefore(period, first ? calendarDateOf(first) : period.to);
+  const compared = first ? comparedPeriods(period, calendarDateOf(first)) : null;
+  const countersIn = (days: Period) => countersOf(inCities(inPeriod(days)));
 
   const spend = spendBySource(cities, period);
   const bySource = groupedBy(applicants, ({ sourceCode }) => sourceCode);
@@ -319,7 +329,11 @@ function attributionReport(call: RequestCall): HiringAttributionReport {
     summary,
     rates: ratesOf(summary),
     manualFirstExitAvailable: true,
-    comparison: { ...before, summary: countersOf(inCities(inPeriod(before))) },
+    comparison: compared && {
+      ...compared.previous,
+      summary: countersIn(compared.previous),
+      current: countersIn(compared.current),
+    },
     networkAverage: {
       cityCount: visible.length,
       summary: {

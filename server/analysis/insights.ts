@@ -3,13 +3,14 @@
 import type { AnalysisInsights, ComparedPeriod } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
 import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
+import { comparedMonths } from "../../lib/domain/compared";
 import { formatNumber, sumOf } from "../../lib/domain/money";
 import { groupedBy } from "../../lib/grouped";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
 import { workBetween, workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
-import { cityMonth, comparedPeriods } from "./city-month";
+import { cityMonth } from "./city-month";
 import { ratio } from "./sheets";
 import { workedDays } from "./shifts";
 
@@ -93,7 +94,7 @@ function compared(city: City, period: Period): ComparedPeriod {
 }
 
 function comparisonOf(city: City, month: string): AnalysisInsights["comparison"] {
-  const periods = comparedPeriods(city, month);
+  const periods = comparedMonths(month, businessDate(city));
   if (!periods) return null;
   const previous = compared(city, periods.previous);
   if (!previous.exits) return null;

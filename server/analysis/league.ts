@@ -1,10 +1,11 @@
 import type { CityLeague, LeagueCity } from "../../contracts/analysis";
 import { datesOfMonth } from "../../lib/domain/calendar";
+import { changePct, comparedMonths } from "../../lib/domain/compared";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
-import { changePct, cityMonth, comparedPeriods, takingsBetween } from "./city-month";
+import { cityMonth, takingsBetween } from "./city-month";
 import { ratio } from "./sheets";
 
 interface Takings {
@@ -31,7 +32,7 @@ function leagueCity(city: City, month: string): LeagueCity {
   const days = datesOfMonth(month)
     .filter((date) => date <= today)
     .map((date): Takings => ({ date, revenue: workOn(city, date).ofShifts.baseSum }));
-  const periods = comparedPeriods(city, month);
+  const periods = comparedMonths(month, today);
   return {
     city: city.code,
     title: city.title,

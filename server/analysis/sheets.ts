@@ -16,6 +16,8 @@ import { groupedBy } from "../../lib/grouped";
 import { twoDigits } from "../../lib/text";
 import { cityDays } from "../director/city-month";
 import type { City } from "../ground/world";
+import { forecastOf } from "../summary/forecast";
+import { workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
 import { type WorkedDay, workedDays } from "./shifts";
 
@@ -134,6 +136,8 @@ export function monthSheet(city: City, month: string): AnalysisSheet {
     };
   });
   const scopeShifts = [...worked.values()].flatMap(({ shifts }) => shifts);
+  const takings = sumOf(scopeShifts, ({ revenue }) => revenue);
+  const takingsOn = (date: string) => workOn(city, date).ofShifts.baseSum;
   if (rows.length) {
     const net = sumOf(days, (day) => day.net);
     const timeCoverage = sumCoverage(scopeShifts);
@@ -147,6 +151,7 @@ export function monthSheet(city: City, month: string): AnalysisSheet {
     scopeShifts: scopeShifts.map(travelling),
     scopePointShifts: [...worked.values()].flatMap(({ pointShifts }) => pointShifts.map(travelling)),
     addonCompany: sumOf(days, (day) => day.addonCompany),
+    forecast: todayDate.startsWith(month) ? forecastOf(city, payrollRange(month, "month"), takings, takingsOn) : null,
   };
 }
 

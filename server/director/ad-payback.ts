@@ -1,11 +1,13 @@
 // Advertising is taken to pay back a month later: last month's spending against this month's growth.
 import type { DirectorAdRoiReport } from "../../contracts/director";
-import { addMonthsIso } from "../../lib/domain/calendar";
+import { addMonthsIso, type Period } from "../../lib/domain/calendar";
+import { comparedMonths } from "../../lib/domain/compared";
 import { sumOf } from "../../lib/domain/money";
 import { listedExpenses } from "../expenses/records";
 import type { City, World } from "../ground/world";
+import { sumsBetween } from "../summary/periods";
 import { businessDate } from "../workday/days";
-import { cityDays, networkCities } from "./city-month";
+import { networkCities } from "./city-month";
 
 function approvedAdvertising(city: City, month: string): number {
   const approved = listedExpenses(city).filter(({ kind, approval }) => kind === "ad" && approval === "approved");
@@ -15,11 +17,13 @@ function approvedAdvertising(city: City, month: string): number {
 export function adPayback(world: World, month: string): Omit<DirectorAdRoiReport, "readBoundary"> {
   const adMonth = addMonthsIso(month, -1);
   const cities = networkCities(world);
-  const today = cities.map(businessDate).sort().at(-1) ?? "";
-  const toDay = today.startsWith(month) ? Number(today.slice(8)) : 0;
-  const takings = (city: City, of: string) => sumOf(cityDays(city, of).slice(0, toDay || undefined), ({ sum }) => sum);
+  // A day is over once it is over everywhere.
+  const [today = `${month}-01`] = cities.map(businessDate).sort();
+  const periods = comparedMonths(month, today);
+  const toDay = periods && today.startsWith(month) ? Number(periods.current.to.slice(8)) : 0;
+  const takings = (city: City, period: Period | undefined) => (period ? sumsBetween(city, period).total.sum : 0);
   const compared = cities.map((city) => {
-    const [revPrev, revCur] = [takings(city, adMonth), takings(city, month)];
+    const [revPrev, revCur] = [takings(city, periods?.previous), takings(city, periods?.current)];
     const ad = approvedAdvertising(city, adMonth);
     return { city: city.code, title: city.title, ad, revPrev, revCur, dRev: revCur - revPrev };
   });

@@ -201,12 +201,12 @@ test("a pending advertising expense of a closed day moves the carry-over, but no
   expect((await read()).ad).toBe(before.ad + 3000);
 });
 
-test("the payback cuts both months at today", async () => {
+test("the payback cuts both months at the last finished day", async () => {
   const { get, summary } = openBoard();
   const { toDay, rows } = await get<DirectorAdRoiReport>(`/api/dir/ad-roi?month=${MONTH}`);
   const daily = (await summary(LAST_MONTH)).byCity.find(({ city }) => city === rows[0]?.city)?.daily ?? {};
-  const takings = sumOf(Object.entries(daily), ([date, sum]) => (date <= "2026-06-16" ? sum : 0));
-  expect([toDay, rows[0]?.revPrev]).toEqual([16, takings]);
+  const takings = sumOf(Object.entries(daily), ([date, sum]) => (date <= "2026-06-15" ? sum : 0));
+  expect([toDay, rows[0]?.revPrev]).toEqual([15, takings]);
 });
 
 test("new shares leave a closed month alone, and make of the balances what was announced", async () => {

@@ -10,13 +10,14 @@ import type {
   DirectorPartner,
   OwnersSplit,
 } from "../../contracts/director";
-import { datesOfMonth } from "../../lib/domain/calendar";
+import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { dirShareField, isInNetworkCurrency } from "../../lib/domain/director";
 import { sumOf } from "../../lib/domain/money";
 import { isApprover } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
+import { turnoverForecast } from "../summary/forecast";
 import { sumsOf } from "../summary/periods";
-import { plansOf, projectedTakings } from "../summary/targets";
+import { plansOf } from "../summary/targets";
 import { businessDate } from "../workday/days";
 import { type CityDay, citiesOfMonths, cityDays } from "./city-month";
 import { directorExpenseOn, settlementOf, sharingOf } from "./settlement";
@@ -98,12 +99,10 @@ function kpisOf(
   const ofTurnover = (amount: number) => (oborot > 0 ? Math.round((amount * 1000) / oborot) / 10 : null);
   const perDay = (amount: number) => (workedDays ? Math.round(amount / workedDays) : 0);
   const monthPlan = sumOf(cities, ({ city }) => plansOf(city, month).target);
-  const forecastOf = ({ city, days }: CityMonth) =>
-    projectedTakings(
-      city,
-      month,
-      sumOf(days, ({ sum }) => sum),
-    );
+  const forecastOf = ({ city, days }: CityMonth) => {
+    const taken = sumOf(days, ({ sum }) => sum);
+    return turnoverForecast(city, payrollRange(month, "month"), taken) ?? taken;
+  };
   return {
     oborot,
     baseOborot: baseSum,

@@ -1,18 +1,23 @@
 // A manager's month for the analysis: the summary's money beside the exits behind it. Here `revenue` is the turnover.
 import type { RegionAnalysis, RegionAnalysisCity, RegionAnalysisMonth } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
-import type { Period } from "../../lib/domain/calendar";
+import { type Period, payrollRange } from "../../lib/domain/calendar";
+import { changePct, comparedMonths } from "../../lib/domain/compared";
 import { sumOf } from "../../lib/domain/money";
-import { type CityMonth as CityWork, changePct, cityMonth, comparedPeriods } from "../analysis/city-month";
+import { type CityMonth as CityWork, cityMonth } from "../analysis/city-month";
 import { ratio } from "../analysis/sheets";
+import { holdsCity, REGIONAL_ROLES } from "../cities/holders";
+import { SHARE_FIGURES } from "../cities/regionals";
 import type { Call } from "../ground/call";
-import type { City } from "../ground/world";
+import type { Account, City } from "../ground/world";
 import { openCasesIn } from "../history/centre";
-import { sumsBetween, sumsOf } from "../summary/periods";
-import { plansOf, projectedTakings } from "../summary/targets";
+import { forecastOf, turnoverForecast } from "../summary/forecast";
+import { sumsBetween, sumsOf, workOn } from "../summary/periods";
+import { plansOf } from "../summary/targets";
 import { tasksOf } from "../tasks/records";
 import { countsOf } from "../tasks/views";
 import { businessDate } from "../workday/days";
+import { financeOf } from "../workday/finance";
 import { earnedElsewhere, monthOf, type RegionMonth, salaryBuckets } from "./month";
 import { regionPlans } from "./plans";
 import type { Region } from "./scope";
@@ -20,6 +25,7 @@ import type { Region } from "./scope";
 interface Analysed {
   row: RegionAnalysisCity;
   work: CityWork;
+  salaryForecast: number;
 }
 
 function turnover(city: City, period: Period | undefined): number {
@@ -31,19 +37,31 @@ function reachedPct(taken: number, goal: number): number | null {
   return goal > 0 ? Math.round((taken * 100) / goal) : null;
 }
 
-function analysedCity({ city, days, holdings }: RegionMonth[number], month: string): Analysed {
+/** Of the manager's own shares: theirs are the days ahead in the roles that they have now. */
+function salaryForecast({ city, holdings }: RegionMonth[number], subject: Account, month: string): number {
+  const earned = sumOf(holdings, ({ salary }) => salary);
+  const roles = REGIONAL_ROLES.filter((role) => holdsCity(subject, city, role));
+  const earnedOn = (date: string) => {
+    const money = financeOf(workOn(city, date));
+    return sumOf(roles, (role) => money[SHARE_FIGURES[role]]);
+  };
+  return forecastOf(city, payrollRange(month, "month"), earned, earnedOn) ?? earned;
+}
+
+function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: string): Analysed {
+  const { city, days, holdings } = cityMonths;
   const work = cityMonth(city, month);
   const { sum: oborot, net } = sumsOf(days).total;
   const { code, title, currencyCode } = city;
   const monthGoal = plansOf(city, month).target;
-  const periods = comparedPeriods(city, month);
+  const periods = comparedMonths(month, businessDate(city));
   const [currentSame, prevSame] = [turnover(city, periods?.current), turnover(city, periods?.previous)];
   const salaryOf = (role: string) => sumOf(holdings, (holding) => (holding.role === role ? holding.salary : 0));
   const today = businessDate(city);
   const row: RegionAnalysisCity = {
     ...{ code, title, currencyCode, oborot, revenue: oborot, net, monthGoal },
     planPct: reachedPct(oborot, monthGoal),
-    forecastRevenue: projectedTakings(city, month, oborot),
+    forecastRevenue: turnoverForecast(city, payrollRange(month, "month"), oborot),
     currentSame,
     prevSame,
     trendPct: changePct(currentSame, prevSame),
@@ -61,15 +79,10 @@ function analysedCity({ city, days, holdings }: RegionMonth[number], month: stri
     regionalDirectorSalary: salaryOf("director"),
     checkConsistency: work.consistency,
   };
-  return { row, work };
+  return { row, work, salaryForecast: salaryForecast(cityMonths, subject, month) };
 }
 
-function monthlyOf(
-  all: readonly Analysed[],
-  region: RegionMonth,
-  elsewhere: RegionMonth,
-  month: string,
-): RegionAnalysisMonth {
+function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnalysisMonth {
   const total = (from: readonly Analysed[], amountOf: (row: RegionAnalysisCity) => number) =>
     sumOf(from, ({ row }) => amountOf(row));
   const counted = all.filter(({ row }) => row.currencyCode === all[0]?.row.currencyCode);
@@ -107,11 +120,9 @@ function monthlyOf(
     goalCities: all.filter(({ row }) => row.monthGoal > 0).length,
     totalCities: all.length,
     revenue,
-    forecastRevenue: total(counted, (row) => row.forecastRevenue),
+    forecastRevenue: total(counted, (row) => row.forecastRevenue ?? row.oborot),
     // What has left the region brings nothing more.
-    salaryForecast:
-      sumOf(region.filter(isCounted), (own) => projectedTakings(own.city, month, salaryIn(own))) +
-      sumOf(elsewhere.filter(isCounted), salaryIn),
+    salaryForecast: sumOf(counted, (own) => own.salaryForecast) + sumOf(elsewhere.filter(isCounted), salaryIn),
     trendPct: changePct(
       total(counted, (row) => row.currentSame),
       total(counted, (row) => row.prevSame),
@@ -124,7 +135,7 @@ type Analysis = Omit<RegionAnalysis["regional"], "uid" | "displayName" | "cityCo
 export function regionAnalysis(call: Call, region: Region, month: string): Analysis {
   const { world } = call;
   const months = monthOf(region, month);
-  const all = months.map((cityMonths) => analysedCity(cityMonths, month));
+  const all = months.map((cityMonths) => analysedCity(cityMonths, region.subject, month));
   const elsewhere = earnedElsewhere(call, region, month);
   const earned = salaryBuckets([...months, ...elsewhere]);
   const currencyBuckets = salaryBuckets(months).map((bucket) => {
@@ -140,7 +151,7 @@ export function regionAnalysis(call: Call, region: Region, month: string): Analy
   const shown = first?.days.filter(({ date }) => date <= businessDate(first.city)) ?? [];
   const { active, review, overdue } = countsOf(tasksOf(world).filter(({ city }) => region.cities.includes(city)));
   return {
-    monthly: monthlyOf(all, months, elsewhere, month),
+    monthly: monthlyOf(all, elsewhere),
     daily: shown.map(({ date }, place) => ({ date, oborot: sumOf(counted, ({ days }) => days[place]?.sum ?? 0) })),
     mixedCurrency: currencyBuckets.length > 1,
     currencyBuckets,

@@ -51,12 +51,12 @@ describe("rights", () => {
 });
 
 describe("targets", () => {
-  test("the forecast carries the pace to the month's end; a past month has its fact, a coming one nothing", async () => {
+  test("a past month is forecast as its fact, a coming one as nothing", async () => {
     const { owner, summary } = openCity();
     const set = async (month: string, target: number) =>
       (await owner.send("PUT", "/api/targets", { city: "severogorsk", month, target })).body;
     const [july, june] = [(await summary()).totals.total.sum, (await summary("2026-06")).totals.total.sum];
-    expect(await set(MONTH, july * 4)).toMatchObject({ pct: 25, projected: Math.round((july / 16) * 31) });
+    expect(await set(MONTH, july * 4)).toMatchObject({ pct: 25 });
     expect(await set("2026-06", 0)).toMatchObject({ target: 0, pct: 0, mtdActual: june, projected: june });
     expect(await set("2026-09", 100)).toMatchObject({ target: 100, pct: 0, mtdActual: 0, projected: 0 });
   });

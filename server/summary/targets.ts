@@ -1,6 +1,6 @@
 // What a city is to take in a month, and in each of its decades.
 import type { DecadeNumber, DecadePlanMap, DecadePlansReply, SummaryTargetRecord } from "../../contracts/summary";
-import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
+import { decadeOf, type Period, payrollRange } from "../../lib/domain/calendar";
 import { auditTrail } from "../ground/audit";
 import { conflict } from "../ground/conflict";
 import { readChoice, readMonth, readWhole } from "../ground/fields";
@@ -10,6 +10,7 @@ import { isAdministrator, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Author, City } from "../ground/world";
 import { businessDate } from "../workday/days";
+import { turnoverForecast } from "./forecast";
 import { askedMonth } from "./month";
 import { sumsBetween } from "./periods";
 import { seedPlans } from "./seed";
@@ -57,20 +58,16 @@ export const decadeTrail = auditTrail<PlannedDecade>({
   }),
 });
 
-/** The forecast of a past month is its fact, and so is an archived city's; the running day counts as elapsed. */
-export function projectedTakings(city: City, month: string, taken: number): number {
-  if (city.isArchived) return taken;
-  const [dates, today] = [datesOfMonth(month), businessDate(city)];
-  const elapsed = dates.filter((date) => date <= today).length;
-  return elapsed ? Math.round((taken * dates.length) / elapsed) : taken;
-}
-
 function targetProgress(city: City, month: string): SummaryTargetRecord {
   const { target } = plansOf(city, month);
-  const mtdActual = sumsBetween(city, payrollRange(month, "month")).total.sum;
-  const projected = projectedTakings(city, month, mtdActual);
+  const today = businessDate(city);
+  const takenIn = (period: Period) => sumsBetween(city, period).total.sum;
+  const [whole, decade] = [payrollRange(month, "month"), payrollRange(month, decadeOf(today))];
+  const mtdActual = takenIn(whole);
+  const projected = turnoverForecast(city, whole, mtdActual) ?? 0;
+  const projectedDecade = today.startsWith(month) ? turnoverForecast(city, decade, takenIn(decade)) : null;
   const pct = target ? Math.round((mtdActual * 100) / target) : 0;
-  return { ok: true, city: city.code, month, target, mtdActual, projected, pct };
+  return { ok: true, city: city.code, month, target, mtdActual, projected, projectedDecade, pct };
 }
 
 function decadePlans(city: City, month: string): DecadePlansReply {

@@ -15,7 +15,7 @@ function monthOf(takings: readonly number[], todayDate: string): MonthSheet {
     return dayOfCells(cells, { date, isClosed: true });
   });
   const rest = { headers: [], total: undefined, shifts: undefined, pointShifts: undefined, addonCompany: 0 };
-  return { month: "2026-07", cityTitle: "", todayDate, days, ...rest };
+  return { month: "2026-07", cityTitle: "", todayDate, days, forecast: 3_100, ...rest };
 }
 
 test("the blocks tell the month by its days with takings", async () => {
@@ -35,6 +35,10 @@ test("the blocks tell the month by its days with takings", async () => {
   const running = monthOf([...Array(10).fill(100), ...Array(21).fill(0)], "2026-07-10");
   expect(words("forecast", running)).toMatch(/Осталось дней21.*2 100 ₽.*3 100 ₽/);
   expect(words("idle", running)).toContain("Простоя нет");
+  // The running day is neither the weakest nor a fall.
+  const morning = monthOf([100, 100, 100, 100, 5], "2026-07-05");
+  expect(words("best", morning)).toMatch(/Слабый · 01\.07\D*100 ₽/);
+  expect(words("trend", morning)).toContain("Изменение0 %");
 });
 
 test("blocks change places by a press, and each city has a note of its own", async () => {

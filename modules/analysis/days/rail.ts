@@ -15,6 +15,8 @@ export interface RailMonth {
   stats: MonthStats;
   /** Days with takings, in order. */
   active: Day[];
+  /** Those that are over: the running day would be the weakest until its evening. */
+  finished: Day[];
 }
 
 type Data = RailMonth | undefined;
@@ -65,20 +67,23 @@ function perHour(month: Data) {
   ]);
 }
 
-const best = ofActive("Лучший / слабый день", ({ active }) => {
-  const [most, least] = [extreme(active, (one, other) => one > other), extreme(active, (one, other) => one < other)];
+function best(month: Data) {
+  const finished = month?.finished ?? [];
+  if (!finished.length) return emptyBlock("Лучший / слабый день");
+  const most = extreme(finished, (one, other) => one > other);
+  const least = extreme(finished, (one, other) => one < other);
   const row = (label: string, day: Day | undefined): Row => [
     `${label} · ${formatDayShort(day?.date)}`,
     money(day?.takings ?? 0),
   ];
   return listBlock("Лучший / слабый день", money(most?.takings ?? 0), [row("Лучший", most), row("Слабый", least)]);
-});
+}
 
 function trend(month: Data) {
-  const active = takingsOf(month?.active ?? []);
-  if (active.length < 4) return emptyBlock("Тренд сбора", "Мало дней");
-  const half = Math.floor(active.length / 2);
-  const [first, second] = [mean(active.slice(0, half)), mean(active.slice(half))];
+  const finished = takingsOf(month?.finished ?? []);
+  if (finished.length < 4) return emptyBlock("Тренд сбора", "Мало дней");
+  const half = Math.floor(finished.length / 2);
+  const [first, second] = [mean(finished.slice(0, half)), mean(finished.slice(half))];
   const change = first ? Math.round((second / first - 1) * 100) : 0;
   const arrow = change > 0 ? "↑ " : change < 0 ? "↓ " : "";
   return listBlock("Тренд сбора", `${arrow}${fmtPct(Math.abs(change))}`, [
@@ -120,19 +125,16 @@ const weekdays = ofActive("Будни vs выходные", ({ active }) => {
   ]);
 });
 
-/** Only days that have passed tell how often the city works: the sheet may hold the coming ones as well. */
 function forecast(month: Data) {
   if (!month?.sheet.days.length) return emptyBlock("Прогноз месяца");
   const { sheet, stats, active } = month;
   if (!active.length) return emptyBlock("Прогноз месяца", "Нет сбора в месяце");
-  const passed = sheet.days.filter(({ date }) => date <= sheet.todayDate).length;
-  const left = Math.max(0, datesOfMonth(sheet.month).length - passed);
-  const more = passed ? Math.round((stats.takings / passed) * left) : 0;
-  return listBlock("Прогноз месяца", money(stats.takings + more), [
+  const total = sheet.forecast ?? stats.takings;
+  return listBlock("Прогноз месяца", money(total), [
     ["Собрано", money(stats.takings)],
-    ["Осталось дней", left],
-    ["Прогноз добор", money(more)],
-    ["Итого к концу", money(stats.takings + more)],
+    ["Осталось дней", datesOfMonth(sheet.month).filter((date) => date > sheet.todayDate).length],
+    ["Прогноз добор", money(total - stats.takings)],
+    ["Итого к концу", money(total)],
   ]);
 }
 
@@ -188,7 +190,9 @@ export const ANALYSIS_BLOCKS: readonly RailBlock<Data>[] = [
 ];
 
 export function railMonthOf(sheet: MonthSheet): RailMonth {
-  return { sheet, stats: statsOf(sheet.days), active: sheet.days.filter(({ takings }) => takings > 0) };
+  const active = sheet.days.filter(({ takings }) => takings > 0);
+  const finished = active.filter(({ date }) => date < sheet.todayDate);
+  return { sheet, stats: statsOf(sheet.days), active, finished };
 }
 
 export function registerAnalysisRail(sheet: () => MonthSheet | undefined): void {

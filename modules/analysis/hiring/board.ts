@@ -1,14 +1,15 @@
 // What the period has brought, and where candidates are lost.
 
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { citiesText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
-import { asFigure, asNumber, asText } from "../../../lib/parse";
+import { asFigure, asNumber, asNumbers, asText } from "../../../lib/parse";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { type Fact, factsHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
-import { noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { emptyHtml, noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { peopleHtml } from "./people";
 import { type Counters, type HiringReport, hasMarks } from "./report";
@@ -26,13 +27,13 @@ function deltaHtml(current: unknown, previous: unknown): Html {
   return html`<b class="${toneClass(tone)}">${change > 0 && "+"}${formatNumber(change)}</b> <span>к прошлому периоду</span>`;
 }
 
-function tilesHtml({ summary, before, rates, hasManualMarks }: HiringReport): Html {
+function tilesHtml({ summary, compared, before, rates, hasManualMarks }: HiringReport): Html {
   const tile = (caption: string, name: string, counter: keyof Counters, detail: string): Tile => ({
     caption,
     icon: name,
     figure: asNumber(summary[counter]),
     body: html`<span class="note">${detail}</span>`,
-    note: deltaHtml(summary[counter], before[counter]),
+    note: deltaHtml(compared[counter], before[counter]),
   });
   const marks = tile("Вышли · отметка", "user-check", "manualFirstExitAttended", "Ручная отметка, не факт смены");
   const isMarked = hasManualMarks && hasMarks(summary);
@@ -58,7 +59,8 @@ function networkHtml({ cityCount, averages, rates }: HiringReport["network"]): H
     `найм ${rateText(rates.hirePct)}`,
   ];
   const text = html`<strong>Среднее по сети · ${citiesText(cityCount)}</strong> <span class="note">${parts.join(" · ")}</span>`;
-  return cityCount > 0 && noticeHtml({ icon: "network", text });
+  // Of a single city it would only repeat the figures above.
+  return cityCount > 1 && noticeHtml({ icon: "network", text });
 }
 
 /** The ordinary flow of leads and interviews: their statuses of today, whatever became of the people since. */
@@ -108,15 +110,20 @@ function flowHtml({ summary, hasManualMarks }: HiringReport): Html {
 }
 
 function funnelHtml({ stages, largestDrop }: HiringReport): Html | false {
-  const rows = stages.map(({ label, count, conversionFromPreviousPct }, place) => {
+  const rows = stages.map((stage, place) => {
     const before = stages[place - 1];
-    const lost = before ? Math.max(0, asNumber(before.count) - asNumber(count)) : 0;
+    const { count, ahead, unmarked } = asNumbers(stage, ["count", "ahead", "unmarked"]);
+    const lost = before ? Math.max(0, asNumber(before.count) - count - ahead - unmarked) : 0;
+    const parts = [
+      rateText(stage.conversionFromPreviousPct),
+      lost ? formatNumber(-lost) : "без потерь",
+      ahead > 0 && `ещё впереди ${ahead}`,
+      unmarked > 0 && `без исхода ${unmarked}`,
+    ];
     return {
-      label: asText(label),
-      value: asNumber(count),
-      note:
-        before &&
-        html`${icon("arrow-down")}${rateText(conversionFromPreviousPct)} · ${lost ? formatNumber(-lost) : "без потерь"}`,
+      label: asText(stage.label),
+      value: count,
+      note: before && html`${icon("arrow-down")}${dotted(parts.filter(Boolean))}`,
     };
   });
   return (
@@ -133,7 +140,14 @@ function funnelHtml({ stages, largestDrop }: HiringReport): Html | false {
   );
 }
 
+function emptyBoardHtml(report: HiringReport): Html {
+  const [title, text] = ["За выбранный период лидов и собеседований нет", "Проверь город или период выше"];
+  // Money can have been spent on hiring although nobody came.
+  return html`<div class="panel">${emptyHtml({ icon: "users", title, text })}</div>${report.sources.length > 0 && sourcesHtml(report)}`;
+}
+
 export function boardHtml(report: HiringReport, mayLink: boolean): Html {
+  if (!asNumber(report.summary.candidates)) return emptyBoardHtml(report);
   return html`${noticeHtml({
     text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
   })}

@@ -22,6 +22,8 @@ export type CityRow = Loose<HiringCityRow>;
 
 export interface HiringReport {
   summary: Counters;
+  /** Of the finished days, and of as many before. Without a figure in either there is no change to tell. */
+  compared: Counters;
   before: Counters;
   hasManualMarks: boolean;
   rates: Loose<HiringRates>;
@@ -66,10 +68,11 @@ function unlinkedOf(row: Record<string, unknown>): UnlinkedInterview {
 }
 
 export function parseReport(reply: Reply): HiringReport {
-  const network = asRecord(reply.networkAverage);
+  const [network, comparison] = [asRecord(reply.networkAverage), asRecord(reply.comparison)];
   return {
     summary: asRecord(reply.summary),
-    before: asRecord(asRecord(reply.comparison).summary),
+    compared: asRecord(comparison.current),
+    before: asRecord(comparison.summary),
     hasManualMarks: reply.manualFirstExitAvailable === true,
     rates: asRecord(reply.rates),
     network: {

@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
-import { formatNumber } from "../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { asFigure, asNumber, asRecords, asText } from "../../../lib/parse";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -32,12 +32,18 @@ function costHtml(spending: Spending): Html {
   return html`<span class="${isSpent ? "amount" : "note"}">${spentText(spending)}</span> <span class="note">${costs.join(" · ")}</span>`;
 }
 
-function milestone(key: keyof SourceRow, label: string, base: keyof SourceRow): LedgerColumn<SourceRow> {
+/** Its share is that among the counters of `base`, added up. */
+function milestone(
+  key: keyof SourceRow,
+  label: string,
+  ...base: readonly (keyof SourceRow)[]
+): LedgerColumn<SourceRow> {
   return {
     key,
     label,
     cell(row) {
-      const [value, share] = [asNumber(row[key]), shareOf(row[key], row[base])];
+      const among = sumOf(base, (counter) => asNumber(row[counter]));
+      const [value, share] = [asNumber(row[key]), shareOf(row[key], among)];
       return html`${value ? html`<b>${formatNumber(value)}</b>` : html`<span class="muted">0</span>`}<span class="note hiring-share">${share !== null && `${share}%`}</span>`;
     },
   };
@@ -52,7 +58,8 @@ export function sourcesHtml({ sources, spending }: HiringReport): Html {
         html`${chipHtml(asText(sourceTitle) || asText(sourceCode))} <span class="note">${asNumber(candidates)} кандидатов</span>`,
     },
     milestone("interviews", "Собес", "candidates"),
-    milestone("showed", "Пришли", "interviews"),
+    // Of those who came or did not: the other meetings are still to come.
+    milestone("showed", "Пришли", "showed", "missed"),
     milestone("hired", "Нанято", "showed"),
     milestone("fiveShifts", "5 смен", "firstShift"),
     milestone("retained30d", "30 дней", "eligibleRetained30d"),

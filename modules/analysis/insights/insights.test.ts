@@ -122,16 +122,28 @@ it("the steadiest come first; a running exit, a nameless row and a tiny mean are
   ]);
 });
 
-it("points are compared up to the same day, a past month as a whole", () => {
-  const june = [shift("2026-06-10", 100), shift("2026-06-11", 900), shift("2026-06-02", 50, { pointKey: "gone" })];
-  const pointShifts = [shift("2026-07-01", 150), shift("2026-07-02", 20, { pointKey: "new" })];
+it("points are compared by their finished days, a past month as a whole", () => {
+  const at = (pointKey: string) => ({ pointKey });
+  const june = [
+    ...[shift("2026-06-10", 100), shift("2026-06-11", 900)],
+    ...[
+      shift("2026-06-02", 50, at("gone")),
+      shift("2026-06-01", 30, at("resting")),
+      shift("2026-06-29", 30, at("resting")),
+    ],
+  ];
+  const pointShifts = [shift("2026-07-01", 150), shift("2026-07-02", 20, at("new")), shift("2026-07-11", 5)];
   const changes = (todayDate: string) => pointChanges({ month: "2026-07", todayDate, pointShifts } as MonthSheet, june);
-  expect(changes("2026-07-10")).toEqual([
-    { key: "т", now: 150, before: 100 },
-    { key: "gone", now: 0, before: 50 },
-    { key: "new", now: 20, before: 0 },
+  const known = { isNew: false, isGone: false };
+  expect(changes("2026-07-11")).toEqual([
+    { ...known, key: "т", now: 150, before: 100 },
+    { ...known, key: "gone", now: 0, before: 50, isGone: true },
+    // It was seen twelve days ago.
+    { ...known, key: "resting", now: 0, before: 30 },
+    { ...known, key: "new", now: 20, before: 0, isNew: true },
   ]);
-  expect(changes("2026-08-01")[0]).toEqual({ key: "т", now: 150, before: 1000 });
+  expect(changes("2026-07-01")).toEqual([]);
+  expect(changes("2026-08-01")[0]).toEqual({ ...known, key: "т", now: 155, before: 1000 });
 });
 
 it("of equal weeks the earlier one is marked, and the running one is never the weakest", () => {

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { tidyDecimal } from "../../../lib/domain/analysis";
 import { datesOfMonth, monthLabelRu } from "../../../lib/domain/calendar";
+import { changePct } from "../../../lib/domain/compared";
 import { STATUS_LABELS } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
 import { legendHtml } from "../../../lib/screen/charts/frame";
@@ -13,17 +14,17 @@ import { panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { exitsText, moneyText } from "../days/words";
 import { LEVEL_COLUMNS, type MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
-import { changeIn, cumulative, forecastOf, lastDayOf, paceOf } from "./pace";
+import { cumulative, lastDayOf, paceOf } from "./pace";
 import { monthTiles } from "./tiles";
 
 function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Html {
   const pace = paceOf(sheet, stats, previous);
-  const forecast = forecastOf(sheet, stats);
+  const { forecast } = sheet;
   const days = Math.max(datesOfMonth(sheet.month).length, previous ? datesOfMonth(previous.month).length : 0);
   const before = previous && previous.days.length > 0 ? cumulative(previous) : undefined;
   const isRunning = sheet.todayDate.startsWith(sheet.month);
   const against = isRunning ? "к прошлому месяцу на эту же дату" : "к итогу прошлого месяца";
-  const total = forecast !== null && before ? changeIn(before.at(-1) ?? 0, forecast) : null;
+  const total = forecast !== null && before ? changePct(forecast, before.at(-1)) : null;
   return panelHtml({
     title: "Траектория месяца",
     icon: "route",

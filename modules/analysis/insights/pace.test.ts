@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { dayOfCells, type MonthSheet } from "../month/sheet";
 import { statsOf } from "../month/stats";
-import { forecastOf, paceOf, potentialOf } from "./pace";
+import { paceOf, potentialOf } from "./pace";
 
 function sheet(month: string, todayDate: string, takings: Record<number, number>): MonthSheet {
   const days = Object.entries(takings).map(([day, amount]) => {
@@ -18,25 +18,19 @@ function sheet(month: string, todayDate: string, takings: Record<number, number>
     shifts: [],
     pointShifts: [],
     addonCompany: 0,
+    forecast: null,
   };
 }
 
 const june = sheet("2026-06", "2026-07-02", { 1: 100, 2: 100, 30: 800 });
 
 it.each([
-  ["the running month against the same date", sheet("2026-07", "2026-07-02", { 1: 100, 2: 200 }), june, 50, true],
+  ["the running month, by its finished days", sheet("2026-07", "2026-07-03", { 1: 100, 2: 200, 3: 5 }), june, 50, true],
+  ["the first day of a month", sheet("2026-07", "2026-07-01", { 1: 5 }), june, null, false],
   ["a past month against the whole", sheet("2026-07", "2026-08-02", { 1: 100, 2: 400 }), june, -50, true],
   ["no month before", sheet("2026-07", "2026-07-02", { 1: 100 }), undefined, null, false],
 ])("the pace of %s", (_name, month, previous, change, isToMonth) => {
   expect(paceOf(month, statsOf(month.days), previous)).toEqual({ change, isToMonth });
-});
-
-it("the forecast gives a weekday its own average, and the others the month's share of worked days", () => {
-  // Two Wednesdays of 700 and one Thursday: Wednesdays stay at 700 a day, all others at the mean times 3 of 8 days.
-  const month = sheet("2026-07", "2026-07-08", { 1: 700, 2: 100, 8: 700 });
-  const [wednesdays, others] = [3, 20];
-  expect(forecastOf(month, statsOf(month.days))).toBe(1500 + wednesdays * 700 + others * 500 * (3 / 8));
-  expect(forecastOf(june, statsOf(june.days))).toBeNull();
 });
 
 it("the potential lifts the days below the mean of the best five, and takes nothing from the others", () => {

@@ -1,12 +1,8 @@
-import { datesOfMonth, weekdayIndex } from "../../../lib/domain/calendar";
+import { datesOfMonth, type Period } from "../../../lib/domain/calendar";
+import { changePct, comparedMonths } from "../../../lib/domain/compared";
 import { sumOf } from "../../../lib/domain/money";
 import type { Day, MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
-
-/** Whole per cent; null where there is nothing to compare with. */
-export function changeIn(from: number, to: number): number | null {
-  return from > 0 ? Math.round(((to - from) / from) * 100) : null;
-}
 
 /** The takings from the first of the month to each of its days, up to `last`. */
 export function cumulative({ month, days }: Pick<MonthSheet, "month" | "days">, last = 31): number[] {
@@ -32,34 +28,12 @@ export interface Pace {
 }
 
 export function paceOf(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Pace {
-  const last = lastDayOf(sheet);
-  const isRunning = sheet.todayDate.startsWith(sheet.month);
-  const before = previous ? (cumulative(previous, isRunning ? last : undefined).at(-1) ?? 0) : 0;
-  const change = changeIn(before, cumulative(sheet, last).at(-1) ?? 0);
+  const periods = comparedMonths(sheet.month, sheet.todayDate);
+  const takenIn = ({ days }: MonthSheet, { from, to }: Period) =>
+    sumOf(days, ({ date, takings }) => (from <= date && date <= to ? takings : 0));
+  const change =
+    periods && previous ? changePct(takenIn(sheet, periods.current), takenIn(previous, periods.previous)) : null;
   return change === null ? { change: stats.trend, isToMonth: false } : { change, isToMonth: true };
-}
-
-/** So many worked days make a weekday's own average. */
-const KNOWN_WEEKDAY = 2;
-
-/**
- * What the running month is likely to end with; null for any other. A weekday's takings are divided by all its days that
- * have passed, so one on which the city often idles weighs less.
- */
-export function forecastOf(
-  { month, todayDate }: MonthSheet,
-  { takings, worked, activeDays, mean }: MonthStats,
-): number | null {
-  if (!todayDate.startsWith(month) || mean <= 0) return null;
-  const dates = datesOfMonth(month);
-  const [passed, ahead] = [dates.filter((date) => date <= todayDate), dates.filter((date) => date > todayDate)];
-  const usual = mean * Math.min(1, activeDays / passed.length);
-  const expected = (date: string) => {
-    const isSame = (other: string) => weekdayIndex(other) === weekdayIndex(date);
-    const own = worked.filter((day) => isSame(day.date));
-    return own.length >= KNOWN_WEEKDAY ? sumOf(own, (day) => day.takings) / passed.filter(isSame).length : usual;
-  };
-  return Math.round(takings + sumOf(ahead, expected));
 }
 
 export function medianOf(days: readonly Day[]): number {

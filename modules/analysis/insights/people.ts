@@ -3,6 +3,9 @@
 import type { AnalysisShift } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import type { Period } from "../../../lib/domain/calendar";
+import { changePct, comparedMonths } from "../../../lib/domain/compared";
+import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { groupedBy } from "../../../lib/grouped";
 import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranked";
@@ -11,7 +14,6 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { exitsText, moneyText } from "../days/words";
 import { NAMELESS, takingsOf } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
-import { changeIn } from "./pace";
 
 type Shifts = readonly AnalysisShift[];
 
@@ -73,34 +75,57 @@ export function stabilityHtml({ shifts = [] }: MonthSheet): Html | false {
   });
 }
 
+/** So long without an exit, a person or a point is gone. The first days of a month alone do not tell it. */
+const GONE_DAYS = 14;
+
+/** Of those whom the month before knows and this one does not: the keys of those who are gone. */
+function goneIn({ month, todayDate }: MonthSheet, key: "pointKey" | "employeeKey", previous: Shifts): Set<string> {
+  const since = todayDate.startsWith(month) ? addDaysIso(todayDate, -GONE_DAYS) : todayDate;
+  const seen = new Set(previous.filter(({ date }) => date >= since).map((shift) => shift[key]));
+  return new Set(previous.map((shift) => shift[key]).filter((each) => !seen.has(each)));
+}
+
 export interface PointChange {
   key: string;
   now: number;
   before: number;
+  /** The whole month before knows nothing of it. */
+  isNew: boolean;
+  isGone: boolean;
 }
 
-/** The running month against the same days of the one before. What has moved most comes first. */
-export function pointChanges({ pointShifts = [], month, todayDate }: MonthSheet, previous: Shifts): PointChange[] {
-  const lastDay = todayDate.startsWith(month) ? todayDate.slice(8) : "31";
-  const known = previous.filter(({ date }) => date.slice(8) <= lastDay);
-  const [now, before] = [takingsBy("pointKey", pointShifts), takingsBy("pointKey", known)];
+/** The finished days against the same ones of the month before. What has moved most comes first. */
+export function pointChanges(sheet: MonthSheet, previous: Shifts): PointChange[] {
+  const periods = comparedMonths(sheet.month, sheet.todayDate);
+  if (!periods) return [];
+  const takingsIn = (shifts: Shifts, { from, to }: Period) =>
+    takingsBy(
+      "pointKey",
+      shifts.filter(({ date }) => from <= date && date <= to),
+    );
+  const [now, before] = [takingsIn(sheet.pointShifts ?? [], periods.current), takingsIn(previous, periods.previous)];
+  const [known, gone] = [takingsBy("pointKey", previous), goneIn(sheet, "pointKey", previous)];
   return [...new Set([...now.keys(), ...before.keys()])]
-    .map((key) => ({ key, now: now.get(key) ?? 0, before: before.get(key) ?? 0 }))
+    .map((key) => ({
+      ...{ key, now: now.get(key) ?? 0, before: before.get(key) ?? 0 },
+      ...{ isNew: !known.has(key), isGone: !now.has(key) && gone.has(key) },
+    }))
     .filter((point) => point.now > 0 || point.before > 0)
     .sort((one, other) => Math.abs(other.now - other.before) - Math.abs(one.now - one.before));
 }
 
 const POINTS_SHOWN = 12;
 
-function changeText({ now, before }: PointChange): Html {
-  if (!before) return html`<span class="tone-good">новая</span>`;
-  if (!now) return html`<span class="tone-bad">закрыта?</span>`;
-  const percent = changeIn(before, now) ?? 0;
+function changeText({ now, before, isNew, isGone }: PointChange): Html | false {
+  if (isNew) return html`<span class="tone-good">новая</span>`;
+  if (isGone) return html`<span class="tone-bad">закрыта?</span>`;
+  const percent = changePct(now, before);
+  if (percent === null) return false;
   const tone = percent > 0 ? "tone-good" : percent < 0 ? "tone-bad" : "muted";
   return html`<span class="${tone}">${percent < 0 ? "−" : "+"}${Math.abs(percent)}%</span>`;
 }
 
-export function pointsHtml(sheet: MonthSheet, previous: Shifts): Html {
+export function pointsHtml(sheet: MonthSheet, previous: Shifts): Html | false {
   const names = new Map([...previous, ...(sheet.pointShifts ?? [])].map((shift) => [shift.pointKey, shift.pointName]));
   const rows = pointChanges(sheet, previous)
     .slice(0, POINTS_SHOWN)
@@ -114,10 +139,11 @@ export function pointsHtml(sheet: MonthSheet, previous: Shifts): Html {
       }),
     );
   const isRunning = sheet.todayDate.startsWith(sheet.month);
+  if (rows.length === 0) return false;
   return panelHtml({
     title: "Точки · месяц к месяцу",
     icon: "map-pin",
-    note: isRunning ? "к прошлому месяцу на эту дату" : "к прошлому месяцу",
+    note: isRunning ? "завершённые дни · к тем же дням прошлого месяца" : "к прошлому месяцу",
     body: rankedBarsHtml({ rows, tone: "info" }),
   });
 }
@@ -125,7 +151,8 @@ export function pointsHtml(sheet: MonthSheet, previous: Shifts): Html {
 const FACES_SHOWN = 5;
 
 /** Against the whole month before: whoever worked late in it is no new face. */
-export function teamHtml({ shifts = [] }: MonthSheet, previous: Shifts): Html {
+export function teamHtml(sheet: MonthSheet, previous: Shifts): Html {
+  const { shifts = [] } = sheet;
   const names = new Map([...previous, ...shifts].map((shift) => [shift.employeeKey, shift.employeeName]));
   const [now, before] = [takingsBy("employeeKey", shifts), takingsBy("employeeKey", previous)];
   const missingIn = (known: ReadonlyMap<string, number>, faces: ReadonlyMap<string, number>) =>
@@ -136,7 +163,8 @@ export function teamHtml({ shifts = [] }: MonthSheet, previous: Shifts): Html {
       faces.slice(0, FACES_SHOWN).map(([key, takings]) => [typed(names.get(key) || key), moneyText(takings)]),
     )}${faces.length > FACES_SHOWN && html`<p class="note">+${faces.length - FACES_SHOWN} ещё</p>`}
       <p class="note">${verb} ${moneyText(sumOf(faces, ([, takings]) => takings))}</p></section>`;
-  const [come, gone] = [missingIn(before, now), missingIn(now, before)];
+  const areGone = goneIn(sheet, "employeeKey", previous);
+  const [come, gone] = [missingIn(before, now), missingIn(now, before).filter(([key]) => areGone.has(key))];
   return panelHtml({
     title: "Команда · приток и отток",
     icon: "users",

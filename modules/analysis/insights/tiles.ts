@@ -28,9 +28,9 @@ function idle(sheet: MonthSheet): Tile | false {
   );
 }
 
-function magnet(_sheet: MonthSheet, { worked }: MonthStats): Tile | false {
+function magnet(_sheet: MonthSheet, { closed }: MonthStats): Tile | false {
   const weekdays = WEEKDAYS_SHORT.map((name, index) => {
-    const own = worked.filter(({ date }) => weekdayIndex(date) === index);
+    const own = closed.filter(({ date }) => weekdayIndex(date) === index);
     return { name, mean: own.length > 0 ? sumOf(own, ({ takings }) => takings) / own.length : 0 };
   }).filter(({ mean }) => mean > 0);
   const sorted = weekdays.toSorted((one, other) => other.mean - one.mean);
@@ -41,13 +41,13 @@ function magnet(_sheet: MonthSheet, { worked }: MonthStats): Tile | false {
   return { caption: "День-магнит", icon: "magnet", figure: best.name, note: `ср. ${moneyText(best.mean)}${times}` };
 }
 
-function median(_sheet: MonthSheet, { worked }: MonthStats): Tile | false {
+function median(_sheet: MonthSheet, { closed }: MonthStats): Tile | false {
   const note = "типичный активный день (без выбросов)";
   return (
-    worked.length >= 3 && {
+    closed.length >= 3 && {
       caption: "Медиана дня",
       icon: "chart-no-axes-column",
-      figure: moneyText(medianOf(worked)),
+      figure: moneyText(medianOf(closed)),
       note,
     }
   );
@@ -101,11 +101,11 @@ function plans({ shifts = [] }: MonthSheet): Tile | false {
   );
 }
 
-function potential(_sheet: MonthSheet, { worked }: MonthStats): Tile | false {
-  const { more, top } = potentialOf(worked);
+function potential(_sheet: MonthSheet, { closed }: MonthStats): Tile | false {
+  const { more, top } = potentialOf(closed);
   const note = `если каждый день — как средний из топ-5 (${moneyText(top)})`;
   return (
-    worked.length >= 8 && more >= 1000 && { caption: "Потенциал", icon: "rocket", figure: `+${moneyText(more)}`, note }
+    closed.length >= 8 && more >= 1000 && { caption: "Потенциал", icon: "rocket", figure: `+${moneyText(more)}`, note }
   );
 }
 

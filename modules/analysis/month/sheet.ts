@@ -2,7 +2,7 @@ import type { AnalysisCell, AnalysisShift, TimeCoverage } from "../../../contrac
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 
 export const SHEET_FAILED = "Не удалось загрузить анализ выбранного города.";
 
@@ -70,6 +70,8 @@ export interface MonthSheet {
   pointShifts: AnalysisShift[] | undefined;
   /** In the net, and in no takings. */
   addonCompany: number;
+  /** What the running month is likely to end with; null for any other, and on a copy from the device. */
+  forecast: number | null;
 }
 
 type DayMarks = Pick<Day, "date" | "isClosed" | "timeCoverage">;
@@ -153,5 +155,6 @@ export function parseSheet(
     shifts: parseShifts(reply.scopeShifts),
     pointShifts: parseShifts(reply.scopePointShifts),
     addonCompany: asNumber(reply.addonCompany),
+    forecast: asFigure(reply.forecast),
   };
 }

@@ -6,6 +6,7 @@ import { citiesText } from "../../../lib/domain/counts";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
+import { endsBelow } from "./money";
 
 const SHOWN = 6;
 const BEHIND_PERCENT = 85;
@@ -29,9 +30,8 @@ export function findingsOf({
   tasks,
   integrity,
 }: Pick<RegionAnalysis["regional"], "cities" | "tasks" | "integrity">): Finding[] {
-  const behind = cities.filter(
-    ({ monthGoal, planPct }) => monthGoal > 0 && planPct !== null && planPct < BEHIND_PERCENT,
-  );
+  const behind = cities.filter((city) => endsBelow(BEHIND_PERCENT, city));
+  const isForeseen = behind.some(({ forecastRevenue, revenue }) => forecastRevenue !== revenue);
   const falling = cities.filter(({ trendPct }) => trendPct !== null && trendPct < 0);
   const unplanned = cities.filter(({ monthGoal }) => !(monthGoal > 0));
   const findings: (Finding | false)[] = [
@@ -52,7 +52,7 @@ export function findingsOf({
     behind.length > 0 && {
       tone: "warn",
       icon: "target",
-      title: `${citiesText(behind.length)} ниже ${BEHIND_PERCENT}% плана`,
+      title: `${citiesText(behind.length)} ниже ${BEHIND_PERCENT}% плана${isForeseen ? " по прогнозу" : ""}`,
       names: namesOf(behind),
       link: "#regional",
     },

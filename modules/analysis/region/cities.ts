@@ -7,7 +7,7 @@ import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/pa
 import { twoDigits } from "../../../lib/text";
 import { checkWarningHtml } from "../checks/warning";
 import { exitsText, moneyText } from "../days/words";
-import { reachedPct } from "./money";
+import { endsBelow, reachedPct } from "./money";
 import { changeOrNoneHtml, hoursNumber, pointsText, traceHtml } from "./words";
 
 /** Below it a city's plan is in danger. */
@@ -16,7 +16,7 @@ const AT_RISK_PERCENT = 80;
 function cityHtml(city: RegionAnalysisCity, index: number): Html {
   const money = (amount: number | null) => moneyText(amount, city.currencyCode);
   const reached = reachedPct(city.revenue, city.monthGoal);
-  const isAtRisk = reached !== null && reached < AT_RISK_PERCENT;
+  const isAtRisk = endsBelow(AT_RISK_PERCENT, city);
   const counts = [
     exitsText(city.exits),
     `${hoursNumber(city.hours)} ч`,

@@ -1,6 +1,7 @@
 import type { RegionAnalysis, RegionAnalysisCity } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { changePct } from "../../../lib/domain/compared";
 import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
 import { meterHtml, stripHtml } from "../../../lib/screen/look/figures";
@@ -25,6 +26,15 @@ export function reachedPct(taken: number, goal: number): number | null {
   return goal > 0 ? Math.round((taken / goal) * 100) : null;
 }
 
+/**
+ * Whether the month will end below this part of the plan. What is reached so far tells it of a finished month alone: until
+ * the last days every running one is far from its plan.
+ */
+export function endsBelow(percent: number, { forecastRevenue, monthGoal }: RegionAnalysisCity): boolean {
+  const expected = forecastRevenue === null ? null : reachedPct(forecastRevenue, monthGoal);
+  return expected !== null && expected < percent;
+}
+
 export function bucketMoney(
   { currencyCode, oborot, salary, regionalDirectorSalary }: Bucket,
   { cities, plans = [] }: Pick<Region, "cities" | "plans">,
@@ -33,12 +43,14 @@ export function bucketMoney(
   const total = (amountOf: (city: RegionAnalysisCity) => number) => sumOf(own, amountOf);
   const plan = plans.find((each) => each.currencyCode === currencyCode)?.amount;
   const goal = plan || total(({ monthGoal }) => monthGoal);
-  const before = total(({ prevSame }) => prevSame);
   return {
     goal,
     reached: reachedPct(oborot, goal),
-    forecast: total(({ forecastRevenue }) => forecastRevenue),
-    change: before > 0 ? Math.round((total(({ currentSame }) => currentSame) / before - 1) * 100) : null,
+    forecast: total(({ forecastRevenue, revenue }) => forecastRevenue ?? revenue),
+    change: changePct(
+      total(({ currentSame }) => currentSame),
+      total(({ prevSame }) => prevSame),
+    ),
     regionalSalary: Math.max(0, salary - regionalDirectorSalary),
   };
 }

@@ -35,13 +35,14 @@ export function readRegion(reply: Reply, known: readonly CityRecord[]): RegionAn
     // The turnover stands under either name.
     const turnover = asNumber(row.oborot ?? row.revenue);
     return {
-      ...asNumbers(row, ["net", "monthGoal", "forecastRevenue", "prevSame", "exits", "hours", "people", "points"]),
+      ...asNumbers(row, ["net", "monthGoal", "prevSame", "exits", "hours", "people", "points"]),
       ...{ code, title: asText(row.title) || code, oborot: turnover, revenue: asNumber(row.revenue, turnover) },
       currencyCode: asText(row.currencyCode) || cityFacts(known, code).currency,
       // Without its own part for the comparison, all that the month has brought is compared.
       currentSame: asNumber(row.currentSame, turnover),
       daily: Array.isArray(row.daily) ? row.daily.map((amount) => asNumber(amount)) : [],
       ...{ planPct: asFigure(row.planPct), trendPct: asFigure(row.trendPct) },
+      forecastRevenue: asFigure(row.forecastRevenue),
       ...{ avgCheck: asFigure(row.avgCheck), revPerExit: asFigure(row.revPerExit) },
       regionalSalary: asNumber(row.regionalSalary ?? row.baseRegionalSalary),
       regionalDirectorSalary: asNumber(row.regionalDirectorSalary),

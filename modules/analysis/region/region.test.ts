@@ -48,12 +48,27 @@ it("a server that does not part the compared days' takings has the whole month c
   expect(region && bucketMoney(BUCKET, region).change).toBe(-10);
 });
 
+it("a plan is judged by the forecast, and by nothing where there is none", () => {
+  const [region, none] = [{ tasks: { active: 0, review: 0, overdue: 0 }, integrity: { total: 0, critical: 0 } }, null];
+  const titleOf = (over: Partial<RegionAnalysisCity>) => findingsOf({ ...region, cities: [city("A", over)] })[0]?.title;
+  const early = { revenue: 40, oborot: 40, planPct: 4 };
+  expect([990, 840, none].map((forecastRevenue) => titleOf({ ...early, forecastRevenue }))).toEqual([
+    "Критичных сигналов нет",
+    "1 город ниже 85% плана по прогнозу",
+    "Критичных сигналов нет",
+  ]);
+  expect(titleOf({ revenue: 840, forecastRevenue: 840 })).toBe("1 город ниже 85% плана");
+});
+
 it("only real trouble asks for attention, and a region without any says so", () => {
   const quiet = { tasks: { active: 5, review: 1, overdue: 0 }, integrity: { total: 2, critical: 0 } };
   const titles = (cities: RegionAnalysisCity[], counts = quiet) =>
     findingsOf({ cities, ...counts }).map(({ title, names }) => (names ? `${title} (${names})` : title));
-  expect(titles([city("A", { planPct: 85 })])).toEqual(["Критичных сигналов нет"]);
-  const cities = [city("A", { planPct: 84, trendPct: -3 }), city("B", { monthGoal: 0, planPct: null, trendPct: null })];
+  expect(titles([city("A", { forecastRevenue: 850 })])).toEqual(["Критичных сигналов нет"]);
+  const cities = [
+    city("A", { revenue: 840, forecastRevenue: 840, trendPct: -3 }),
+    city("B", { monthGoal: 0, planPct: null, trendPct: null }),
+  ];
   expect(titles(cities, { tasks: { ...quiet.tasks, overdue: 2 }, integrity: { total: 2, critical: 1 } })).toEqual([
     "1 критичное расхождение",
     "2 просроченные задачи",

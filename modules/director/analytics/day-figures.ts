@@ -40,14 +40,21 @@ export function weekdayMean(days: readonly Takings[], weekdays: readonly number[
   return { mean: count && Math.round(sumOf(counted, ({ oborot }) => oborot) / count), count };
 }
 
-/** Where the month ends if every day that is left goes like its worst days, or like its best. */
-export function forecastCorridor(days: readonly Takings[], lastDay: number, length: number) {
-  const passed = daysWithTakings(days).filter(({ date }) => dayOfMonth(date) <= lastDay);
-  if (lastDay >= length || passed.length < CORRIDOR_DAYS) return undefined;
+/**
+ * Where the month ends if every day that is left goes like its worst days, or like its best. The running day is one of
+ * these, unless it has brought more already.
+ */
+export function forecastCorridor(days: readonly Takings[], lastFinished: number, length: number) {
+  const passed = daysWithTakings(days).filter(({ date }) => dayOfMonth(date) <= lastFinished);
+  if (lastFinished >= length || passed.length < CORRIDOR_DAYS) return undefined;
   passed.sort((first, second) => first.oborot - second.oborot);
   const count = Math.max(3, Math.round(0.3 * passed.length));
-  const fact = sumOfDays(days, "oborot", 1, lastDay);
-  const endAt = (pace: Takings[]) => fact + (sumOf(pace, ({ oborot }) => oborot) / count) * (length - lastDay);
+  const fact = sumOfDays(days, "oborot", 1, lastFinished);
+  const today = sumOfDays(days, "oborot", lastFinished + 1, lastFinished + 1);
+  const endAt = (pace: Takings[]) => {
+    const perDay = sumOf(pace, ({ oborot }) => oborot) / count;
+    return fact + Math.max(today, perDay) + perDay * (length - lastFinished - 1);
+  };
   return { low: endAt(passed.slice(0, count)), high: endAt(passed.slice(-count)) };
 }
 

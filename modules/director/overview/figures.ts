@@ -6,6 +6,8 @@ import type {
   DirectorPartner,
   SettlementEntry,
 } from "../../../contracts/director";
+import type { Period } from "../../../lib/domain/calendar";
+import { changePct, comparedMonths } from "../../../lib/domain/compared";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
 
 /** A month as the overview shows it. */
@@ -13,7 +15,7 @@ export interface ShownMonth {
   summary: DirectorMonth;
   /** The month before, once it is read. */
   previous: DirectorMonth | undefined;
-  /** The calendar date of the current city. */
+  /** The running business date of the current city. */
   today: string;
 }
 
@@ -28,7 +30,7 @@ export function dayOfMonth(date: string): number {
   return Number(date.slice(8, 10));
 }
 
-/** The running month is compared up to today, any other as a whole. */
+/** The running month is drawn up to today, any other as a whole. */
 export function cutDay({ summary, today }: ShownMonth): number {
   return today.startsWith(summary.month) ? dayOfMonth(today) : 31;
 }
@@ -37,18 +39,24 @@ export function daysUpTo(days: readonly DirectorDay[], cut: number): DirectorDay
   return days.filter(({ date }) => dayOfMonth(date) <= cut);
 }
 
-function dirbCumTo(days: readonly DirectorDay[], field: keyof DirectorFigures, cut: number): number {
-  return sumOf(daysUpTo(days, cut), (day) => day[field] ?? 0);
+export function sumIn<Day extends Pick<DirectorDay, "date">>(
+  days: readonly Day[],
+  { from, to }: Period,
+  amountOf: (day: Day) => number,
+): number {
+  return sumOf(days, (day) => (from <= day.date && day.date <= to ? amountOf(day) : 0));
 }
 
-export function dirbPacePct(current: number, previous: number | undefined): number | null {
-  return previous ? Math.round(((current - previous) / Math.abs(previous)) * 100) || 0 : null;
+/** The finished days against the same ones of the month before. */
+export function changeOf({ summary, previous, today }: ShownMonth, amountOf: (day: DirectorDay) => number) {
+  const periods = comparedMonths(summary.month, today);
+  if (!periods) return null;
+  const before = sumIn(previous?.days ?? [], periods.previous, amountOf);
+  return changePct(sumIn(summary.days, periods.current, amountOf), before);
 }
 
-/** Against the previous month at the same date. */
 export function paceOf(shown: ShownMonth, field: keyof DirectorFigures): number | null {
-  const cut = cutDay(shown);
-  return dirbPacePct(dirbCumTo(shown.summary.days, field, cut), dirbCumTo(shown.previous?.days ?? [], field, cut));
+  return changeOf(shown, (day) => day[field] ?? 0);
 }
 
 export function settlementOf(summary: DirectorMonth | undefined, key: string): SettlementEntry {

@@ -1,5 +1,5 @@
 /** The blocks beside «Сводка». */
-import type { DirectorMonth } from "../../../contracts/director";
+import type { DirectorDay, DirectorMonth } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
@@ -9,7 +9,7 @@ import { sumOf } from "../../../lib/domain/money";
 import { blockHead, emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { percent } from "../../../lib/screen/rail-figures";
 import { fmtPct, roubles } from "../format";
-import { type ComparedMonth, dirbPacePct, partnerName, settlementOf } from "./figures";
+import { type ComparedMonth, changeOf, partnerName, settlementOf } from "./figures";
 import { dirSparkline } from "./hero";
 
 function signed(value: number, text: string): Html {
@@ -91,19 +91,23 @@ function dirBlockTrend(shown: ComparedMonth): Html {
     ${!previous && html`<div class="dash-foot">Включи «± прошлый месяц» для сравнения</div>`}`;
 }
 
-function dirBlockCompare({ summary, previous, compares }: ComparedMonth): Html {
+function dirBlockCompare(shown: ComparedMonth): Html {
+  const { summary, previous, compares } = shown;
   if (!compares) return emptyBlock("Сравнение месяцев", "Включи «± прошлый месяц»");
   if (!previous) return emptyBlock("Сравнение месяцев", "Прошлый месяц загружается…");
-  const row = (label: string, figureOf: (month: DirectorMonth) => number): Row => {
-    const change = dirbPacePct(figureOf(summary), figureOf(previous));
+  const row = (label: string, amount: number, amountOf: (day: DirectorDay) => number): Row => {
+    const change = changeOf(shown, amountOf);
     const delta = change === null ? "—" : signed(change, `${change > 0 ? "+" : ""}${change}%`);
-    return [label, html`${roubles(figureOf(summary))} <small>${delta}</small>`];
+    return [label, html`${roubles(amount)} <small>${delta}</small>`];
   };
+  const { kpis, totals } = summary;
+  const spentOn = ({ adExpense, expense, bonus, referralBonus, dirExpense }: DirectorDay) =>
+    adExpense + expense + bonus + referralBonus + dirExpense;
   const rows = [
-    row("Оборот", ({ kpis }) => kpis.oborot),
-    row("Чистая", ({ kpis }) => kpis.chistaya),
-    row("Общий расход", ({ kpis }) => kpis.totalExpense),
-    row("Отправка", ({ totals }) => totals.transfer),
+    row("Оборот", kpis.oborot, ({ oborot }) => oborot),
+    row("Чистая", kpis.chistaya, ({ net }) => net),
+    row("Общий расход", kpis.totalExpense, spentOn),
+    row("Отправка", totals.transfer, ({ transfer }) => transfer),
   ];
   return listBlock(
     `Сравнение · ${monthLabelRu(addMonthsIso(summary.month, -1))}`,
@@ -154,8 +158,8 @@ function dirBlockStructure({ summary }: ComparedMonth): Html {
   return listBlock("Структура расхода", roubles(totalExpense), rows, "Доля статьи в общем расходе");
 }
 
-function dirBlockBestDay({ summary: { days, kpis } }: ComparedMonth): Html {
-  const worked = days.filter(({ oborot }) => oborot > 0);
+function dirBlockBestDay({ summary: { days, kpis }, today }: ComparedMonth): Html {
+  const worked = days.filter(({ oborot, date }) => oborot > 0 && date < today);
   const [best] = worked.toSorted((one, other) => other.oborot - one.oborot);
   const [worst] = worked.toSorted((one, other) => one.oborot - other.oborot);
   if (!best || !worst) return emptyBlock("Пик и провал дня");

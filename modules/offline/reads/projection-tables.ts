@@ -22,7 +22,7 @@ export const extraFields: ByFamily = {
   posts: words("createdAt updatedAt createdByName decidedByName decidedAt decisionNote photoCount pendingCount"),
   galleries: words(`cityTitle photoCount galleryCount selectedCount reshootCount reviewedCount averageRating expiresAt
     createdAt workflowStatus workflowUpdatedAt`),
-  goals: words("cityCode mtdActual projected pct hit"),
+  goals: words("cityCode mtdActual projected projectedDecade pct hit"),
   director: words(`displayName cityCode leaderSalary leaderSalaryBase leaderSalaryPaid leaderSalaryDue leaderSalaryDays
     baseRegionalSalary regionalDirectorSalary cityDuelAdjustment opening revCur revPrev dRev ad ratio
     adMonth selectedDate monthGoal forecastRevenue salaryForecast planPct daysInMonth passedDays

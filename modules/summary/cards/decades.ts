@@ -10,6 +10,7 @@ import { toneClass } from "../../../lib/screen/look/tone";
 import { money } from "../../../lib/screen/rail-figures";
 import { DECADES, type Month } from "../month/model";
 import { fulfilmentHue, wholePercent } from "../percent";
+import { paceTone } from "../rail/progress-cards";
 import type { Targets } from "../targets";
 
 function forecastHtml(forecast: number, plan: number): Html {
@@ -24,13 +25,16 @@ function decadeHtml({ number, key, label, hint }: (typeof DECADES)[number], mont
   const isRunning = dates.includes(month.todayDate);
   const plan = targets.planOf(number);
   const percent = wholePercent(sum, plan);
-  const tone = plan > 0 && elapsed > 0 && fulfilmentHue(percent);
+  const forecast = targets.target()?.projectedDecade;
+  // While it runs it is judged by where it leads, as the month is.
+  const hue = isRunning ? paceTone({ target: plan, projected: forecast ?? 0 }) : fulfilmentHue(percent);
+  const tone = plan > 0 && elapsed > 0 && hue;
   const planText = plan > 0 ? `план ${money(plan)}` : "план не задан";
   return html`<section class="${classes("card sumb-decade", elapsed === 0 && "is-future")}" data-key="${key}">
     <h3 class="caption"><span>${label} · ${hint}</span>${isRunning && chipHtml("идёт", "info")}</h3>
     <div class="figure-line"><strong class="figure">${money(sum)}</strong>${tone && html`<span class="change ${toneClass(tone)}">${percent}%</span>`}</div>
     ${tone && meterHtml({ value: percent, of: 100, tone })}
-    ${isRunning && forecastHtml(Math.round((sum * dates.length) / elapsed), plan)}
+    ${isRunning && typeof forecast === "number" && forecastHtml(forecast, plan)}
     <footer>${targets.mayEdit() ? targets.planHtml(number) : html`<span class="note">${planText}</span>`}</footer>
   </section>`;
 }

@@ -19,6 +19,8 @@ interface SummaryStripData extends Figures {
   projected: number;
   /** How much of the month has passed. Only while it runs. */
   pacePct: number | undefined;
+  /** By how many points of per cent the finished days are ahead of their even part of the goal. */
+  aheadPoints: number | undefined;
   activeDays: number;
   avgDay: number;
   regionalDirectorEnabled: boolean;
@@ -32,12 +34,16 @@ export function stripDataOf(
   known: Pick<SummaryStripData, "regionalDirectorEnabled" | "unsent">,
 ): SummaryStripData {
   const { days, totals, todayDate, activeDayCount } = month;
+  const [goal, finished] = [target?.target ?? 0, days.filter(({ date }) => date < todayDate)];
+  const [isRunning, takings] = [todayDate.startsWith(month.month), sumOf(finished, ({ sum }) => sum)];
+  const evenPart = wholePercent(finished.length, days.length);
   return {
     ...totals.total,
     ...known,
-    goal: target?.target ?? 0,
+    goal,
     projected: target?.projected ?? 0,
-    pacePct: todayDate.startsWith(month.month) ? wholePercent(Number(todayDate.slice(8)), days.length) : undefined,
+    pacePct: isRunning ? wholePercent(Number(todayDate.slice(8)), days.length) : undefined,
+    aheadPoints: isRunning && finished.length ? wholePercent(takings, goal) - evenPart : undefined,
     activeDays: activeDayCount,
     avgDay: perActiveDay(totals.total.sum, month),
   };
@@ -52,7 +58,8 @@ function paceHtml(points: number): Html {
   return html`<span class="chip ${toneClass(points >= 0 ? "good" : "warn")}" title="Сравнение с ровным темпом к цели на сегодняшнее число">${text}</span>`;
 }
 
-function heroTile({ sum, baseSum, addonSales, goal, projected, pacePct, activeDays }: SummaryStripData): Partial<Tile> {
+function heroTile(data: SummaryStripData): Partial<Tile> {
+  const { sum, baseSum, addonSales, goal, projected, pacePct, aheadPoints, activeDays } = data;
   const note = noteOf(
     `обычный сбор ${money(baseSum)}`,
     addonSales !== 0 && `допродажи ${money(addonSales)}`,
@@ -67,7 +74,7 @@ function heroTile({ sum, baseSum, addonSales, goal, projected, pacePct, activeDa
   return {
     size: "hero",
     figure: money(sum),
-    change: html`<span class="change ${toneClass(tone)}">${goalPct}%</span>${pacePct !== undefined && paceHtml(goalPct - pacePct)}`,
+    change: html`<span class="change ${toneClass(tone)}">${goalPct}%</span>${aheadPoints !== undefined && paceHtml(aheadPoints)}`,
     body: meterHtml({ value: goalPct, of: 100, tone, mark: pacePct, markHint: "Где должны быть сегодня" }),
     note,
   };

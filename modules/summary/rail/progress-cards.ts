@@ -35,7 +35,7 @@ export function obzvonCardHtml({ today, month }: ObzvonProgress): Html {
 
 /** The pace is judged by the forecast, not by what is reached so far. */
 export function paceTone({ target, projected }: Pick<MonthTarget, "target" | "projected">): Tone {
-  if (target <= 0) return "muted";
+  if (target <= 0 || projected <= 0) return "muted";
   const forecast = wholePercent(projected, target);
   if (forecast >= 100) return "good";
   return forecast >= 85 ? "warn" : "bad";
@@ -45,13 +45,14 @@ export function targetCardHtml(record: MonthTarget, field: HtmlValue): Html {
   const { target, mtdActual, projected } = record;
   const isSet = target > 0;
   const [percent, tone] = [isSet ? record.pct : 0, paceTone(record)];
-  const forecast = isSet ? { mark: wholePercent(projected, target), markHint: "Прогноз на конец месяца" } : {};
+  const forecast =
+    isSet && projected > 0 ? { mark: wholePercent(projected, target), markHint: "Прогноз на конец месяца" } : {};
   return html`<header><h3 class="caption">План на месяц</h3>
       <strong class="${isSet ? "figure" : "title"} target-pct ${toneClass(tone)}">${isSet ? `${formatNumber(percent)}%` : "цель не задана"}</strong></header>
     ${progressHtml("План на месяц", Math.round(percent), meterHtml({ value: percent, of: 100, tone, ...forecast }))}
     ${factsHtml([
       ["факт (MTD)", money(mtdActual)],
-      ["прогноз месяца", money(projected)],
+      ["прогноз месяца", projected > 0 ? money(projected) : "—"],
       ["цель", isSet ? money(target) : "—"],
     ])}${field}`;
 }

@@ -7,7 +7,7 @@ import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber, asRecord } from "../../../lib/parse";
+import { asFigure, asNumber, asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import type { Field } from "../../../lib/screen/form-fields";
@@ -25,7 +25,10 @@ export interface MonthTarget {
   /** 0: none is set. */
   target: number;
   mtdActual: number;
+  /** 0: nothing is known to go by yet. */
   projected: number;
+  /** Of the running decade; null in any other month. */
+  projectedDecade: number | null;
   pct: number;
 }
 
@@ -57,11 +60,12 @@ const DECADE_PLAN = {
 } as const;
 const SAVED_FLASH_MS = 700;
 
-function parseTarget({ target, mtdActual, projected, pct }: Reply): MonthTarget {
+function parseTarget({ target, mtdActual, projected, projectedDecade, pct }: Reply): MonthTarget {
   return {
     target: asNumber(target),
     mtdActual: asNumber(mtdActual),
     projected: asNumber(projected),
+    projectedDecade: asFigure(projectedDecade),
     pct: asNumber(pct),
   };
 }

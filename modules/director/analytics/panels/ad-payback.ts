@@ -3,6 +3,7 @@ import type { AdRoiRow, DirectorAdRoiReport } from "../../../../contracts/direct
 import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { MONTHS_GENITIVE } from "../../../../lib/domain/calendar";
+import { comparedMonths } from "../../../../lib/domain/compared";
 import { formatNumber } from "../../../../lib/domain/money";
 import { placeholderHtml } from "../../../../lib/screen/charts/frame";
 import { chipHtml } from "../../../../lib/screen/look/controls";
@@ -35,8 +36,9 @@ function footHtml({ controls: { cities, dRevPct } }: DirectorAdRoiReport): Html 
     <span class="note">Оценка месяц-к-месяцу, не строгая причинность</span>`;
 }
 
-export function adPaybackHtml({ month, adRoi: report }: Analytics): Html | undefined {
-  if (report?.month !== month) return undefined;
+export function adPaybackHtml({ month, today, adRoi: report }: Analytics): Html | undefined {
+  // Until the first day has ended there is no growth to tell.
+  if (report?.month !== month || !comparedMonths(month, today)) return undefined;
   const { adMonth, toDay, rows, totals } = report;
   const total = `${roubles(totals.ad)}${typeof totals.ratio === "number" ? ` → ×${formatNumber(totals.ratio)}` : ""}`;
   return analyticsPanelHtml({

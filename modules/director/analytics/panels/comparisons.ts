@@ -1,11 +1,15 @@
-// This month against the one before, both cut at the same day.
+// This month against the one before, both cut at the last finished day.
+import type { DirectorDay } from "../../../../contracts/director";
 import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
+import { comparedMonths } from "../../../../lib/domain/compared";
+import { placeholderHtml } from "../../../../lib/screen/charts/frame";
 import { chipHtml } from "../../../../lib/screen/look/controls";
 import { meterHtml } from "../../../../lib/screen/look/figures";
 import { roubles } from "../../format";
+import { dayOfMonth, sumIn } from "../../overview/figures";
 import { type DayField, LONGEST_MONTH, sumOfDays } from "../day-figures";
-import { type Analytics, isRunning, lastFactDay, previousOf } from "../model";
+import { type Analytics, isRunning, previousOf } from "../model";
 import { analyticsPanelHtml, percentChangeHtml } from "./frame";
 
 const COMPARED: readonly (readonly [label: string, field: DayField, isRiseGood: boolean])[] = [
@@ -24,32 +28,34 @@ const DECADES = [
   { label: "21–конец", from: 21, to: LONGEST_MONTH },
 ];
 
+const NOTHING_FINISHED = "Сравнение начнётся завтра: первый день месяца ещё идёт";
+
 function amountText(amount: number | undefined): string {
   return amount === undefined ? "—" : roubles(amount);
-}
-
-/** A finished month is taken whole, and so is the one before it, even if that is longer. */
-function cutDayOf(model: Analytics): number {
-  return isRunning(model) ? lastFactDay(model) : LONGEST_MONTH;
 }
 
 export function monthCompareHtml(model: Analytics): Html | undefined {
   const { summary } = model;
   if (!summary) return undefined;
-  const [previous, cutDay] = [previousOf(model), cutDayOf(model)];
+  const [previous, periods] = [previousOf(model), comparedMonths(model.month, model.today)];
+  const head = {
+    title: "Месяц к месяцу",
+    icon: "git-compare-arrows",
+    help: "Честное сравнение: незавершённый месяц режем «к той же дате» — обе колонки считаются к одному и тому же дню месяца. Прошлый месяц подгружается автоматически.",
+  };
+  if (!periods) return analyticsPanelHtml({ ...head, body: placeholderHtml({ empty: NOTHING_FINISHED }, false) });
   const rows = COMPARED.map(([label, field, isRiseGood]) => {
-    const now = sumOfDays(summary.days, field, 1, cutDay);
-    const before = previous && sumOfDays(previous.days, field, 1, cutDay);
+    const amountOf = (day: Pick<DirectorDay, DayField>) => day[field];
+    const now = sumIn(summary.days, periods.current, amountOf);
+    const before = previous && sumIn(previous.days, periods.previous, amountOf);
     return html`<tr>
       <th scope="row">${label}</th><td class="muted">${amountText(before)}</td><td><b>${roubles(now)}</b></td>
       <td>${percentChangeHtml(now, before, isRiseGood)}</td>
     </tr>`;
   });
   return analyticsPanelHtml({
-    title: "Месяц к месяцу",
-    icon: "git-compare-arrows",
-    help: "Честное сравнение: незавершённый месяц режем «к той же дате» — обе колонки считаются к одному и тому же дню месяца. Прошлый месяц подгружается автоматически.",
-    note: isRunning(model) ? `к ${cutDay}-му дню обоих месяцев` : "оба месяца целиком",
+    ...head,
+    note: isRunning(model) ? `к ${dayOfMonth(periods.current.to)}-му дню обоих месяцев` : "оба месяца целиком",
     body: html`<table class="dirb-an-table">
       <thead><tr><td></td><th>Прошлый</th><th>Этот</th><td></td></tr></thead>
       <tbody>${rows}</tbody>
@@ -61,13 +67,14 @@ export function monthCompareHtml(model: Analytics): Html | undefined {
 export function decadesHtml(model: Analytics): Html | undefined {
   const { summary } = model;
   if (!summary) return undefined;
-  const [previous, cutDay] = [previousOf(model), cutDayOf(model)];
+  const previous = previousOf(model);
+  const today = isRunning(model) ? dayOfMonth(model.today) : LONGEST_MONTH + 1;
   const decades = DECADES.map(({ label, from, to }) => {
-    const isStarted = cutDay >= from;
-    const isLive = isRunning(model) && isStarted && cutDay <= to;
-    const until = isLive ? cutDay : to;
-    const now = isStarted ? sumOfDays(summary.days, "oborot", from, until) : undefined;
-    const badge = isLive ? chipHtml("идёт", "info") : !isStarted && chipHtml("впереди");
+    const isLive = from <= today && today <= to;
+    const hasFinished = today > from;
+    const until = isLive && hasFinished ? today - 1 : to;
+    const now = hasFinished ? sumOfDays(summary.days, "oborot", from, until) : undefined;
+    const badge = isLive ? chipHtml("идёт", "info") : !hasFinished && chipHtml("впереди");
     return { label, badge, now, before: previous && sumOfDays(previous.days, "oborot", from, until) };
   });
   const of = Math.max(1, ...decades.flatMap(({ now = 0, before = 0 }) => [now, before]));

@@ -11,13 +11,14 @@ import {
   WEEKDAYS_SHORT,
   weekdayIndex,
 } from "../../../../lib/domain/calendar";
+import { changePct } from "../../../../lib/domain/compared";
 import { legendHtml, placeholderHtml } from "../../../../lib/screen/charts/frame";
 import { monthHeatHtml } from "../../../../lib/screen/charts/heat";
 import { type LineSeries, lineChartHtml } from "../../../../lib/screen/charts/line";
 import { rankedBarsHtml } from "../../../../lib/screen/charts/ranked";
 import { factsHtml } from "../../../../lib/screen/look/figures";
 import { roubles } from "../../format";
-import { dayOfMonth, dirbPacePct } from "../../overview/figures";
+import { dayOfMonth } from "../../overview/figures";
 import { daysWithTakings, forecastCorridor, runningTotals, sumOfDays, weekdayMean } from "../day-figures";
 import { type Analytics, isRunning, lastFactDay, previousOf } from "../model";
 import { analyticsPanelHtml, NO_TAKINGS, signOf } from "./frame";
@@ -55,7 +56,7 @@ export function trajectoryHtml(model: Analytics): Html | undefined {
     series.push({ label: "план", tone: "info", values, isReference: true });
   }
   const points = dates.map((date) => ({ label: String(dayOfMonth(date)), title: dayWithWeekday(date) }));
-  const corridor = forecastCorridor(summary.days, lastDay, dates.length);
+  const corridor = forecastCorridor(summary.days, lastDay - Number(isRunning(model)), dates.length);
   return analyticsPanelHtml({
     ...head,
     body: html`<div class="dirb-an-lead">
@@ -74,7 +75,7 @@ export function trajectoryHtml(model: Analytics): Html | undefined {
 function weekendFootHtml(days: readonly DirectorDay[]): Html | undefined {
   const [week, weekend] = [weekdayMean(days, [0, 1, 2, 3, 4]), weekdayMean(days, [5, 6])];
   if (!week.count || !weekend.count) return undefined;
-  const change = dirbPacePct(weekend.mean, week.mean);
+  const change = changePct(weekend.mean, week.mean);
   const meanHtml = ({ mean }: typeof week, isLarger: boolean) =>
     isLarger ? html`<b>${roubles(mean)}</b>` : html`<span>${roubles(mean)}</span>`;
   return html`<span><span>Будни в среднем</span> ${meanHtml(week, week.mean >= weekend.mean)} ·
@@ -83,9 +84,11 @@ function weekendFootHtml(days: readonly DirectorDay[]): Html | undefined {
     }</span>`;
 }
 
-export function weekdaysHtml({ summary }: Analytics): Html | undefined {
+export function weekdaysHtml({ summary, today }: Analytics): Html | undefined {
   if (!summary) return undefined;
-  const means = WEEKDAYS_SHORT.map((label, weekday) => ({ label, ...weekdayMean(summary.days, [weekday]) }));
+  // The running day would weaken its weekday.
+  const finished = summary.days.filter(({ date }) => date < today);
+  const means = WEEKDAYS_SHORT.map((label, weekday) => ({ label, ...weekdayMean(finished, [weekday]) }));
   const largest = Math.max(...means.map(({ mean }) => mean));
   const best = means.find(({ mean }) => mean === largest);
   const rows = means.map((weekday) => ({
@@ -100,7 +103,7 @@ export function weekdaysHtml({ summary }: Analytics): Html | undefined {
     icon: "calendar-days",
     help: "Средний оборот сети по дням недели за выбранный месяц (считаются только дни, когда был сбор). Лучший день подсвечен — по нему видно, куда ставить больше людей и где не закрываться раньше.",
     body: rankedBarsHtml({ rows: largest > 0 ? rows : [], isInline: true, empty: NO_WORKED_DAYS }),
-    foot: weekendFootHtml(summary.days),
+    foot: weekendFootHtml(finished),
   });
 }
 
@@ -137,16 +140,17 @@ function recordDaysHtml(caption: string, days: readonly DirectorDay[], medals: r
   return html`<div class="dirb-an-records"><h4 class="note">${caption}</h4>${factsHtml(facts)}</div>`;
 }
 
-export function recordsHtml({ summary }: Analytics): Html | undefined {
+export function recordsHtml({ summary, today }: Analytics): Html | undefined {
   if (!summary) return undefined;
   const ranked = daysWithTakings(summary.days).sort((first, second) => second.oborot - first.oborot);
+  const finished = ranked.filter(({ date }) => date < today);
   return analyticsPanelHtml({
     title: "Рекорды месяца",
     icon: "trophy",
     help: "Лучшие и самые слабые дни месяца по сбору сети (нулевые не считаются).",
     body: placeholderHtml({ empty: NO_WORKED_DAYS }, ranked.length > 0) ?? [
       recordDaysHtml("Топ-3 дня", ranked.slice(0, 3), MEDALS),
-      ranked.length > 3 && recordDaysHtml("Тихие дни", ranked.slice(-3).reverse()),
+      finished.length > 3 && recordDaysHtml("Тихие дни", finished.slice(-3).reverse()),
     ],
   });
 }

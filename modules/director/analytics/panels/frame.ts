@@ -2,10 +2,10 @@
 import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
+import { changePct } from "../../../../lib/domain/compared";
 import { formatNumber } from "../../../../lib/domain/money";
 import { hintIcon } from "../../../../lib/screen/hint-icon";
 import { type Panel, panelHtml } from "../../../../lib/screen/look/panels";
-import { dirbPacePct } from "../../overview/figures";
 
 export const NO_TAKINGS = "За месяц ещё нет сборов";
 
@@ -30,7 +30,7 @@ export function verdictHtml(text: string, isGood?: boolean): Html {
 }
 
 export function percentChangeHtml(now: number, earlier: number | undefined, isRiseGood = true): Html {
-  const change = dirbPacePct(now, earlier);
+  const change = changePct(now, earlier);
   if (change === null) return verdictHtml("");
   return verdictHtml(`${signOf(change)}${Math.abs(change)}%`, change >= 0 === isRiseGood);
 }

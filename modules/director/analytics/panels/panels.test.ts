@@ -45,17 +45,18 @@ function textsOf(content: Html | undefined, selector: string): string[] {
 }
 
 it.each([
-  ["2026-06-15", "Оборот 1 500 ₽ 1 500 ₽ +0%"],
-  ["2026-06-30", "Оборот 3 000 ₽ 3 000 ₽ +0%"],
+  ["2026-06-01", undefined],
+  ["2026-06-15", "Оборот 1 400 ₽ 1 400 ₽ +0%"],
+  ["2026-06-30", "Оборот 2 900 ₽ 2 900 ₽ +0%"],
   ["2026-07-01", "Оборот 3 100 ₽ 3 000 ₽ −3%"],
-])("on %s June stands against the same stretch of May", (today, row) => {
+])("on %s the finished days of June stand against the same ones of May", (today, row) => {
   expect(textsOf(monthCompareHtml(june({ today })), "tbody tr")[0]).toBe(row);
 });
 
 it("an unchanged cost is bad news, and an unread month is compared with nothing", () => {
-  expect(textsOf(monthCompareHtml(june()), "tr:has(.is-bad)")).toContain("Расход 150 ₽ 150 ₽ +0%");
+  expect(textsOf(monthCompareHtml(june()), "tr:has(.is-bad)")).toContain("Расход 140 ₽ 140 ₽ +0%");
   expect(textsOf(monthCompareHtml(june({}, null)), "tbody tr:first-child, footer")).toEqual([
-    "Оборот — 1 500 ₽",
+    "Оборот — 1 400 ₽",
     "Прошлый месяц ещё грузится…",
   ]);
 });
@@ -63,7 +64,7 @@ it("an unchanged cost is bad news, and an unread month is compared with nothing"
 it("the running decade is cut in both months, and the one ahead has only its past", () => {
   expect(textsOf(decadesHtml(june()), ".dirb-an-decade")).toEqual([
     "1–10 1 000 ₽ 1 000 ₽ +0%",
-    "11–20 идёт 500 ₽ 500 ₽ +0%",
+    "11–20 идёт 400 ₽ 400 ₽ +0%",
     "21–конец впереди 1 100 ₽ —",
   ]);
 });
@@ -79,6 +80,14 @@ it.each([
 ])("the corridor after %i days with takings", (count, corridor) => {
   const takings = Array.from({ length: count }, (_, place) => count - place);
   expect(forecastCorridor(monthOf("2026-06", takings).days, 20, 30)).toEqual(corridor);
+});
+
+it("the running day counts as one of those to come until it has brought more", () => {
+  const after = (today: number) => forecastCorridor(monthOf("2026-06", [10, 10, 10, 10, 10, today]).days, 5, 30);
+  expect([after(1), after(90)]).toEqual([
+    { low: 300, high: 300 },
+    { low: 380, high: 380 },
+  ]);
 });
 
 it("weekdays and records leave out the days without takings", () => {

@@ -27,6 +27,7 @@ const extraLabels = {
   pendingCount: "На согласовании",
   mtdActual: "Факт месяца",
   projected: "Прогноз",
+  projectedDecade: "Прогноз декады",
   pct: "Выполнение (%)",
   sbor: "Сбор",
   hit: "Цель достигнута",
