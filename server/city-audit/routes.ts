@@ -6,10 +6,14 @@ import { read } from "../ground/route";
 import type { World } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { metricsOf } from "./metrics";
-import { scoreOf } from "./score";
+import { judgedEarly, scoreOf } from "./score";
 
 const METHOD =
   "Оценка строится по сменам рублёвых городов. Сбор в час считается по завершённым сменам и сравнивается с лучшим городом сети. Показатель, по которому нет данных, баллов не добавляет.";
+
+/** So many finished days tell how a month goes: each weekday is among them. */
+const TELLING_DAYS = 7;
+const EARLY = { key: "month", label: "Месяц только начался: сбор, приток и концентрация ещё не оцениваются" };
 
 const GAPS: readonly { key: keyof CityAuditMetrics; label: string }[] = [
   { key: "lateClosures", label: "Время закрытия дней не учитывается" },
@@ -25,12 +29,13 @@ function cityAudit(world: World): CityManagementAudit {
   const [asOf = ""] = audited.map(businessDate).sort();
   const month = asOf.slice(0, 7);
   const measured = audited.map((city) => ({ city, metrics: metricsOf(city, month) }));
+  const isEarly = Number(asOf.slice(8)) <= TELLING_DAYS;
   const bestPerHour = Math.max(0, ...measured.map(({ metrics }) => metrics.revenuePerHour ?? 0));
   const cities = measured.map(({ city, metrics }) => ({
     city: city.code,
     title: city.title,
-    ...scoreOf(metrics, bestPerHour),
-    dataQuality: GAPS.filter(({ key }) => metrics[key] === undefined),
+    ...scoreOf(isEarly ? judgedEarly(metrics) : metrics, bestPerHour),
+    dataQuality: [...(isEarly ? [EARLY] : []), ...GAPS.filter(({ key }) => metrics[key] === undefined)],
     metrics,
   }));
   cities.sort((first, second) => second.riskScore - first.riskScore);

@@ -23,7 +23,7 @@ function graded(value: number, worrying: number, grave: number): Points {
 }
 
 const efficiency: Block = ({ revenue, revenuePerHour }, bestPerHour) => {
-  if (!revenue) {
+  if (revenue === 0) {
     const action = "Выяснить, почему нет выходов, и вывести людей на точки.";
     return [{ points: 3, title: "Нет сборов", reason: "В этом месяце город ничего не собрал.", action }];
   }
@@ -47,7 +47,7 @@ const retention: Block = ({ newcomers, matureRetention5Pct: retained = 100 }) =>
     action: "Закрепить за каждым новичком наставника и сразу назначить ему пять смен.",
   },
   {
-    points: newcomers ? 1 : 2,
+    points: newcomers === 0 ? 2 : 1,
     title: "Нет притока новичков",
     reason: "В этом месяце не было ни одного первого дня.",
     action: "Назначить собеседования и вывести хотя бы одного новичка.",
@@ -94,6 +94,12 @@ const leadership: Block = ({ leaderName }) => [
 ];
 
 const BLOCKS = [efficiency, retention, concentration, discipline, leadership];
+
+/** Until a week of the month is over, these say more about its few days than about the city. */
+export function judgedEarly(metrics: CityAuditMetrics): CityAuditMetrics {
+  const { revenue, revenuePerHour, newcomers, topPointShare, topPersonShare, ...lasting } = metrics;
+  return lasting;
+}
 
 export function scoreOf(metrics: CityAuditMetrics, bestPerHour: number) {
   const blocks = BLOCKS.map((block) => block(metrics, bestPerHour).filter(({ points }) => points > 1));
