@@ -29,7 +29,7 @@ export interface CashPaceCity extends TargetProgress {
   sufficient: boolean;
 }
 
-/** GET /api/dashboard/cash-pace?mode&period: those of the caller's cities that count in the first one's currency. */
+/** GET /api/dashboard/cash-pace?mode&period: each of the caller's cities in its own currency. */
 export interface CashPaceReply {
   ok: true;
   date: string;
@@ -43,6 +43,7 @@ export interface CashPaceReply {
   canSetTarget: boolean;
   /** The whole network's. `total.targetMinor` is the part of it that falls on the listed cities. */
   sharedTargetMinor: number | null;
+  /** Of the cities that count in the first one's currency. */
   total: TargetProgress & {
     currencyCode: string;
     expectedMinor: number | null;

@@ -10,13 +10,16 @@ const paceOf = async (server: Server, login: string, query = "mode=weekday&perio
   (await server.api(login).get<CashPaceReply>(`/api/dashboard/cash-pace?${query}`)).body;
 const setTarget = (server: Server, body: object, login = "owner") => server.api(login).post("/api/ops-settings", body);
 
-test("the pace is of the running day, in one currency, and its takings are the dashboard's", async () => {
+test("the pace is of the running day, each city's in its own currency; the total is of the first one's", async () => {
   const server = startInProcess();
   const { cities, totals } = (await server.api("owner").get<HomeDashboardReply>("/api/dashboard")).body;
   const pace = await paceOf(server, "owner", "date=2026-07-01");
   expect(pace.cities.map(({ city, actualMinor }) => [city, actualMinor / 100])).toEqual(
-    cities.filter(({ currencyCode }) => currencyCode === "RUB").map(({ city, revenue }) => [city, revenue]),
+    cities.map(({ city, revenue }) => [city, revenue]),
   );
+  const inTenge = pace.cities.filter(({ currencyCode }) => currencyCode === "KZT");
+  expect(inTenge).toMatchObject([{ city: "aksai", included: true, targetAllocatedMinor: null }]);
+  expect(inTenge).toEqual((await paceOf(server, "regional2")).cities.filter(({ city }) => city === "aksai"));
   expect(pace).toMatchObject({ date: TEST_DATE, total: { actualAllMinor: totals.revenue * 100, targetMinor: null } });
 });
 

@@ -93,19 +93,21 @@ export function cashPaceReply(call: Call): CashPaceReply {
     period: readChoice(input.period ?? USUAL_HISTORY.period, "Глубина истории", ["month", "30", "60", "90"]),
   };
   // Always the running day: a finished one is never set against this minute.
-  const { date, counted, currencyCode } = networkDayOf({ ...call, input: {} });
+  const { date, days, currencyCode } = networkDayOf({ ...call, input: {} });
   const targetAvailable = currencyCode === TARGET_CURRENCY;
   const shared = opsSettingsOf(world).cashPaceTargetMinor;
   // The analysis tries a target out without setting it.
   const targetMinor = input.targetMinor ? readWhole(input.targetMinor, "Цель сети", 0, MAX_TARGET_MINOR) : shared;
   const targets = splitTarget(world, history, targetMinor / 100);
-  const paces = counted.map((day) => ({
+  const paces = days.map((day) => ({
     day,
     usual: usualTakings(day.city, day.date, history),
     target: targets.get(day.city),
   }));
+  // Each city is set against itself; only the sums need one currency.
   const cities = paces.map(paceCity);
-  const compared = cities.filter(({ included }) => included);
+  const counted = cities.filter((city) => city.currencyCode === currencyCode);
+  const compared = counted.filter(({ included }) => included);
   const sumOrNull = (rows: CashPaceCity[], amountOf: (row: CashPaceCity) => number | null) =>
     rows.some((row) => amountOf(row) !== null) ? sumOf(rows, (row) => amountOf(row) ?? 0) : null;
   return {
@@ -123,12 +125,12 @@ export function cashPaceReply(call: Call): CashPaceReply {
       currencyCode,
       expectedMinor: sumOrNull(compared, (city) => city.expectedMinor),
       comparableActualMinor: sumOrNull(compared, (city) => city.actualMinor),
-      actualAllMinor: sumOf(cities, (city) => city.actualMinor),
-      targetMinor: sumOrNull(cities, (city) => city.targetAllocatedMinor),
-      ...progressOf(paces),
-      lateCities: cities.filter(({ late, targetRemainingMinor }) => late && targetRemainingMinor).length,
+      actualAllMinor: sumOf(counted, (city) => city.actualMinor),
+      targetMinor: sumOrNull(counted, (city) => city.targetAllocatedMinor),
+      ...progressOf(paces.filter(({ day }) => day.city.currencyCode === currencyCode)),
+      lateCities: counted.filter(({ late, targetRemainingMinor }) => late && targetRemainingMinor).length,
       eligibleCities: compared.length,
-      totalCities: cities.length,
+      totalCities: counted.length,
     },
     cities,
   };

@@ -38,6 +38,19 @@ it("adds up the cities of one currency, and never those of two", () => {
   });
 });
 
+it("keeps a total that the server has made of one currency beside the cities of another", () => {
+  const total = { currencyCode: "RUB", expectedMinor: 10_000, comparableActualMinor: 9000 };
+  const cities = [
+    { expected: 600, sampleDays: 8, currencyCode: "KZT" },
+    { expected: 100, sampleDays: 8 },
+  ];
+  const reply = { mixedCurrency: false, total, cities };
+  expect(normalizeHomeCashPace(reply, { mode: "weekday", period: "60", target: "" })).toMatchObject({
+    ...{ mixedCurrency: false, currencyCode: "RUB" },
+    total: { expected: 100, comparableActual: 90 },
+  });
+});
+
 it.each([
   [1000.6, 1000, "good", "ровно по темпу"],
   [850, 1000, "warn", "ниже на 150 ₽ · 15%"],

@@ -92,8 +92,10 @@ export function normalizeHomeCashPace(reply: Source, prefs: CashPacePrefs) {
   const cities = asRecords(reply.cities).map((row) => cityOf(row, asOfTime, minimumSamples));
   const included = cities.filter((city) => city.included);
   const currencies = new Set(included.map((city) => city.currencyCode));
-  const mixedCurrency =
-    currencies.size > 1 || Boolean(firstOf(reply, "mixedCurrency") ?? firstOf(total, "mixedCurrency"));
+  // A total that is of one currency leaves the other cities out, and says so.
+  const mixedCurrency = Boolean(
+    firstOf(reply, "mixedCurrency") ?? firstOf(total, "mixedCurrency") ?? currencies.size > 1,
+  );
   const summed = (name: "expected" | "actual") =>
     !mixedCurrency && included.length > 0 && included.every((city) => city[name] !== null)
       ? sumOf(included, (city) => city[name] ?? 0)
@@ -111,7 +113,7 @@ export function normalizeHomeCashPace(reply: Source, prefs: CashPacePrefs) {
     canSetTarget: reply.canSetTarget === true,
     sharedTarget: cashPaceMoneyValue(reply, [], ["sharedTargetMinor"]),
     targetUnavailableReason: textOf(reply, "targetUnavailableReason"),
-    currencyCode: included[0]?.currencyCode ?? currencyOf(textOf(total, "currencyCode")),
+    currencyCode: currencyOf(textOf(total, "currencyCode") || (included[0]?.currencyCode ?? "")),
     total: {
       expected: cashPaceMoneyValue(total, EXPECTED) ?? summed("expected"),
       /** Of the cities that have a usual amount, so that like is set against like. */

@@ -69,10 +69,7 @@ export function createCashPaceTab(analysis: Analysis): Tab {
     paint(tab) {
       if (!tab.firstChild) tab.append(head, notice, content);
       const record = read.data;
-      const apart = host.state.cities
-        .filter(({ code, is_active }) => is_active !== false && !record?.cities.some(({ city }) => city === code))
-        .map(({ code, title }) => title || code);
-      const view = { sort, city: host.city.code(), triedTarget: controls.triedTarget(), apart };
+      const view = { sort, city: host.city.code(), triedTarget: controls.triedTarget() };
       patch(content, record ? paceHtml(record, view) : html``);
     },
     read,

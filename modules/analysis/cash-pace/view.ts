@@ -13,8 +13,6 @@ interface PaceView {
   /** The chosen city's code. */
   city: string;
   triedTarget: number;
-  /** The names of the cities that the server leaves out, because their money is another. */
-  apart: readonly string[];
 }
 
 function signed({ amount }: PaceDelta, currency: string): string {
@@ -96,23 +94,32 @@ const COLUMNS: readonly LedgerColumn<PaceCity>[] = [
   { key: "required", label: "Нужный темп", cell: requiredCell },
 ];
 
-function citiesHtml({ cities }: HomeCashPace, { sort, city: chosen, apart }: PaceView): Html {
+function citiesHtml({ cities, currencyCode, mixedCurrency }: HomeCashPace, { sort, city: chosen }: PaceView): Html {
   if (cities.length === 0) {
     const text = "Измени период или режим расчёта";
     return html`<div class="panel">${emptyHtml({ icon: "gauge", title: "Нет сопоставимых городов", text })}</div>`;
   }
+  // Sums of different currencies cannot be ranked among each other.
+  const currencies = new Set([currencyCode, ...cities.map((city) => city.currencyCode)]);
+  const rows = [...currencies].flatMap((code) =>
+    sortPace(
+      cities.filter((city) => city.currencyCode === code),
+      sort,
+    ),
+  );
+  const apart = mixedCurrency ? [] : rows.filter((city) => city.currencyCode !== currencyCode);
   const choices = Object.entries(PACE_SORTS).map(([value, { label }]) => ({ value, label }));
   return html`<div class="analysis-pace-sort">${segmentsHtml({ label: "Сортировка городов", mark: "data-pace-sort", chosen: sort, choices })}</div>
     ${ledgerHtml({
       label: "Темп кассы",
       columns: COLUMNS,
-      rows: sortPace(cities, sort),
+      rows,
       row: ({ city }) => ({
         key: city,
         isToday: city === chosen,
         marks: { "aria-current": city === chosen && "true" },
       }),
-    })}${apart.length > 0 && html`<p class="note">В другой валюте, без сравнения: ${typed(apart.join(", "))}</p>`}`;
+    })}${apart.length > 0 && html`<p class="note">В другой валюте, вне суммы сети: ${typed(apart.map(({ title }) => title).join(", "))}</p>`}`;
 }
 
 export function paceHtml(record: HomeCashPace, view: PaceView): Html {
