@@ -14,6 +14,8 @@ export interface HomeCity {
   status: CityStatus | null;
   /** The shifts' takings, without add-on sales. */
   revenue: number;
+  /** What the day before had brought by the same minute: all of it, once this day is over. */
+  beforeByNow: number;
   plan: number;
   percentToPlan: number;
   exits: number;
@@ -63,6 +65,8 @@ export interface MyDaySnapshot {
   exitsToday: number;
   netToday: number;
   yesterdayCollected: number;
+  /** By the same minute. Compare with this one: in the morning every day is far behind a whole one. */
+  yesterdayByNow: number;
   /** What is still to be sent, and from how many cities. */
   toShipTotal: number;
   toShipCities: number;

@@ -42,7 +42,7 @@ function createReader(reply: Fields, known: readonly CityRecord[]) {
   function homeCity(row: Fields): HomeCity {
     const { city, title, currencyCode } = place(row);
     return {
-      ...asNumbers(row, ["revenue", "plan", "percentToPlan", "exits"]),
+      ...asNumbers(row, ["revenue", "beforeByNow", "plan", "percentToPlan", "exits"]),
       city,
       title: title || city,
       currencyCode,
@@ -124,7 +124,8 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
     ...(reply as unknown as MyDayReply),
     currencyCode,
     snapshot: {
-      ...asNumbers(snapshot, ["planToday", "percentToPlan", "yesterdayCollected", "toShipTotal", "toShipCities"]),
+      ...asNumbers(snapshot, ["planToday", "percentToPlan", "yesterdayCollected", "yesterdayByNow"]),
+      ...asNumbers(snapshot, ["toShipTotal", "toShipCities"]),
       // Without these the board says that the day is not known.
       collectedToday: asNumber(snapshot.collectedToday, Number.NaN),
       netToday: asNumber(snapshot.netToday, Number.NaN),

@@ -10,7 +10,7 @@ import type { City } from "../ground/world";
 import { businessDate, dayOf, peekDay } from "../workday/days";
 import { type DayMoney, financeOf } from "../workday/finance";
 import type { Day } from "../workday/records";
-import { minuteReached, type UsualTakings, usualTakings } from "./usual";
+import { minuteReached, takingsBy, type UsualTakings, usualTakings } from "./usual";
 
 const ON_TRACK_PERCENT = 100;
 const BEHIND_PERCENT = 70;
@@ -82,9 +82,10 @@ export function cityDayOf(city: City, date: string): CityDay {
   };
 }
 
-export function cityRow({ city, date, status, revenue, plan, percentToPlan, exits }: CityDay): HomeCity {
+export function cityRow({ city, date, minute, status, revenue, plan, percentToPlan, exits }: CityDay): HomeCity {
   const { code, title, currencyCode } = city;
-  return { city: code, title, date, currencyCode, status, revenue, plan, percentToPlan, exits };
+  const beforeByNow = takingsBy(city, addDaysIso(date, -1), minute);
+  return { city: code, title, date, currencyCode, status, revenue, beforeByNow, plan, percentToPlan, exits };
 }
 
 /** The caller's cities on one date. */

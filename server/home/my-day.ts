@@ -22,6 +22,7 @@ import { workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
 import { type CityDay, cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
 import { teamOf } from "./team";
+import { takingsBy } from "./usual";
 
 const APPROVALS_LISTED = 5;
 
@@ -48,6 +49,7 @@ function snapshotOf({ counted }: NetworkDay): MyDaySnapshot {
     exitsToday: sumOf(counted, ({ exits }) => exits),
     netToday: net,
     yesterdayCollected: sumOf(counted, ({ city, date }) => workOn(city, addDaysIso(date, -1)).ofShifts.baseSum),
+    yesterdayByNow: sumOf(counted, ({ city, date, minute }) => takingsBy(city, addDaysIso(date, -1), minute)),
     toShipTotal: sumOf(counted, leftToShip),
     toShipCities: counted.filter((day) => leftToShip(day) > 0).length,
   };

@@ -3,6 +3,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
+import { workOn } from "../summary/periods";
 import { businessDate, businessMinute, cityTime, openedDay, peekDay } from "../workday/days";
 import { activeChecks, type Day } from "../workday/records";
 
@@ -60,6 +61,14 @@ function closedCurve(city: City, date: string): Curve | null {
   const curve = curveOf(day);
   keptCurves(city).set(date, curve);
   return curve;
+}
+
+/** What the date had brought by the end of this minute, spread as its checks came. Without any that is not known. */
+export function takingsBy(city: City, date: string, minute: number): number {
+  const { baseSum } = workOn(city, date).ofShifts;
+  if (minute >= DAY_MINUTES - 1) return baseSum;
+  const curve = closedCurve(city, date) ?? curveOf(peekDay(city, date));
+  return curve ? Math.round((baseSum * (curve[minute] ?? 0)) / (curve[DAY_MINUTES - 1] ?? 1)) : 0;
 }
 
 export function usualTakings(city: City, date: string, { mode, period }: History = USUAL_HISTORY): UsualTakings {

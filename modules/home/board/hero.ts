@@ -26,13 +26,17 @@ function liveMarkHtml({ live, dayKind }: BoardView): Html | undefined {
   return html`<span class="tone-good homeb-live">в реальном времени</span>`;
 }
 
-function sideTiles({ money }: BoardView, { snapshot, currencyCode }: MyDayReply): Tile[] {
+function sideTiles({ money, dayKind }: BoardView, { snapshot, currencyCode }: MyDayReply): Tile[] {
   const { netToday, exitsToday, toShipTotal, yesterdayCollected } = snapshot;
   const tiles: (Tile | false)[] = [
     { caption: "Чистыми", icon: "wallet", tone: netToday < 0 ? "bad" : "good", figure: money(netToday, currencyCode) },
     { caption: "Выходов", icon: "users", figure: exitsToday },
     toShipTotal > 0 && { caption: "К отправке", icon: "send", tone: "teal", figure: money(toShipTotal, currencyCode) },
-    yesterdayCollected > 0 && { caption: "Вчера", icon: "history", figure: money(yesterdayCollected, currencyCode) },
+    yesterdayCollected > 0 && {
+      caption: dayKind === "other" ? "Днём раньше" : "Вчера",
+      icon: "history",
+      figure: money(yesterdayCollected, currencyCode),
+    },
   ];
   return tiles.filter((tile) => tile !== false);
 }
@@ -43,7 +47,8 @@ export function heroHtml(view: BoardView): Html {
   if (!myDay || !dashboard || !figures?.every(Number.isFinite))
     return waitingHtml(loading.dashboard || loading.myDay, "Загружаю данные дня…", "Данные дня пока недоступны");
 
-  const { collectedToday: collected, planToday: plan, yesterdayCollected } = myDay.snapshot;
+  const { collectedToday: collected, planToday: plan, yesterdayByNow } = myDay.snapshot;
+  const isOver = view.dayKind === "other";
   const percent = plan > 0 ? Math.round((collected / plan) * 100) : 0;
   const tone = planTone(percent);
   const others = Object.values(dashboard.currencyBuckets).filter(
@@ -51,7 +56,7 @@ export function heroHtml(view: BoardView): Html {
   );
   return html`<div class="homeb-lead">
     <div class="homeb-lead-head">
-      <span class="caption">${icon("radar")}Сбор по сети сегодня</span>
+      <span class="caption">${icon("radar")}${isOver ? "Сбор по сети за день" : "Сбор по сети сегодня"}</span>
       <span class="homeb-marks">${dayMarkHtml(view, myDay.date)}${liveMarkHtml(view)}</span>
     </div>
     <div class="figure-line">
@@ -61,7 +66,7 @@ export function heroHtml(view: BoardView): Html {
           : html`<strong class="homeb-calm">Сбор ещё не начался</strong>`
       }
       ${others.map(({ revenue, currencyCode }) => html`<b class="homeb-other">+ ${money(revenue, currencyCode)}</b>`)}
-      ${changeHtml(changeAgainst(collected, yesterdayCollected), { suffix: "ко вчера" })}
+      ${changeHtml(changeAgainst(collected, yesterdayByNow), { suffix: isOver ? "к дню раньше" : "ко вчера к этому часу" })}
       ${collected > 0 && plan > 0 && html`<b class="homeb-percent ${toneClass(tone)}">${percent}%</b>`}
     </div>
     ${plan > 0 && meterHtml({ value: collected, of: plan, tone, size: "thick" })}

@@ -76,21 +76,24 @@ function limitControlHtml({ limit, isMenuOpen }: OnShiftChoices): Html {
 }
 
 export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html {
-  const title = html`${icon("user-check")}Кто на смене сейчас`;
+  const isOver = view.dayKind === "other";
+  const title = html`${icon("user-check")}${isOver ? "Кто был на смене" : "Кто на смене сейчас"}`;
   const team = view.myDay?.team;
   if (!team)
     return sectionHtml(title, waitingHtml(view.loading.myDay, "Загружаю выходы…", "Данные выходов пока недоступны"));
 
   const { shown, hidden } = standingsOf(team, choices.visibleRows);
   if (!shown.length) {
-    const line = view.dayKind === "night" ? html`${icon("moon")}Смены начнутся после 08:00` : "Выходов сегодня ещё нет";
+    const waiting =
+      view.dayKind === "night" ? html`${icon("moon")}Смены начнутся после 08:00` : "Выходов сегодня ещё нет";
+    const line = isOver ? "Выходов не было" : waiting;
     return sectionHtml(title, html`<p class="homeb-line">${line}</p>`);
   }
   const count = team.onShiftToday;
   const meta = hidden > 0 ? `${count} на выходах · ещё ${hidden}` : `${count} на выходах`;
   return sectionHtml(
     title,
-    html`<p class="homeb-section">${icon("trending-up")}Лучшие сейчас</p>${shown.map((row) => rowHtml(view, row, choices.memeSlots))}`,
+    html`<p class="homeb-section">${icon("trending-up")}${isOver ? "Лучшие за день" : "Лучшие сейчас"}</p>${shown.map((row) => rowHtml(view, row, choices.memeSlots))}`,
     html`${count > 0 && html`<span class="note">${meta}</span>`}${limitControlHtml(choices)}`,
   );
 }

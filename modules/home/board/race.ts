@@ -44,5 +44,6 @@ function bodyHtml(view: BoardView): Html {
 }
 
 export function raceHtml(view: BoardView): Html {
-  return sectionHtml(html`${icon("flag")}Гонка городов сегодня`, bodyHtml(view));
+  const title = view.dayKind === "other" ? "Гонка городов за день" : "Гонка городов сегодня";
+  return sectionHtml(html`${icon("flag")}${title}`, bodyHtml(view));
 }

@@ -22,13 +22,13 @@ const TRENDS = {
 } as const;
 
 function trendOf(snapshot: MyDaySnapshot): [text: string, direction: keyof typeof TRENDS] {
-  const { collectedToday: today, yesterdayCollected: yesterday, planToday } = snapshot;
+  const { collectedToday: today, yesterdayByNow: yesterday, planToday } = snapshot;
   if (!today || !(planToday || yesterday)) return ["первые цифры дня", "flat"];
   const percent = Math.round(snapshot.percentToPlan);
   if (planToday) return [`${percent}% от плана`, percent >= 100 ? "up" : percent >= 70 ? "flat" : "down"];
   const change = Math.round(((today - yesterday) / yesterday) * 100);
   const signed = `${change > 0 ? "+" : change < 0 ? "−" : ""}${Math.abs(change)}`;
-  return [`${signed}% ко вчера`, change > 0 ? "up" : change < 0 ? "down" : "flat"];
+  return [`${signed}% ко вчера к этому часу`, change > 0 ? "up" : change < 0 ? "down" : "flat"];
 }
 
 /** The weightiest first. */

@@ -17,6 +17,8 @@ interface CityCard {
   city: HomeDashboardCity | undefined;
   isLoading: boolean;
   yesterday: number;
+  /** Its day still runs. */
+  isRunning: boolean;
   people: readonly MyDayTeamRow[];
   live: LiveBoardCity | undefined;
   analysisOpen: boolean;
@@ -43,15 +45,15 @@ function verdictOf({ status, revenue }: HomeDashboardCity): [text: string, tone:
   return revenue > 0 ? ["В графике", "good"] : ["Пока тихо", "muted"];
 }
 
-function statusHtml({ city, isLoading, yesterday, money }: CityCard): Html {
+function statusHtml({ city, isLoading, yesterday, isRunning, money }: CityCard): Html {
   if (!city)
     return html`<p class="drill-status tone-muted" role="status">${isLoading ? "Данные подгружаются…" : "Данные дня пока недоступны"}</p>`;
   const [text, tone] = verdictOf(city);
-  const change = changeAgainst(city.revenue, yesterday);
+  const change = changeAgainst(city.revenue, city.beforeByNow);
   const against =
     change === undefined
-      ? yesterday > 0 && `вчера ${money(yesterday, city.currencyCode)}`
-      : html`${change < 0 ? "▼" : "▲"}${Math.abs(change)}% <span>ко вчера</span>`;
+      ? yesterday > 0 && `${isRunning ? "вчера" : "днём раньше"} ${money(yesterday, city.currencyCode)}`
+      : html`${change < 0 ? "▼" : "▲"}${Math.abs(change)}% <span>${isRunning ? "ко вчера к этому часу" : "к дню раньше"}</span>`;
   return html`<p class="drill-status ${toneClass(tone)}" role="status">${icon("activity")}<span>${text}</span>${against && html` · <span>${against}</span>`}</p>`;
 }
 

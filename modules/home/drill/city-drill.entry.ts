@@ -76,6 +76,7 @@ export default defineEntry({
           city,
           isLoading: day.status.loading !== undefined,
           yesterday: yesterday.data?.cities.find(isOwn)?.revenue ?? 0,
+          isRunning: date === runningDate(),
           people: myDay.data ? peopleOf(myDay.data.team).filter(isOwn) : [],
           live: live.data?.cities.find(({ key }) => key === code),
           analysisOpen,

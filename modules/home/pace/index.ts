@@ -20,7 +20,8 @@ export function createCashPace(home: Home): Part {
   });
   const prefs = () => readCashPacePrefs(host.state);
   const read = createRead(host, {
-    url: () => cashPaceUrl(prefs()),
+    // It is always of this minute, and says nothing about a date that somebody looks up.
+    url: () => (home.isPicked() ? undefined : cashPaceUrl(prefs())),
     parse: (reply) => normalizeHomeCashPace(reply, prefs()),
     paint: () => home.renderHomeBeta(),
     onStatus: renderHomeCashPace,
@@ -34,6 +35,7 @@ export function createCashPace(home: Home): Part {
     const record = read.data;
     const isLoading = !record && loading === "load";
     const isError = !record && !isLoading && Boolean(failure);
+    homebPaceControls.toggleAttribute("hidden", home.isPicked());
     box.toggleAttribute("hidden", !record && !isLoading && !isError);
     box.classList.toggle("is-loading", isLoading);
     box.classList.toggle("is-error", isError);
