@@ -385,6 +385,7 @@ export interface RegionAnalysisMonth {
   checkConsistency: CheckConsistency;
   people: number;
   points: number;
+  /** The plan and the cities with one are of that currency, too. */
   planPct: number | null;
   goalCities: number;
   totalCities: number;

@@ -117,8 +117,8 @@ function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnal
       total(planned, (row) => row.oborot),
       total(planned, (row) => row.monthGoal),
     ),
-    goalCities: all.filter(({ row }) => row.monthGoal > 0).length,
-    totalCities: all.length,
+    goalCities: planned.length,
+    totalCities: counted.length,
     revenue,
     forecastRevenue: total(counted, (row) => row.forecastRevenue ?? row.oborot),
     // What has left the region brings nothing more.

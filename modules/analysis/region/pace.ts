@@ -14,6 +14,12 @@ function currencyOf({ mixedCurrency, currencyBuckets }: Region): string | undefi
   return mixedCurrency ? undefined : (currencyBuckets[0]?.currencyCode ?? "RUB");
 }
 
+/** Whatever is of one currency alone says of which, where the region has several. */
+function inCurrency(words: string, { mixedCurrency, currencyBuckets }: Region): string {
+  const code = mixedCurrency && currencyBuckets[0]?.currencyCode;
+  return code ? `${words} · ${code}` : words;
+}
+
 function tilesOf(region: Region): Tile[] {
   const { monthly } = region;
   const { timeCoverage: time, checkConsistency } = monthly;
@@ -50,7 +56,7 @@ function tilesOf(region: Region): Tile[] {
       note: pointsText(monthly.points),
     },
     {
-      caption: "План городов",
+      caption: inCurrency("План городов", region),
       icon: "target",
       tone: "bad",
       figure: monthly.planPct === null ? "—" : `${monthly.planPct}%`,
@@ -71,9 +77,9 @@ export function paceHtml(region: Region): Html {
   return panelHtml({
     title: "Люди, время и качество сбора",
     icon: "gauge",
-    note: changeOrNoneHtml(monthly.trendPct),
+    note: html`${changeOrNoneHtml(monthly.trendPct)} ${inCurrency("к прошлому месяцу", region)}`,
     body: html`${stripHtml(tilesOf(region), { isCompact: true })}
-      <div class="analysis-trend"><div><span class="caption">Динамика оборота</span><p>${trend}</p></div>${traceHtml(
+      <div class="analysis-trend"><div><span class="caption">${inCurrency("Динамика оборота", region)}</span><p>${trend}</p></div>${traceHtml(
         daily.map(({ oborot }) => oborot),
         isFalling ? "bad" : "info",
       )}</div>`,

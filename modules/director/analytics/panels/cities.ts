@@ -2,6 +2,7 @@
 import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
+import { comparedMonths } from "../../../../lib/domain/compared";
 import { sumOf } from "../../../../lib/domain/money";
 import { rankedBarsHtml } from "../../../../lib/screen/charts/ranked";
 import { categoriesHtml } from "../../../../lib/screen/charts/shares";
@@ -28,7 +29,8 @@ function citySharesOf(figures: MonthFigures | null | undefined) {
   }));
 }
 
-export function concentrationHtml({ summary }: Analytics): Html | undefined {
+export function concentrationHtml(model: Analytics): Html | undefined {
+  const { summary } = model;
   if (!summary) return undefined;
   const parts = citySharesOf(summary);
   const shareOfFirst = (count: number) => Math.round(sumOf(parts.slice(0, count), ({ share }) => share));
@@ -39,7 +41,9 @@ export function concentrationHtml({ summary }: Analytics): Html | undefined {
     body: categoriesHtml({ parts, listed: LISTED.concentration, format: roubles, empty: NO_TAKINGS }),
     foot: parts.length > 0 && [
       html`<span><span>Топ-город даёт</span> <b>${shareOfFirst(1)}%</b> · <span>топ-3</span> — <b>${shareOfFirst(3)}%</b></span>`,
-      shareOfFirst(1) > RISKY_SHARE &&
+      // On the first day a city is ahead by the hours that it has worked.
+      comparedMonths(model.month, model.today) &&
+        shareOfFirst(1) > RISKY_SHARE &&
         html`<p class="dirb-an-warning tone-warn">${icon("triangle-alert")}Риск концентрации: потеря топ-города обвалит месяц</p>`,
     ],
   });
@@ -50,9 +54,14 @@ function shiftHtml(shift: number, isNew: boolean): Html {
   return verdictHtml(text, Math.abs(shift) >= MOVED ? shift > 0 : undefined);
 }
 
-/** Shares make an unfinished month comparable without cutting the one before. */
+/** Of the finished days. Shares make them comparable without cutting the month before. */
 export function cityShiftHtml(model: Analytics): Html | undefined {
-  const [now, before] = [citySharesOf(model.summary), citySharesOf(previousOf(model))];
+  const { summary, today } = model;
+  const finished = summary && {
+    ...summary,
+    byCity: summary.byCity.map((city) => ({ ...city, oborot: city.oborot - (city.daily[today] ?? 0) })),
+  };
+  const [now, before] = [citySharesOf(finished), citySharesOf(previousOf(model))];
   if (!now.length || !before.length) return undefined;
   const rows = now.map(({ key, label, share }) => {
     const previous = before.find((city) => city.key === key)?.share;
