@@ -22,6 +22,16 @@ export function validatePhone(phone: unknown): PhoneCheck {
   return { ok, value, error: ok ? "" : "Некорректный номер телефона: нужно 10 или 11 цифр" };
 }
 
+const WRITTEN_AS_PHONE = /^[+\d][\d\s().-]+$/;
+
+/** Whether the phone is this one, or has this part, however either of them is written. */
+export function hasPhonePart(phone: unknown, part: string): boolean {
+  if (![String(phone ?? "").trim(), part.trim()].every((text) => WRITTEN_AS_PHONE.test(text))) return false;
+  const [digits, wanted] = [waPhone(phone), waPhone(part)];
+  // Somebody who is still typing a domestic number has begun with its 8.
+  return digits.includes(wanted) || digits.startsWith(wanted.replace(/^8/, "7"));
+}
+
 /** The digits with their country code, as messengers want them. */
 export function waPhone(phone: unknown): string {
   const digits = digitsOf(phone);

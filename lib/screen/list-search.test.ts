@@ -44,3 +44,18 @@ test("a record is found by any of its fields, and by none that it lacks", () => 
   const isFound = (query: string) => matchesSearch(query, ["50 мм", "Объективы", undefined, null]);
   expect(["", "объектив", "undefined", "null"].map(isFound)).toEqual([true, true, false, false]);
 });
+
+test.each([
+  ["9005560002", true],
+  ["+79005560002", true],
+  ["89005560002", true],
+  ["8 (900) 556", true],
+  ["556-00", true],
+  ["55600", true],
+  ["+375 29 000", false],
+  ["9005560003", false],
+  ["0002 а", false],
+])("a phone is found by %s: %s", (query, isFound) => {
+  expect(matchesSearch(query, ["Анна", "+7 900 556-00-02"])).toBe(isFound);
+  expect(matchesSearch(query, ["8 900 5560002"])).toBe(isFound);
+});

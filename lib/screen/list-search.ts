@@ -5,6 +5,7 @@
 //   reveal: ({ kind, text }) => kind === "search" && search.open(text)
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
+import { hasPhonePart } from "../domain/phone";
 import { asText } from "../parse";
 import { emptyHtml } from "./look/panels";
 
@@ -82,9 +83,9 @@ export function bindListSearch({ signal }: Host, input: HTMLInputElement, repain
   };
 }
 
-/** A plain part of any field: a phone is found only by a fragment written the way it is stored. */
+/** A plain part of any field; of a phone also one that is written in another way. */
 export function matchesSearch(query: string, fields: readonly unknown[]): boolean {
-  return !query || fields.some((field) => asText(field).toLowerCase().includes(query));
+  return !query || fields.some((field) => asText(field).toLowerCase().includes(query) || hasPhonePart(field, query));
 }
 
 export function nothingFoundHtml(query: string): Html {

@@ -5,6 +5,7 @@ import { formatShortDate } from "../../lib/domain/dates";
 import { type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { formatAmount } from "../../lib/domain/money";
+import { hasPhonePart } from "../../lib/domain/phone";
 import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { listedExpenses } from "../expenses/records";
 import { readText } from "../ground/fields";
@@ -21,9 +22,12 @@ import { nameOf, runningDay } from "../workday/days";
 const LEAST_QUERY_LENGTH = 2;
 const MOST_PER_KIND = 8;
 
-function findPeople(city: City, matches: Matcher): SearchResult[] {
+function findPeople(city: City, matches: Matcher, query: string): SearchResult[] {
   return city.employees
-    .filter(({ fullName, phone, telegram }) => matches(fullName, phone, telegram && `@${telegram}`))
+    .filter(
+      ({ fullName, phone, telegram }) =>
+        matches(fullName, phone, telegram && `@${telegram}`) || hasPhonePart(phone, query),
+    )
     .map(({ fullName, level, phone, status }) => ({
       type: "employee",
       label: fullName,
@@ -34,8 +38,8 @@ function findPeople(city: City, matches: Matcher): SearchResult[] {
 }
 
 /** Of the running day only: who is looked for in the evening is usually at work. */
-function findShifts(city: City, matches: Matcher, world: World): SearchResult[] {
-  const { date, shifts } = runningDay(world, city);
+function findShifts(city: City, matches: Matcher): SearchResult[] {
+  const { date, shifts } = runningDay(city.world, city);
   return shifts
     .filter((shift) => !shift.cancelled && matches(nameOf(shift)))
     .map((shift) => ({
@@ -47,9 +51,9 @@ function findShifts(city: City, matches: Matcher, world: World): SearchResult[] 
     }));
 }
 
-function findLeads(city: City, matches: Matcher): SearchResult[] {
+function findLeads(city: City, matches: Matcher, query: string): SearchResult[] {
   return leadsOf(city)
-    .filter(({ name, phone, telegram }) => matches(name, phone, phone.replace(/\D/g, ""), telegram))
+    .filter(({ name, phone, telegram }) => matches(name, phone, telegram) || hasPhonePart(phone, query))
     .map(({ name, phone, status }) => ({
       type: "lead",
       label: name || phone,
@@ -60,8 +64,8 @@ function findLeads(city: City, matches: Matcher): SearchResult[] {
 }
 
 /** The newest first, no older than the month before: older ones are looked for in the book. */
-function findExpenses(city: City, matches: Matcher, world: World): SearchResult[] {
-  const since = `${addMonthsIso(runningDay(world, city).date.slice(0, 7), -1)}-01`;
+function findExpenses(city: City, matches: Matcher): SearchResult[] {
+  const since = `${addMonthsIso(runningDay(city.world, city).date.slice(0, 7), -1)}-01`;
   return listedExpenses(city)
     .filter(({ date, category, comment, amount }) => date >= since && matches(category, comment, String(amount)))
     .reverse()
@@ -120,7 +124,7 @@ export const routes = [
       const cities = query.length < LEAST_QUERY_LENGTH ? [] : visibleCities(world, account);
       const matches = matcherFor(query);
       const results = [findPeople, findShifts, findLeads, findTasks, findExpenses].flatMap((find) =>
-        cities.flatMap((city) => find(city, matches, world)).slice(0, MOST_PER_KIND),
+        cities.flatMap((city) => find(city, matches, query)).slice(0, MOST_PER_KIND),
       );
       const events = query.length < LEAST_QUERY_LENGTH ? [] : findEvents(world, account, query);
       return { ok: true, results: [...results, ...events] };

@@ -55,6 +55,13 @@ test("a foreign city's phone number finds nobody", async () => {
   expect([(await find("admin", "5550203")).length, (await find("manager", "5550203")).length]).toEqual([1, 0]);
 });
 
+test("a phone number is found however it is written", async () => {
+  const found = await Promise.all(
+    ["9005560002", "+79005560002", "8 900 556-00-02"].map((query) => find("manager", query)),
+  );
+  expect(found.map(([first]) => first)).toMatchObject([1, 2, 3].map(() => ({ type: "lead", city: "severogorsk" })));
+});
+
 test.each(["recruiter", "photographer"])("%s may not search", async (login) => {
   expect((await startInProcess().api(login).get("/api/search?q=an")).status).toBe(403);
 });
