@@ -53,7 +53,7 @@ function cardHtml(point: Point, league: League, geography: Geography): Html {
     facts: [
       ["Сбор", money(takings)],
       ["Выходы", formatNumber(tidyDecimal(exits))],
-      ["Ср. чек", perExit === null ? "—" : money(perExit)],
+      ["За выход", perExit === null ? "—" : money(perExit)],
       ["Ср. время", averageTime || "—"],
     ],
     marks: geography.isMapped(point) ? { "data-pb-goto": name, tabindex: "0", title: "Показать на карте" } : undefined,

@@ -49,7 +49,7 @@ export const SORTS = [
   ["eff", "Эффективность"],
   ["total", "Сбор"],
   ["ex", "Выходы"],
-  ["avg", "Средний чек"],
+  ["avg", "За выход"],
   ["name", "Название"],
 ] as const;
 export type SortKey = (typeof SORTS)[number][0];

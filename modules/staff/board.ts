@@ -23,7 +23,7 @@ function cardHtml(
     figure: money(takings),
     body: html`${meterHtml({ value: takings, of: best })}${factsHtml([
       ["Выходы", formatNumber(exits)],
-      ["Ср. чек", orDash(perExit)],
+      ["За выход", orDash(perExit)],
       ["Сбор/ч", orDash(perHour)],
       ["ЗП", money(pay)],
     ])}`,

@@ -32,7 +32,7 @@ export const SORTS = [
   ["total", "Сбор"],
   ["ph", "Эффективность"],
   ["ex", "Выходы"],
-  ["avg", "Средний чек"],
+  ["avg", "За выход"],
 ] as const;
 export type SortKey = (typeof SORTS)[number][0];
 

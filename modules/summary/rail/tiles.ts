@@ -45,7 +45,7 @@ function levelSummary(levels: Readonly<Record<string, number>>): string {
     .join(", ");
 }
 
-export function averageCheck({ sum, exits }: Figures): number {
+export function perExit({ sum, exits }: Figures): number {
   return exits > 0 ? Math.round(sum / exits) : 0;
 }
 
@@ -162,9 +162,9 @@ const SUMMARY_KPI_EXTRA: readonly Kpi[] = [
     key: "avgcheck",
     tone: "info",
     icon: "calculator",
-    label: "Средний чек",
+    label: "За выход",
     description: "Сбор ÷ выходы",
-    value: ({ total }) => money(averageCheck(total)),
+    value: ({ total }) => money(perExit(total)),
     spark: (day) => day.sum,
     foot: () => "Сбор ÷ выходы",
   },

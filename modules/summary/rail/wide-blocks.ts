@@ -13,7 +13,7 @@ import { money } from "../../../lib/screen/rail-figures";
 import type { Day } from "../month/model";
 import { wholePercent } from "../percent";
 import type { MonthTarget } from "../targets";
-import { averageCheck, type MonthView } from "./tiles";
+import { type MonthView, perExit } from "./tiles";
 
 export interface RailView extends MonthView {
   target: MonthTarget | undefined;
@@ -97,7 +97,7 @@ function monthSumBlockHtml({ total, hasRegionalDirector }: RailView): Html {
     ...penalty,
     ["Отправка", money(total.transfer)],
     ["Выходов", total.exits],
-    ["Средний чек", money(averageCheck(total))],
+    ["За выход", money(perExit(total))],
   ]);
 }
 
