@@ -15,6 +15,8 @@ export interface CheckItem {
   voided: boolean;
   deletedBy: string;
   deletionReason: string;
+  /** The shift that it belonged to is gone, so its money is in no takings. */
+  isOrphan?: true;
 }
 
 /** The active checks of one photographer. */

@@ -11,7 +11,7 @@ import type { City } from "../ground/world";
 import { seededPeople } from "../seed/history";
 import { businessDate, cityTime, knownDates, openedDay, peekDay } from "../workday/days";
 import { shiftPay } from "../workday/finance";
-import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
+import { activeChecks, type Day, liveShifts, orphanedChecks, type Shift } from "../workday/records";
 
 /** Nobody works longer: then one of the two times is a slip. */
 const LONGEST_SHIFT_HOURS = 16;
@@ -146,8 +146,6 @@ function worked(day: Day): WorkedDay {
       timeCoverage: coverageOf({ exits: 1, revenue }, hours, reason),
     };
   });
-  const known = new Set(live.map(({ id }) => id));
-  const checks = activeChecks(day);
   return {
     date,
     isClosed,
@@ -156,8 +154,8 @@ function worked(day: Day): WorkedDay {
       const record = shifts[place];
       return record ? dividedByPoints(day, shift, record) : [];
     }),
-    checks: checks.map(({ amount }) => amount),
-    orphans: checks.filter(({ shiftId }) => !known.has(shiftId)).map(({ amount }) => amount),
+    checks: activeChecks(day).map(({ amount }) => amount),
+    orphans: orphanedChecks(day).map(({ amount }) => amount),
   };
 }
 

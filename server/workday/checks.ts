@@ -25,6 +25,7 @@ import {
   type Day,
   fieldsOfEmployee,
   liveShifts,
+  orphanedChecks,
   type Shift,
 } from "./records";
 import { storeShiftFields } from "./shift-fields";
@@ -133,12 +134,14 @@ function totalsByPhotographer(day: Day): PhotographerChecksTotal[] {
 }
 
 function checksReply(day: Day): DayChecksReply {
-  const active = activeChecks(day);
+  const [active, orphans] = [activeChecks(day), orphanedChecks(day)];
   return {
     ok: true,
     city: day.city.code,
     date: day.date,
-    items: latestFirst(day, day.checks).map(checkItem),
+    items: latestFirst(day, day.checks).map((check) =>
+      orphans.includes(check) ? { ...checkItem(check), isOrphan: true } : checkItem(check),
+    ),
     total: sumOf(active, ({ amount }) => amount),
     count: active.length,
     voidedCount: day.checks.length - active.length,

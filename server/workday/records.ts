@@ -195,6 +195,12 @@ export function activeChecks(day: Day, shift?: Shift): Check[] {
   return day.checks.filter((check) => !check.voided && (!shift || check.shiftId === shift.id));
 }
 
+/** The active checks whose shift is gone: their money is in no takings. */
+export function orphanedChecks(day: Day): Check[] {
+  const known = new Set(liveShifts(day).map(({ id }) => id));
+  return activeChecks(day).filter(({ shiftId }) => !known.has(shiftId));
+}
+
 export function postedSales(shift: Shift): Sale[] {
   return shift.sales.filter((sale) => !sale.voided);
 }

@@ -11,6 +11,7 @@ import { formatBusinessDate } from "../../../lib/domain/dates";
 import { formatAmount } from "../../../lib/domain/money";
 import { withQuery } from "../../../lib/net/api";
 import { asNumber, asRecords } from "../../../lib/parse";
+import { chipHtml } from "../../../lib/screen/look/controls";
 import { createModal } from "../../../lib/screen/modal";
 import { createRead } from "../../../lib/screen/read";
 import { parseSourceChecks, type SourceChecks } from "./warning";
@@ -25,10 +26,11 @@ interface DayOfChecks {
   total: number;
 }
 
-function rowHtml({ id, time, employeeName, source, sourceLabel, amount }: Partial<CheckItem>, money: Money): Html {
+function rowHtml(check: Partial<CheckItem>, money: Money): Html {
+  const { id, time, employeeName, source, sourceLabel, amount, isOrphan } = check;
   const origin = source || sourceLabel ? checkSourceMeta(source, sourceLabel).title : "";
   return html`<li data-key="${id}">
-    <span><small class="note">#${id} ·</small> ${time} · ${employeeName ? typed(employeeName) : "Без имени"} <small class="note">${origin}</small></span>
+    <span>${isOrphan && chipHtml("без выхода", "warn")} <small class="note">#${id} ·</small> ${time} · ${employeeName ? typed(employeeName) : "Без имени"} <small class="note">${origin}</small></span>
     <b>${money(asNumber(amount))}</b>
   </li>`;
 }
@@ -40,7 +42,10 @@ function listHtml({ items, count, total }: DayOfChecks, money: Money): Html {
     items.length >= MOST_SENT
       ? "Показаны последние 1000 записей за день; количество и сумма относятся к показанным неаннулированным чекам."
       : "Показаны исходные записи за выбранный день, включая чеки без выхода.";
-  const kept = items.filter(({ voided }) => !voided);
+  // Those that the warning speaks of come first.
+  const kept = items
+    .filter(({ voided }) => !voided)
+    .sort((one, other) => Number(!one.isOrphan) - Number(!other.isOrphan));
   return html`<p>${`${count} неаннулированных чеков · ${money(total)}.`} <span class="note">${note}</span></p>
     <ol class="analysis-shifts">${kept.map((item) => rowHtml(item, money))}</ol>`;
 }

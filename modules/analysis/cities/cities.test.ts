@@ -61,11 +61,16 @@ it("tenge stand in tenge, outside the network's sum, and a row opens its city's 
   expect([host.city.code(), textOf("[role=tab][aria-selected=true]")]).toEqual(["primorsk", "Дни"]);
 });
 
-it("checks without an exit open from their city's row", async () => {
+it("checks without an exit open from their city's row, marked and before the others", async () => {
   await mountScreen("analysis?tab=cities", "owner");
   find("[data-analysis-checks]").click();
   await expect.poll(() => document.querySelectorAll("#analysisChecksBody li").length).toBeGreaterThan(0);
   expect(document.querySelector("#analysisChecksTitle")?.textContent).toContain("primorsk");
+  const marked = [...document.querySelectorAll("#analysisChecksBody li")].map(
+    (row) => row.querySelector(".chip") !== null,
+  );
+  expect(marked.filter(Boolean).length).toBeGreaterThan(0);
+  expect(marked).toEqual(marked.toSorted((one, other) => Number(other) - Number(one)));
 });
 
 it("a live reload renews the league, and a failure keeps what is shown", async () => {

@@ -124,7 +124,7 @@ function leagueHtml([network, ...others]: readonly Standing[]): Html {
   return boardHtml({
     label: "Лига городов",
     columns: "clamp(5rem, 32vw - 16rem, 13rem) 3.5rem 4.5rem clamp(6.5rem, 32vw - 12rem, 12rem) 7rem",
-    filters: html`<h3 class="analysis-heading">Лига городов ${hintIcon(HINT)}</h3><span class="note">нажатие открывает «Дни» города</span>`,
+    filters: html`<h3 class="analysis-heading">Лига городов ${hintIcon(HINT)}</h3><span class="note">по сбору, без допродаж · нажатие открывает «Дни» города</span>`,
     rows: [
       network && cities(network),
       others.map((standing) => [

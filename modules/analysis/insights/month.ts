@@ -11,6 +11,7 @@ import { lineChartHtml } from "../../../lib/screen/charts/line";
 import { categoriesHtml } from "../../../lib/screen/charts/shares";
 import { changeHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import type { Tone } from "../../../lib/screen/look/tone";
 import { exitsText, moneyText } from "../days/words";
 import { LEVEL_COLUMNS, type MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
@@ -55,13 +56,24 @@ function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthShe
   });
 }
 
+/** As on every badge of a level. */
+const LEVEL_TONES: Readonly<Record<string, Tone>> = {
+  ПРО: "violet",
+  СШ: "teal",
+  Ш: "good",
+  Н: "warn",
+  СП: "copper",
+  П: "info",
+};
+
 function levelsHtml({ days }: MonthSheet, { exits }: MonthStats): Html {
   const parts = LEVEL_COLUMNS.map(([level]) => ({
     label: STATUS_LABELS[level] ?? level,
     value: sumOf(days, ({ levels }) => levels[level]),
+    tone: LEVEL_TONES[level] ?? ("muted" as const),
   }));
   // The sheet has no column for every level.
-  parts.push({ label: "Другое", value: tidyDecimal(exits - sumOf(parts, ({ value }) => value)) });
+  parts.push({ label: "Другое", value: tidyDecimal(exits - sumOf(parts, ({ value }) => value)), tone: "muted" });
   return panelHtml({
     title: "Выходы по уровням",
     icon: "layers",

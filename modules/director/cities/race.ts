@@ -82,7 +82,7 @@ export function raceHtml(networkCities: readonly DirectorCityRow[], mode: RaceMo
   const choices = RACE_MODES.map(({ value, label }) => ({ value, label }));
   const modes = segmentsHtml({ label: "Сравнить города", mark: "data-dirb-race-mode", chosen: mode.value, choices });
   return panelHtml({
-    title: mode.title,
+    title: mode === BY_TURNOVER ? html`${mode.title} <span class="note">с допродажами</span>` : mode.title,
     icon: "flag",
     note: html`${modes}<b class="dirb-race-total">${totalText(cities, mode)}</b>`,
     body: rankedBarsHtml({ rows, tone: mode === BY_TURNOVER ? "info" : "good", hasPlaces: true }),

@@ -61,12 +61,15 @@ function ownerCard(shown: ShownMonth): Tile[] {
   const owner = mainOwnerOf(summary.split.partners);
   if (!owner) return [];
   const { carryover, available, paid, balance } = settlementOf(summary, owner.key);
+  const change = paceOf(shown, dirShareField(owner.key));
   const notes = [
     partnerName(owner),
     partnerShare(owner),
     carryover !== 0 && `перенос ${roubles(carryover)}`,
     html`<span>остаток</span> <b>${roubles(balance)}</b>`,
     paid > 0 && `отдано ${roubles(paid)}`,
+    // Beside the bar, which shows the part that is paid, it would pass for that part.
+    change !== null && changeHtml(change, { suffix: "к прошлому месяцу" }),
   ];
   return [
     {
@@ -74,7 +77,6 @@ function ownerCard(shown: ShownMonth): Tile[] {
       icon: "crown",
       tone: "violet",
       figure: amountHtml("owner", available),
-      change: dirbDeltaBadge(paceOf(shown, dirShareField(owner.key))),
       beside: available > 0 && meterHtml({ value: paid, of: available, tone: "violet" }),
       note: dotted(notes.filter(Boolean)),
     },

@@ -51,7 +51,9 @@ function finBlockTopComments({ data }: RailView): Html {
   const rows = data.rail.topComments.map(
     ([comment, amount]): Row => [comment === NO_COMMENT ? comment : typed(comment), money(amount)],
   );
-  return rows.length ? listBlock("Топ статей расхода", undefined, rows) : emptyBlock("Топ статей", "Нет расходов");
+  return rows.length
+    ? listBlock("Топ статей расхода", undefined, rows, "за всё время")
+    : emptyBlock("Топ статей", "Нет расходов");
 }
 
 function finBlockPct({ report }: RailView): Html {

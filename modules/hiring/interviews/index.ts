@@ -82,18 +82,19 @@ export function createInterviews(hiring: Hiring) {
     elements.interviewsBody.toggleAttribute("hidden", !hiring.interviews.data);
     page.classList.toggle("has-source-filter", sources.chosen !== "all");
     patch(elements.interviewsSwitch, presentation.html());
-    patch(elements.interviewSources, sources.html());
     paintText(elements.interviewSyncState, interviewSyncState(hiring.interviews));
   }
 
   function paint(): void {
     const [isBoard, view, data] = [presentation.isBoard(), currentView(), stripData()];
     const { sets, zone } = data;
-    const visible = sets[scope].filter(({ name, phone, cityName }) =>
+    const found = setsOf(held(), view.today)[scope].filter(({ name, phone, cityName }) =>
       matchesSearch(view.query, [name, phone, cityName]),
     );
+    const visible = found.filter(sources.matches);
     const [next] = isBoard ? upcomingOf(sets.all, view.today) : [];
     paintFrame(isBoard);
+    patch(elements.interviewSources, sources.html(hiring.interviews.data && found));
     patch(elements.ivbScope, isBoard ? ivbScopeHtml(sets, scope) : periodTabsHtml(sets, scope));
     patch(elements.ivbHero, next ? ivbHeroHtml(next, view, zone) : html``);
     patchList(elements.ivbList, isBoard ? boardItems(visible, view, unfolded) : []);

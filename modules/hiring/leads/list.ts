@@ -66,14 +66,15 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     const query = search.query();
     const ofSource = data.leads.filter(leadSources.matches);
     const [counts, total] = isBoard ? [countByStatus(ofSource), ofSource.length] : [data.counts, data.leads.length];
-    const matching = ofSource.filter(({ name, phone, comment, source, cityName }) =>
+    const found = data.leads.filter(({ name, phone, comment, source, cityName }) =>
       matchesSearch(query, [name, phone, comment, source, cityName]),
     );
+    const chosen = chosenLeads(found, view.filter, view.sort);
     lbFunnel.toggleAttribute("hidden", !isBoard);
     patch(lbFunnel, boardFunnelHtml(counts, total, view.filter));
     patch(leadFilters, stageFilterHtml(counts, total, view.filter));
-    patch(leadSourceFilters, leadSources.html());
-    patch(leadsList, listHtml(chosenLeads(matching, view.filter, view.sort), query));
+    patch(leadSourceFilters, leadSources.html(chosen));
+    patch(leadsList, listHtml(chosen.filter(leadSources.matches), query));
   }
 
   function show(change: Partial<typeof view>): void {

@@ -19,16 +19,16 @@ export interface SourceFilter {
   /** "all" or a bucket. The frame hears the bar's buttons and repaints. */
   chosen: string;
   matches(card: HiringCard): boolean;
-  /** Its counts cover the whole list, before any other filter. */
-  html(): Html;
+  /** Each button counts what it would show among these, which the other filters leave. */
+  html(cards: readonly HiringCard[] | undefined): Html;
 }
 
-export function createSourceFilter(kind: HiringList, rows: () => readonly HiringCard[] | undefined): SourceFilter {
+export function createSourceFilter(kind: HiringList): SourceFilter {
   const isIn = (code: string, card: HiringCard) => code === "all" || sourceBucket(card.attribution) === code;
   const filter: SourceFilter = {
     chosen: "all",
     matches: (card) => isIn(filter.chosen, card),
-    html: () =>
+    html: (cards) =>
       html`<div class="hire-source-filters" data-hire-source-filters="${kind}">${pillsHtml({
         label: BAR_NAMES[kind],
         mark: "data-hire-source-filter",
@@ -36,7 +36,7 @@ export function createSourceFilter(kind: HiringList, rows: () => readonly Hiring
         choices: Object.entries(HIRE_SOURCE_FILTERS).map(([code, label]) => ({
           value: code,
           label: label ?? code,
-          count: rows()?.filter((card) => isIn(code, card)).length ?? "—",
+          count: cards?.filter((card) => isIn(code, card)).length ?? "—",
           marks: { "data-hire-source-kind": kind },
         })),
       })}</div>`,
