@@ -31,6 +31,16 @@ it("audits the rouble cities by the board's own turnover, and follows a change o
   expect((await home())?.metrics).toMatchObject({ openPastDays: 1, topPoint: "Новая точка" });
 });
 
+it("on the first of a month no city is blamed for what it has not had the time to bring", async () => {
+  const { body } = await startInProcess({ now: "2026-08-01T10:40:00+03:00" })
+    .api("owner")
+    .get<CityManagementAudit>(PATH);
+  const findings = body.cities?.flatMap(({ issues = [] }) => issues.map(({ title }) => title));
+  const early = ["Нет сборов", "Низкий сбор в час", "Нет притока новичков", "Сбор держится на одной точке"];
+  expect(early.filter((title) => findings?.includes(title))).toEqual([]);
+  expect([body.month, body.summary?.urgent, body.cities?.[0]?.dataQuality?.[0]?.key]).toEqual(["2026-08", 0, "month"]);
+});
+
 it.each([
   ["observer", 200],
   ["director", 200],
