@@ -236,12 +236,12 @@ test("days to come are folded, unless money is booked on them", async () => {
   expect(findAll(".sumb-trow")).toHaveLength(31);
 });
 
-test("only the running decade is forecast, from its days so far", async () => {
-  await mountCards();
+test("only the running decade is forecast, by the server as the month is", async () => {
+  const { server } = await mountCards();
   const [running] = findAll(".sumb-decade:has(.chip)");
-  const takings = amountIn('[data-key="decade2"].sumb-decade .figure');
+  const { body } = await server.api("manager").get("/api/targets?city=severogorsk&month=2026-07");
   expect(running?.dataset.key).toBe("decade2");
-  expect(findAll(".sumb-decade > .note").map(amountIn)).toEqual([Math.round((takings / 6) * 10)]);
+  await expect.poll(() => findAll(".sumb-decade > .note").map(amountIn)).toEqual([body.projectedDecade]);
 });
 
 test("the race keeps tenge apart from roubles, and a row leads through its card to its city", async () => {
