@@ -92,17 +92,18 @@ test("the rail's lines of the expense add up to its headline", async () => {
   expect(sumOf(amounts, Number)).toBe(summary.kpis.totalExpense);
 });
 
-test("the hero compares the owner's running month with the same days of the month before", async () => {
+test("the hero compares the owner's running month with the same finished days of the month before", async () => {
   const { server } = await openSummary();
   const [now = 0, before = 1] = await Promise.all(
     ["2026-07", "2026-06"].map(async (month) => {
       const { days } = (await server.api("owner").get<DirectorSummary>(`/api/dir-summary?month=${month}`)).body;
-      return sumOf(days, ({ date, shareOwner = 0 }) => (date.slice(8) <= "16" ? shareOwner : 0));
+      return sumOf(days, ({ date, shareOwner = 0 }) => (date.slice(8) <= "15" ? shareOwner : 0));
     }),
   );
   const change = Math.round(((now - before) / before) * 100);
-  const badges = [...document.querySelectorAll("#dirbHero .dhc-delta")].map(({ textContent }) => textContent);
-  expect(badges[2]?.replace(/\s/g, "")).toBe(`${change < 0 ? "▼" : "▲"}${Math.abs(change)}%`);
+  const changes = [...document.querySelectorAll("#dirbHero .change")].map(({ textContent }) => textContent);
+  const arrow = change ? (change < 0 ? "▼" : "▲") : "";
+  expect(changes[2]?.replace(/\s/g, "")).toBe(`${arrow}${Math.abs(change)}%кпрошломумесяцу`);
 });
 
 test("the tenge city as the current one changes no figure", async () => {
