@@ -36,7 +36,7 @@ it("a typed target is saved once, and after a reload the first read gives the ca
   expect([sent(server), toasts]).toEqual([[30_000_000], [SAVED]]);
 
   await openPace("owner", server);
-  expect([findAll("#homebCitiesCards .pace-strip").length, typedTarget()]).toEqual([4, "300000"]);
+  expect([findAll("#homebCitiesCards .pace-strip").length, typedTarget()]).toEqual([5, "300000"]);
 });
 
 it.each(["30о000", "-5"])("«%s» is marked and not sent, and an empty field clears the target", async (text) => {
