@@ -5,6 +5,7 @@ import { discardRefused } from "./outbox";
 import { failureText } from "./reads";
 import { editorOwner, readLivePlan } from "./send";
 import { type DayPlanEditorState, isAddition, type PlanFailure, rowOf } from "./state";
+import { isAllShown } from "./theirs";
 
 /** A draft with no field left to correct it in. The conflict stays open, so that the server's data can be kept. */
 function orphanedDraft(state: DayPlanEditorState): PlanFailure | null {
@@ -21,6 +22,10 @@ async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: 
   const isOwned = editorOwner(state);
   const fresh = await readLivePlan(state);
   if (!isOwned()) throw new Error("Открытый план изменился. Прежнее подтверждение не применяется к новому экрану.");
+  if (keepMine && !isAllShown(state, id, fresh)) {
+    state.theirs = { plan: fresh, change: { isUnseen: true } };
+    return false;
+  }
   if (!(await discardRefused(state)) && keepMine)
     throw new Error("Исходная команда сохранена. Сначала отмените её в очереди и проверьте новую версию.");
 

@@ -1,4 +1,5 @@
 // What a colleague has stored, to stand under one's own text while a conflict is open: nobody chooses between values unseen.
+import type { DayPlan } from "../../contracts/day-plan";
 import type { OutboxEntry } from "../../contracts/outbox";
 import { asRecord } from "../../lib/parse";
 import { changeIn, isSameText } from "../../lib/screen/theirs";
@@ -18,6 +19,15 @@ export function theirText({ conflict, theirs, failure, drafts }: DayPlanEditorSt
   const before = draft?.shown?.[name];
   if (now === undefined || isSame(now, typed) || (before !== undefined && isSame(now, before))) return undefined;
   return now;
+}
+
+/** False while one's own text would take the place of one that has come since, or could not be read before. */
+export function isAllShown({ theirs, drafts }: DayPlanEditorState, id: string, fresh: DayPlan): boolean {
+  const draft = drafts.get(id);
+  const shown = theirs ? textsOf(theirs.plan, id) : draft?.shown;
+  return Object.entries(textsOf(fresh, id)).every(
+    ([name, now]) => [undefined, now].includes(draft?.values[name]) || now === shown?.[name],
+  );
 }
 
 /** `refused` says who was faster. */
