@@ -1,12 +1,12 @@
 // What a colleague has stored, to stand under one's own text while a conflict is open: nobody chooses between values unseen.
 import type { DayPlan } from "../../contracts/day-plan";
 import type { OutboxEntry } from "../../contracts/outbox";
+import { parseTimeInput } from "../../lib/domain/typed-time";
 import { asRecord } from "../../lib/parse";
 import { changeIn, isSameText } from "../../lib/screen/theirs";
 import { editorOwner, readLivePlan } from "./send";
 import type { DayPlanEditorState } from "./state";
 import { textsOf } from "./texts-of";
-import { parseTimeInput } from "./values";
 
 const isSame = (one: string, other: string) => isSameText(parseTimeInput(one) ?? one, parseTimeInput(other) ?? other);
 
