@@ -21,6 +21,13 @@ export function theirText({ conflict, theirs, failure, drafts }: DayPlanEditorSt
   return now;
 }
 
+/** A colleague has changed something else in the same record: there is nothing to choose between. */
+export function isUndisputed(state: DayPlanEditorState, id: string): boolean {
+  const now = state.theirs ? textsOf(state.theirs.plan, id) : {};
+  const names = Object.keys(state.drafts.get(id)?.values ?? {});
+  return names.length > 0 && names.every((name) => name in now && theirText(state, id, name) === undefined);
+}
+
 /** False while one's own text would take the place of one that has come since, or could not be read before. */
 export function isAllShown({ theirs, drafts }: DayPlanEditorState, id: string, fresh: DayPlan): boolean {
   const draft = drafts.get(id);

@@ -6,7 +6,8 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { authorHtml } from "../../../lib/screen/theirs";
 import { closePromptHtml } from "../close-prompt";
 import { FIELD_WORDS, subjectOf } from "../describe-drafts";
-import type { DayPlanEditorState, PlanFailure } from "../state";
+import { ROW_GONE } from "../fresh-plan";
+import { type DayPlanEditorState, type PlanFailure, rowOf } from "../state";
 import { theirText } from "../theirs";
 import { slotHtml } from "./parts";
 
@@ -33,7 +34,8 @@ function betweenHtml(state: DayPlanEditorState, id: string): Html {
       ? []
       : html`<p data-key="${name}"><span>${word}</span> <b>${typed(mine || "—")}</b> · ${authorHtml(state.theirs?.change ?? {})}: <b>${typed(theirs || "—")}</b></p>`;
   });
-  return html`<p data-key="subject"><b>${typed(subjectOf(state, id))}</b></p>${differing}`;
+  const isGone = rowOf(state, id) && state.theirs?.plan.roster.every((row) => row.id !== id);
+  return html`<p data-key="subject"><b>${typed(subjectOf(state, id))}</b></p>${differing}${isGone && html`<p data-key="gone">${ROW_GONE}</p>`}`;
 }
 
 function failureHtml(state: DayPlanEditorState, { id, message }: PlanFailure): Html {
