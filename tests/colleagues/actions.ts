@@ -97,6 +97,7 @@ async function correctExpense(me: Person): Promise<void> {
   await me.type(field, sum);
   me.means(() => ({ [sumFact("expense", id, old)]: 0, [`expense of ${sum}`]: 1 }));
   await me.key(me.pick(["Tab", "Enter"]));
+  await me.answer();
 }
 
 async function payOut(me: Person): Promise<void> {
@@ -188,12 +189,11 @@ async function reportCash(me: Person): Promise<void> {
 
 async function planSomebody(me: Person): Promise<void> {
   await me.goTo("today");
-  const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
   await me.press("[data-dp-open]");
   const { row, id } = await me.any("#dayPlanDialog [data-dp-row]", "data-dp-row");
   const sum = me.sum();
   await me.type(`${row} [name=minimumTarget]`, sum);
-  me.means(() => ({ [`target of row ${id}, ${city}, ${date}`]: sum }), "[data-dp-status]");
+  me.means(() => ({ [`target of row ${id}`]: sum }), "[data-dp-status]");
   await me.key(me.pick(["Tab", "Enter"]));
 }
 

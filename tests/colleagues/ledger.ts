@@ -81,7 +81,7 @@ export function factsOf(world: World): Facts {
     count(`cash of ${day.city.title}, ${day.date}`, day.report?.cash);
     count(`closed days: ${day.city.title}, ${day.date}`, Number(day.closedWith !== undefined));
     for (const { id, targetMinor } of activeRows(planOf(day.city, day.date)))
-      count(`target of row ${id}, ${day.city.title}, ${day.date}`, targetMinor / 100);
+      count(`target of row ${id}`, targetMinor / 100);
   }
   for (const { title } of tasksOf(world)) count(`task ${title}`);
   return facts;
