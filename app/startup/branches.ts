@@ -22,6 +22,7 @@ import { setupCommandPalette } from "../../shell/command-palette";
 import { renderCameraOptions } from "../../shell/directory/cameras";
 import { initRuDates } from "../../shell/kit/ru-date-input";
 import { bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
+import { initTimeFields } from "../../shell/kit/time-fields";
 import { bindUiHints } from "../../shell/kit/ui-hints";
 import { ensureRailToggles } from "../../shell/layout-editor/rail-toggles";
 import { confirmSavedStart, keepSignInChecked, startLiveSync } from "../../shell/live/start";
@@ -49,6 +50,7 @@ const DAY_PATIENCE_MS = 500;
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
   { label: "command-palette", run: setupCommandPalette },
   { label: "ru-dates", run: initRuDates, recruiterToo: true },
+  { label: "time-fields", run: initTimeFields, recruiterToo: true },
   { label: "confirm-dialog", run: bindConfirmDialog, recruiterToo: true },
   { label: "ui-hints", run: bindUiHints, recruiterToo: true },
   { label: "help-mode", run: () => latePage.then(() => bindHelpMode()) },

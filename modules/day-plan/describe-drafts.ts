@@ -3,7 +3,7 @@ import type { KeptDraft } from "../../lib/net/kept-drafts";
 import { type DayPlanDraft, type DayPlanEditorState, isAddition, rowOf } from "./state";
 import { dateText, personLabel } from "./values";
 
-const FIELD_WORDS: Readonly<Record<string, string>> = {
+export const FIELD_WORDS: Readonly<Record<string, string>> = {
   plannedStartLocal: "начало",
   plannedEndLocal: "окончание",
   locationName: "точка",
@@ -17,7 +17,7 @@ const FIELD_WORDS: Readonly<Record<string, string>> = {
   summaryNote: "комментарий",
 };
 
-function subjectOf(state: DayPlanEditorState, id: string): string {
+export function subjectOf(state: DayPlanEditorState, id: string): string {
   if (id === "city") return "План города";
   return id === "summary" ? "План дня" : personLabel(rowOf(state, id));
 }

@@ -1,5 +1,6 @@
 // From what was typed to the command that saves it.
 import type { DayPlan, DayPlanPayloads, DayPlanRosterRow, DayPlanRowChanges } from "../../contracts/day-plan";
+import { parseTimeInput } from "../../lib/domain/typed-time";
 import { componentValues } from "./city-form";
 import { commandBody } from "./send";
 import {
@@ -10,7 +11,7 @@ import {
   pdCountValue,
   rowOf,
 } from "./state";
-import { cityRevision, parseMoneyInput, parseTimeInput, personLabel } from "./values";
+import { cityRevision, parseMoneyInput, personLabel } from "./values";
 
 export class InvalidField extends Error {
   readonly inputName: string;

@@ -1,9 +1,10 @@
 // A key becomes a draft. The editor is never rebuilt for it.
+import { parseTimeInput } from "../../lib/domain/typed-time";
 import { schedule } from "./autosave";
 import { draftFor, showFirstError } from "./drafts";
 import { draftKeyOf, type PlanField } from "./editing";
 import { type DayPlanDraft, type DayPlanEditorState, editable, rowOf } from "./state";
-import { defaultPlanEnd, parseTimeInput } from "./values";
+import { defaultPlanEnd } from "./values";
 
 /** The end follows the start by five hours until somebody has set it by hand. Called before the start is stored. */
 function followStart(state: DayPlanEditorState, id: string, draft: DayPlanDraft, typedStart: string): void {

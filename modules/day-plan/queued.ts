@@ -5,10 +5,11 @@ import { asRecord, isRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
 import { finishCommand } from "./confirmed";
 import { adopt, dropPress, isPress, moveBaseline, showFirstError } from "./drafts";
+import { moveToFreshPlan } from "./fresh-plan";
 import { editorOwner, readLivePlan } from "./send";
 import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
 import { persist } from "./stored";
-import { readTheirs } from "./theirs";
+import { isUndisputed, readTheirs } from "./theirs";
 
 export const RESTORED_DRAFT = "Восстановили неподтверждённый черновик. Проверьте его и повторите отправку.";
 
@@ -70,8 +71,12 @@ export function followQueued(state: DayPlanEditorState, sendNext: () => void): P
     const hear = async (write: FollowedWrite) => {
       if (!isAwaited()) return heard();
       pending.queued = true;
-      if (write.state === "refused") refuse(state, pending, write);
-      if (write.state === "refused" && state.conflict) void readTheirs(state, write.entry);
+      if (write.state === "refused") {
+        refuse(state, pending, write);
+        if (state.conflict) await readTheirs(state, write.entry);
+        if (state.conflict && isUndisputed(state, pending.id))
+          await moveToFreshPlan(state, pending.id, true).catch(() => false);
+      }
       if (write.state === "removed") release(state, pending, RESTORED_DRAFT);
       while (write.state === "confirmed" && isAwaited() && !(await confirm(state, pending, write.baseline))) {
         heard();

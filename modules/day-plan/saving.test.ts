@@ -78,6 +78,7 @@ it.each([
   await shows("[data-dp-failure]", "План изменился в другом окне");
   await expect.poll(() => textOf("[data-dp-theirs]")).toMatch(/^[А-Я].+, .*\d\d:\d\d: Чужая$/);
   expect(document.activeElement).toBe(fieldOf(third.id, "note"));
+  expect(textOf("[data-dp-failure]")).toMatch(new RegExp(`${first.name}\\s*комментарий Моя · .+: Чужая`));
 
   await press(choice);
   await saysStatus(SAVED);
@@ -86,6 +87,23 @@ it.each([
   await saysStatus(SAVED);
   expect(await savedRow(first)).toMatchObject({ note, targets: { minimumMinor: 10_000 } });
   expect([(await savedRow(second)).note, await waitingEntries()]).toEqual(["Вторая", []]);
+});
+
+it("what a colleague stores while the question stands is shown before it is written over, wherever the person has scrolled", async () => {
+  await page.viewport(1366, 700);
+  const { colleague, first, third, savedRow } = await openEditor();
+  await colleague.patch(first.name, { note: "Чужая" });
+  await typeAndLeave(fieldOf(first.id, "note"), "Моя");
+  await expect.poll(() => textOf("[data-dp-theirs]")).toMatch(/: Чужая$/);
+  await colleague.patch(first.name, { note: "Новая чужая" });
+  find(".dp-body").scrollTo(0, 9999);
+  expect(find("[data-dp-mine]").getBoundingClientRect().top).toBeGreaterThan(0);
+  await press("mine");
+  await expect.poll(() => textOf("[data-dp-theirs]")).toMatch(/: Новая чужая$/);
+  expect((await savedRow(first)).note).toBe("Новая чужая");
+  await press("mine");
+  await saysStatus(SAVED);
+  expect([(await savedRow(first)).note, (await savedRow(third)).note]).toEqual(["Моя", ""]);
 });
 
 it.each([

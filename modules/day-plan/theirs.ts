@@ -1,11 +1,12 @@
 // What a colleague has stored, to stand under one's own text while a conflict is open: nobody chooses between values unseen.
+import type { DayPlan } from "../../contracts/day-plan";
 import type { OutboxEntry } from "../../contracts/outbox";
+import { parseTimeInput } from "../../lib/domain/typed-time";
 import { asRecord } from "../../lib/parse";
 import { changeIn, isSameText } from "../../lib/screen/theirs";
 import { editorOwner, readLivePlan } from "./send";
 import type { DayPlanEditorState } from "./state";
 import { textsOf } from "./texts-of";
-import { parseTimeInput } from "./values";
 
 const isSame = (one: string, other: string) => isSameText(parseTimeInput(one) ?? one, parseTimeInput(other) ?? other);
 
@@ -18,6 +19,22 @@ export function theirText({ conflict, theirs, failure, drafts }: DayPlanEditorSt
   const before = draft?.shown?.[name];
   if (now === undefined || isSame(now, typed) || (before !== undefined && isSame(now, before))) return undefined;
   return now;
+}
+
+/** A colleague has changed something else in the same record: there is nothing to choose between. */
+export function isUndisputed(state: DayPlanEditorState, id: string): boolean {
+  const now = state.theirs ? textsOf(state.theirs.plan, id) : {};
+  const names = Object.keys(state.drafts.get(id)?.values ?? {});
+  return names.length > 0 && names.every((name) => name in now && theirText(state, id, name) === undefined);
+}
+
+/** False while one's own text would take the place of one that has come since, or could not be read before. */
+export function isAllShown({ theirs, drafts }: DayPlanEditorState, id: string, fresh: DayPlan): boolean {
+  const draft = drafts.get(id);
+  const shown = theirs ? textsOf(theirs.plan, id) : draft?.shown;
+  return Object.entries(textsOf(fresh, id)).every(
+    ([name, now]) => [undefined, now].includes(draft?.values[name]) || now === shown?.[name],
+  );
 }
 
 /** `refused` says who was faster. */

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { defaultPlanEnd, major, money, nextDate, parseMoneyInput, parseTimeInput } from "./values";
+import { parseTimeInput } from "../../lib/domain/typed-time";
+import { defaultPlanEnd, major, money, nextDate, parseMoneyInput } from "./values";
 
 it.each([
   ["0", 0],

@@ -2,6 +2,7 @@
 import type { DayPlan, DayPlanHint, DayPlanRosterRow } from "../../contracts/day-plan";
 import { addDaysIso, formatDayOfMonth, isCalendarDate } from "../../lib/domain/dates";
 import { formatMinor, withoutCurrency } from "../../lib/domain/money";
+import { parseTimeInput } from "../../lib/domain/typed-time";
 import { asNumber } from "../../lib/parse";
 import { currencySign as signOf } from "../../lib/screen/money-field";
 import { twoDigits } from "../../lib/text";
@@ -9,7 +10,6 @@ import { twoDigits } from "../../lib/text";
 type Priced = { currencyCode?: string } | null | undefined;
 
 const TYPED_MONEY = /^\+?(\d+|\d{1,3}([ \u00a0\u202f]\d{3})+)([.,]\d{1,2})?$/;
-const TYPED_TIMES = [/^(\d{1,2})(?:\s*[:.,]\s*|\s+)(\d{2})$/, /^(\d{1,2})(\d{2})$/, /^(\d{1,2})$/];
 const USUAL_SHIFT_HOURS = 5;
 const NOT_GOING_OUT: readonly unknown[] = ["cancelled", "replaced", "no_show"];
 
@@ -38,15 +38,6 @@ export const currencySign = (plan: Priced) => signOf(currencyOf(plan));
 /** An amount as it stands in a field: «1500», «12,5». */
 export function major(minor: number | null | undefined): string {
   return minor === null || minor === undefined ? "" : String(minor / 100).replace(".", ",");
-}
-
-/** "HH:MM"; empty for no time; null for a text that is no time. */
-export function parseTimeInput(typed: string): string | null {
-  const text = typed.trim();
-  if (!text) return "";
-  const [, hour, minutes = "00"] = TYPED_TIMES.map((form) => form.exec(text)).find(Boolean) ?? [];
-  if (hour === undefined || Number(hour) > 23 || Number(minutes) > 59) return null;
-  return `${twoDigits(Number(hour))}:${minutes}`;
 }
 
 export function defaultPlanEnd(typedStart: string): string {

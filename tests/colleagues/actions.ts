@@ -1,7 +1,7 @@
 // What each colleague may do next. An action goes by clicks and keys alone, and says what it means before its last press.
 import type { World } from "../../server/ground/world";
 import { TEST_DATE } from "../../server/in-process";
-import { sumFact, takingsFact } from "./ledger";
+import { issuedFact, sumFact, takingsFact, typedFact } from "./ledger";
 import type { Person } from "./person";
 
 type Action = (me: Person, world: World) => Promise<void>;
@@ -14,6 +14,28 @@ async function typeTakings(me: Person, world: World): Promise<void> {
   await me.type(field, takings);
   me.means(() => takingsFact(world, id, takings), "#saveState");
   await me.key(me.pick(["Tab", "Enter"]));
+}
+
+async function typeBonus(me: Person, world: World): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any(".beta-row", "data-saved-id");
+  const field = `${row} [data-field=bonus]`;
+  if (!(await me.seen(field).isVisible())) await me.press(`${row} [data-beta-toggle]`);
+  const bonus = me.sum();
+  await me.type(field, bonus);
+  me.means(() => typedFact(world, id, "bonus", bonus), "#saveState");
+  await me.key(me.pick(["Tab", "Enter"]));
+}
+
+async function handOutGoods(me: Person, world: World): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any(".beta-row", "data-saved-id");
+  const more = `${row} [data-addon-delta="1"]`;
+  if (!(await me.seen(more).isVisible())) await me.press(`${row} [data-beta-toggle]`);
+  const product = (await me.seen(more).getAttribute("data-addon-issue")) ?? "";
+  const issued = Number(await me.seen(`${row} .addon-stepper output`).innerText()) + 1;
+  me.means(() => issuedFact(world, id, product, issued));
+  await me.press(more);
 }
 
 async function answerWhoseTakings(me: Person, world: World): Promise<void> {
@@ -75,6 +97,7 @@ async function correctExpense(me: Person): Promise<void> {
   await me.type(field, sum);
   me.means(() => ({ [sumFact("expense", id, old)]: 0, [`expense of ${sum}`]: 1 }));
   await me.key(me.pick(["Tab", "Enter"]));
+  await me.answer();
 }
 
 async function payOut(me: Person): Promise<void> {
@@ -127,11 +150,14 @@ async function enterOwnCheck(me: Person): Promise<void> {
   await (me.chance(0.5) ? me.key("Enter") : me.press("#checkSubmit"));
 }
 
+async function openTab(me: Person, tab: string, mark: string): Promise<void> {
+  if (await me.seen(mark).isVisible()) return;
+  await me.press("#portalNavToggle");
+  await me.press(`[data-portal-tab=${tab}]`);
+}
+
 async function correctOwnCheck(me: Person): Promise<void> {
-  if (!(await me.seen("#checkAddBtn").isVisible())) {
-    await me.press("#portalNavToggle");
-    await me.press("[data-portal-tab=checks]");
-  }
+  await openTab(me, "checks", "#checkAddBtn");
   const { row, id } = await me.any("[data-edit-check]", "data-edit-check");
   await me.press(row);
   const old = Number((await me.valueOf("#checkAmountInput")).replace(/\D/g, ""));
@@ -139,6 +165,16 @@ async function correctOwnCheck(me: Person): Promise<void> {
   await me.type("#checkAmountInput", sum);
   me.means(() => ({ [sumFact("check", id, old)]: 0, [`check of ${sum}`]: 1 }));
   await me.press("#checkSubmit");
+}
+
+async function sellGoods(me: Person): Promise<void> {
+  await openTab(me, "today", "[data-addon-open]");
+  await me.press("[data-addon-open]");
+  await me.press("#addonSaleForm [data-addon-select]");
+  const sum = me.sum();
+  await me.type("#addonSaleForm [data-addon-unit-price]", sum);
+  me.means(() => ({ [`add-on sale of ${sum}`]: 1 }));
+  await me.press("#addonSaleSubmit");
 }
 
 async function reportCash(me: Person): Promise<void> {
@@ -153,21 +189,25 @@ async function reportCash(me: Person): Promise<void> {
 
 async function planSomebody(me: Person): Promise<void> {
   await me.goTo("today");
-  const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
   await me.press("[data-dp-open]");
   const { row, id } = await me.any("#dayPlanDialog [data-dp-row]", "data-dp-row");
   const sum = me.sum();
   await me.type(`${row} [name=minimumTarget]`, sum);
-  me.means(() => ({ [`target of row ${id}, ${city}, ${date}`]: sum }), "[data-dp-status]");
+  me.means(() => ({ [`target of row ${id}`]: sum }), "[data-dp-status]");
   await me.key(me.pick(["Tab", "Enter"]));
 }
 
+/** Or opens it again, if somebody has closed it. */
 async function closeDay(me: Person): Promise<void> {
   await me.goTo("today");
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  await me.press("#closeShiftButton");
-  me.means(() => ({ [`closed days: ${city}, ${date}`]: 1 }));
-  await me.answer();
+  const isClosed = await me.seen("#reopenShiftButton").isVisible();
+  // Not everybody may open a closed day.
+  if (!isClosed && !(await me.seen("#closeShiftButton").isVisible())) return;
+  me.means(() => ({ [`closed days: ${city}, ${date}`]: Number(!isClosed) }));
+  await me.press(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
+  // The second question names what goes into the books.
+  for (let questions = 0; questions < 2; questions++) await me.answer();
 }
 
 async function turnToAnotherDay(me: Person): Promise<void> {
@@ -186,6 +226,8 @@ const OFFICE: Record<string, Action> = {
   "types takings": typeTakings,
   "types takings again": typeTakings,
   "answers whose takings hold": answerWhoseTakings,
+  "types a bonus": typeBonus,
+  "hands out goods": handOutGoods,
   "enters a check for somebody": enterCheckForSomebody,
   "corrects a check": correctCheck,
   "deletes a check": deleteCheck,
@@ -194,13 +236,16 @@ const OFFICE: Record<string, Action> = {
   "pays out": payOut,
   "reports the cash": reportCash,
   "plans somebody's takings": planSomebody,
+  "closes or opens the day": closeDay,
   "turns to another day": turnToAnotherDay,
 };
 
+const PHOTOGRAPHER = { "enters a check": enterOwnCheck, "corrects a check": correctOwnCheck, "sells goods": sellGoods };
+
 export const ACTIONS: Record<string, Record<string, Action>> = {
-  manager: { ...OFFICE, "gives a task": giveTask, "closes the day": closeDay },
+  manager: { ...OFFICE, "gives a task": giveTask },
   regional: { ...OFFICE, "turns to another city": turnToAnotherCity },
   recruiter: { "enters a lead": enterLead, "books an interview": bookInterview },
-  photographer: { "enters a check": enterOwnCheck, "corrects a check": correctOwnCheck },
-  photographer2: { "enters a check": enterOwnCheck, "corrects a check": correctOwnCheck },
+  photographer: PHOTOGRAPHER,
+  photographer2: PHOTOGRAPHER,
 };

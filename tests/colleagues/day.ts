@@ -1,7 +1,9 @@
 // A day of random colleagues: `SEED=7 npm run colleagues`. Five people do plausible things to the same records by real clicks and
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
-import { type App, expect, test } from "../support/app";
+import { cityByCode } from "../../server/ground/rights";
+import { dayOf } from "../../server/workday/days";
+import { type App, expect, TEST_DATE, test } from "../support/app";
 import { ACTIONS } from "./actions";
 import { type Difference, differences, factsOf } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
@@ -95,6 +97,9 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   test.setTimeout(ROUND_MS + 300_000);
   // Of refused and lost requests. Anything else in the console fails the round.
   app.expectError(/Failed to load|Не удалось загрузить/);
+  // Without these hours nobody can close the day.
+  const { shifts } = dayOf(cityByCode(app.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of shifts) fields.end_time ||= "21:00";
   const people: Person[] = [];
   // One after another: a busy machine would start none of them in time.
   for (const login of WHO) {

@@ -31,14 +31,25 @@ function datesOf(world: World): Day[] {
 
 const checksIn = (day: Day, shift: Shift) => sumOf(activeChecks(day, shift), ({ amount }) => amount);
 
-/** Every check moves its shift's takings, so what was typed is told by the difference. */
-export function takingsFact(world: World, id: string, takings: number): Facts {
+function shiftById(world: World, id: string, factOf: (day: Day, shift: Shift) => Facts): Facts {
   for (const day of datesOf(world)) {
     const shift = day.shifts.find((each) => each.id === id);
-    if (shift) return { [shiftFact(day, shift, "takings besides checks")]: takings - checksIn(day, shift) };
+    if (shift) return factOf(day, shift);
   }
   return {};
 }
+
+export const typedFact = (world: World, id: string, what: string, value: number): Facts =>
+  shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, what)]: value }));
+
+/** Every check moves its shift's takings, so what was typed is told by the difference. */
+export const takingsFact = (world: World, id: string, takings: number): Facts =>
+  shiftById(world, id, (day, shift) => ({
+    [shiftFact(day, shift, "takings besides checks")]: takings - checksIn(day, shift),
+  }));
+
+export const issuedFact = (world: World, id: string, product: string, issued: number): Facts =>
+  typedFact(world, id, `goods ${product} in the hands`, issued);
 
 function factsOfCity(city: City, count: (name: string, amount?: number) => void): void {
   for (const record of expensesOf(city))
@@ -62,11 +73,15 @@ export function factsOf(world: World): Facts {
       count(shiftFact(day, shift, "shifts"));
       count(shiftFact(day, shift, "takings besides checks"), shift.fields.revenue - checksIn(day, shift));
       count(shiftFact(day, shift, "bonus"), shift.fields.bonus);
+      for (const [product, issued] of shift.issued)
+        count(shiftFact(day, shift, `goods ${product} in the hands`), issued);
+      for (const { lines, voided } of shift.sales)
+        if (!voided) count(`add-on sale of ${sumOf(lines, (line) => line.line_total_minor) / 100}`);
     }
     count(`cash of ${day.city.title}, ${day.date}`, day.report?.cash);
     count(`closed days: ${day.city.title}, ${day.date}`, Number(day.closedWith !== undefined));
     for (const { id, targetMinor } of activeRows(planOf(day.city, day.date)))
-      count(`target of row ${id}, ${day.city.title}, ${day.date}`, targetMinor / 100);
+      count(`target of row ${id}`, targetMinor / 100);
   }
   for (const { title } of tasksOf(world)) count(`task ${title}`);
   return facts;

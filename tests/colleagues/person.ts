@@ -32,6 +32,8 @@ const WORDS = [
   ],
 ] as const;
 
+const LATE_REFUSAL = /отклонен|день закрыт|не отправлен/i;
+
 /** As the city's clocks show it. */
 export const dayTime = (now: number) => new Date(now).toLocaleTimeString("ru-RU", { timeZone: "Europe/Moscow" });
 
@@ -139,8 +141,15 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       await me.type(reason, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
     },
+    /** What waited may be refused while the person already does something else. */
+    async hearRefusal(): Promise<void> {
+      const dialogs = await me.page.locator("dialog[open]").allInnerTexts();
+      const waiting = me.notes.findLast(({ told }) => told === "waits");
+      if (waiting && LATE_REFUSAL.test([...(await messagesOf(me.page)), ...dialogs].join())) waiting.told = "refused";
+    },
     /** Puts away what still lies open. */
     async clear(): Promise<void> {
+      await me.hearRefusal();
       for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
         if (await seen("#confirmDialog[open] #confirmOkBtn").isVisible()) await me.press("#confirmOkBtn");
         else await me.key("Escape");
@@ -168,6 +177,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       const chip = seen("#pwaSyncChip");
       const text = (await chip.isVisible()) ? await chip.innerText().catch(() => "") : "";
       if (/очеред|Синхронизация/.test(text)) return false;
+      await me.hearRefusal();
       const isTold = !/Не отправлено|Ошибок/.test(text);
       for (const each of me.notes) if (isTold && each.told === "waits") each.told = "saved";
       return true;
@@ -179,7 +189,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       const before = (await messagesOf(me.page)).length;
       const failure = await doIt().then(
         () => "",
-        (error) => `gave up (${String(error).match(/locator\(.*?'\)|^.{0,80}/)?.[0]}) `,
+        (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
       );
       if (!note) return failure || "done";
       const heard: Note = note;

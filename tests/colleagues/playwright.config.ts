@@ -7,5 +7,6 @@ export default {
   testMatch: "day.ts",
   outputDir: "../../dist-test-results",
   retries: 0,
-  use: { ...base.use, actionTimeout: 15_000 },
+  // The browser of the tests has a 12-hour clock in every language, and the page must know.
+  use: { ...base.use, locale: "en-US", actionTimeout: 15_000 },
 };

@@ -1,5 +1,7 @@
 // The workday's cards, which save by themselves, and the day's report.
 import { vi } from "vitest";
+import { globals } from "../../lib/globals";
+import { planAt } from "../../server/day-plan/plan.fixture";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
@@ -42,7 +44,34 @@ const report = (fields: object) => (server: InProcessServer) =>
     .api("owner")
     .post("/api/work-day/report", { business_day_id: day(server)?.id, ...day(server)?.report, ...fields });
 
+const PLANNED = "Анна Ветрова";
+
+const planOf = (server: InProcessServer) => planAt({ login: "admin", date: "tomorrow" }, server);
+
+const changePlan = (changes: object) => (server: InProcessServer) => planOf(server).patch(PLANNED, changes);
+
 const FORMS: SharedForms = {
+  "a person's row of the day plan": {
+    async open(server) {
+      const mounted = await mountScreen("day-plan", "manager", { server });
+      await globals.openDayPlan({ city: "severogorsk", cityTitle: "Северогорск", date: "tomorrow" });
+      await ready("[data-dp-row] [name=minimumTarget]");
+      return mounted;
+    },
+    field: "[data-dp-row] [name=minimumTarget]",
+    mine: { text: "5000", held: 500_000 },
+    insist: () => press("[data-dp-mine]"),
+    async held(server) {
+      const { targets, note } = (await planOf(server).rowOf(PLANNED)).row;
+      return [targets.minimumMinor, note];
+    },
+    same: { change: changePlan({ minimumTargetMinor: 600_000 }), held: 600_000, shown: /сегодня [\d:]+: 6000/ },
+    other: { change: changePlan({ note: "У фонтана" }), held: "У фонтана" },
+    gone: {
+      change: async (server) => planOf(server).send("delete_row", (await planOf(server).rowOf(PLANNED)).target),
+      said: /Эту строку удалили/,
+    },
+  },
   "the day's report": {
     async open(server) {
       await report({ cash: 9000, photos_count: 300 })(server);

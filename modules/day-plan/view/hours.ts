@@ -1,6 +1,6 @@
 // How long a row works, and over which hours each point is covered.
+import { parseTimeInput } from "../../../lib/domain/typed-time";
 import { twoDigits } from "../../../lib/text";
-import { parseTimeInput } from "../values";
 import { inLowerCase } from "./parts";
 
 const DAY_MINUTES = 1440;

@@ -1,10 +1,14 @@
 // What stands above the plan when something needs a word or a choice.
 import type { Html } from "../../../contracts/html";
-import { type HtmlValue, html } from "../../../lib/dom/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { authorHtml } from "../../../lib/screen/theirs";
 import { closePromptHtml } from "../close-prompt";
-import type { DayPlanEditorState, PlanFailure } from "../state";
+import { FIELD_WORDS, subjectOf } from "../describe-drafts";
+import { ROW_GONE } from "../fresh-plan";
+import { type DayPlanEditorState, type PlanFailure, rowOf } from "../state";
+import { theirText } from "../theirs";
 import { slotHtml } from "./parts";
 
 function choiceHtml(label: string, mark: `data-${string}`): Html {
@@ -21,7 +25,21 @@ function blockedHtml({ workdayError }: DayPlanEditorState): Html {
   </div>`;
 }
 
-function failureHtml({ message }: PlanFailure, isConflict: boolean): Html {
+/** The question may stand far from its fields: on a phone, above those of the next person. */
+function betweenHtml(state: DayPlanEditorState, id: string): Html {
+  const differing = Object.entries(FIELD_WORDS).flatMap(([name, word]) => {
+    const theirs = theirText(state, id, name);
+    const mine = state.drafts.get(id)?.values[name];
+    return theirs === undefined
+      ? []
+      : html`<p data-key="${name}"><span>${word}</span> <b>${typed(mine || "—")}</b> · ${authorHtml(state.theirs?.change ?? {})}: <b>${typed(theirs || "—")}</b></p>`;
+  });
+  const isGone = rowOf(state, id) && state.theirs?.plan.roster.every((row) => row.id !== id);
+  return html`<p data-key="subject"><b>${typed(subjectOf(state, id))}</b></p>${differing}${isGone && html`<p data-key="gone">${ROW_GONE}</p>`}`;
+}
+
+function failureHtml(state: DayPlanEditorState, { id, message }: PlanFailure): Html {
+  const isConflict = state.conflict;
   const choices = isConflict
     ? [
         choiceHtml("Оставить данные сервера", "data-dp-server"),
@@ -32,6 +50,7 @@ function failureHtml({ message }: PlanFailure, isConflict: boolean): Html {
     <div class="dp-prompt-text">
       <strong>${isConflict ? "План изменился в другом окне" : "Изменения не подтверждены"}</strong>
       <p>${message}</p>
+      ${isConflict && betweenHtml(state, id)}
     </div>
     <div class="dp-prompt-actions">${choices}</div>
   </div>`;
@@ -43,8 +62,8 @@ export function afterCloseHtml({ options }: DayPlanEditorState): HtmlValue {
 }
 
 /** It is asked at once, also of somebody who is typing: until the answer nothing else is saved. */
-export function conflictHtml({ failure, conflict }: DayPlanEditorState): HtmlValue {
-  return conflict && failure && failureHtml(failure, true);
+export function conflictHtml(state: DayPlanEditorState): HtmlValue {
+  return state.conflict && state.failure && failureHtml(state, state.failure);
 }
 
 export function noticesHtml(state: DayPlanEditorState): Html {
@@ -54,7 +73,7 @@ export function noticesHtml(state: DayPlanEditorState): Html {
     state.workdayBlocked && blockedHtml(state),
     cardError &&
       html`<p class="dp-warning dp-banner" role="status" data-dp-warning>${icon("triangle-alert", "tone-warn")}<span>${cardError}</span></p>`,
-    failure && !state.conflict && failureHtml(failure, false),
+    failure && !state.conflict && failureHtml(state, failure),
     slotHtml("conflict"),
   ]}</div>`;
 }

@@ -133,6 +133,17 @@ test("of several tasks, one that a colleague has accepted meanwhile is told with
   await says(`${accepted.title} · Задача уже принята`);
 });
 
+test("of several tasks, one that the list already shows as accepted is told, too", async () => {
+  const { owner, tasks, shown, reload, toasts } = await manage();
+  const accepted = tasks.list.sent?.find(({ status }) => status === "review") ?? shown("");
+  globals.openTaskReassignDialog([accepted, shown(STAND)].map(({ id }) => String(id)));
+  await owner.send("POST", `/api/tasks/${accepted.id}/action`, { action: "done" });
+  await reload();
+  (await find("[data-tsk-asg='103']")).click();
+  await submit();
+  await vi.waitFor(() => expect(toasts).toContain(`Не передано: «${accepted.title}»: Задача уже принята`), SOON);
+});
+
 async function press(selector: string): Promise<HTMLElement> {
   const control = await vi.waitUntil(() => document.querySelector<HTMLElement>(selector));
   control.click();

@@ -9,7 +9,7 @@ import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { tasksOf } from "../core";
 import { createAssigneePicker } from "../core/assignee-picker";
-import { type CaptionedWrite, createCaption } from "../core/caption";
+import { type CaptionedWrite, createCaption, ENDED } from "../core/caption";
 import { assigneeAvatarHtml } from "../core/look";
 import { isClosed, isSameId } from "../core/rules";
 import { type PinnedTask, pinTask } from "../core/writes";
@@ -66,6 +66,7 @@ export default defineEntry({
       caption.clear();
       for (const task of opened) {
         const { assignee, ...shown } = present(task);
+        if (isClosed(shown)) refused.push(`«${task.title}»: ${ENDED[shown.status]}`);
         if (isClosed(shown) || isSameId(assignee?.id, chosen.id)) continue;
         const outcome = await tasks.writes.act(task, "reassign", { assignee_employee_id: chosen.id });
         outcomes.push(outcome);

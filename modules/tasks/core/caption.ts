@@ -18,7 +18,7 @@ interface Endings {
 }
 
 /** A colleague has ended it meanwhile: the server only says that it has changed. */
-const ENDED: Readonly<Partial<Record<TaskRecord["status"], string>>> = {
+export const ENDED: Readonly<Partial<Record<TaskRecord["status"], string>>> = {
   done: "Задача уже принята",
   cancelled: "Задача уже отменена",
 };
