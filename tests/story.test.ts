@@ -188,7 +188,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await openSettingsTab(owner, "Команда и доступы");
     await button(owner, "Логины и пароли").click();
     const dialog = owner.locator("#securityOfflineDialog");
-    await dialog.getByLabel("Действие").selectOption(`Логин/пароль · ${NAME}`);
+    await dialog.getByLabel("Действие").selectOption(`${NAME} · Северогорск · Логин/пароль`);
     await dialog.getByLabel("Логин", { exact: true }).fill("zoya");
     await dialog.getByLabel("Новый пароль").fill(FIRST_PASSWORD);
     await button(owner, "Сохранить предложение").click();
