@@ -9,8 +9,10 @@ import type {
 import type { CityRecord } from "../../contracts/city";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { PayrollReport } from "../../contracts/payroll";
+import type { RateConfig } from "../../contracts/rates";
 import type { RosterEmployee } from "../../contracts/team";
 import { payrollRange } from "../../lib/domain/calendar";
+import { COUNTRY_CODES } from "../../lib/domain/countries";
 import { ROUTES } from "../domains";
 import { profileOf } from "../ground/profile";
 import { startInProcess, TEST_DATE } from "../in-process";
@@ -43,6 +45,23 @@ test("every read answers for a new city, with nothing in it, and its day takes a
   expect((await owner.post("/api/work-day/shift", shift)).body).toMatchObject({ ok: true });
   const day = (await owner.get<{ shifts: unknown[] }>(`/api/work-day?${query}`)).body;
   expect(day.shifts).toHaveLength(1);
+});
+
+test("a city in any country starts with amounts of its own money, which its rates take back unchanged", async () => {
+  const { owner, create } = setUp();
+  const sameAsRouble: string[] = [];
+  for (const country_code of COUNTRY_CODES) {
+    const city = `in_${country_code.toLowerCase()}`;
+    await create({ ...NEW, code: city, title: city, country_code });
+    const { tiers, bounds, trainee } = (await owner.get<RateConfig>(`/api/rates?city=${city}`)).body;
+    expect((await owner.post("/api/rates", { city, tiers, bounds, trainee })).status, city).toBe(200);
+    const shift = { city, date: TEST_DATE, employee: "Новый Фотограф", level_code: "N" };
+    const { plan } = (await owner.post<{ shift: { plan: number } }>("/api/work-day/shift", shift)).body.shift;
+    // The plan and the first bracket are 5000 and 6000 ₽.
+    expect(bounds.Н, city).toEqual([plan * 1.2, plan * 2.4]);
+    if (plan === 5000) sameAsRouble.push(country_code);
+  }
+  expect(sameAsRouble).toEqual(["RU", "KG"]);
 });
 
 test("a check writes nothing, and a creation repeats it", async () => {
