@@ -47,6 +47,35 @@ test("every read answers for a new city, with nothing in it, and its day takes a
   expect(day.shifts).toHaveLength(1);
 });
 
+test("nothing in a new city is the demo's, whichever screen asks first, and points typed on its shifts are offered", async () => {
+  const { server, owner, create } = setUp();
+  await create();
+  const query = `city=novy_gorod&date=${TEST_DATE}&month=2026-07&from=${TEST_DATE}&to=${TEST_DATE}&week=2026-07-13`;
+  const found: string[] = [];
+  for (const { method, path, access } of ROUTES) {
+    // The city itself, and the history of its founding.
+    if (method !== "GET" || path.includes(":") || !access || /audit$|cities$/.test(path)) continue;
+    const reply: unknown = await (await server.connect("owner")(`${path}?${query}`)).json().catch(() => null);
+    JSON.stringify(reply, (_name, value) => {
+      if (value?.city === "novy_gorod" && value.id) found.push(`${path}: ${value.title ?? value.id}`);
+      return value;
+    });
+  }
+  expect(found).toEqual([]);
+  expect((await owner.get(`/api/summary-notes?${query}`)).body.notes).toEqual({});
+  expect((await owner.get(`/api/weather?${query}`)).body.available).toBe(false);
+  expect((await owner.post("/api/inventory/audit/start", { city: "novy_gorod" })).status).toBe(422);
+  const shift = {
+    city: "novy_gorod",
+    date: TEST_DATE,
+    employee: "Новый Фотограф",
+    location_name: "Бульвар",
+    level_code: "N",
+  };
+  await owner.post("/api/work-day/shift", shift);
+  expect((await owner.get(`/api/points?${query}`)).body.points).toEqual(["Бульвар"]);
+});
+
 test("a city in any country starts with amounts of its own money, which its rates take back unchanged", async () => {
   const { owner, create } = setUp();
   const sameAsRouble: string[] = [];
