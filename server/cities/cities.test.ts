@@ -30,50 +30,38 @@ function setUp() {
   return { server, owner, listed, rowOf, create, passSeconds };
 }
 
-test("every read answers for a new city, with nothing in it, and its day takes a shift", async () => {
+test("every read answers for a new city, with nothing of the demo's in it, whichever screen asks first", async () => {
   const { server, owner, create } = setUp();
   await create();
   const query = `city=novy_gorod&date=${TEST_DATE}&month=2026-07&from=${TEST_DATE}&to=${TEST_DATE}&week=2026-07-13`;
   const failed: string[] = [];
+  const found: string[] = [];
   for (const { method, path, access } of ROUTES) {
     if (method !== "GET" || path.includes(":") || !access) continue;
     const response = await server.connect("owner")(`${path}?${query}`);
     if (response.status >= 500) failed.push(`${path} ${response.status}`);
-  }
-  expect(failed).toEqual([]);
-  const shift = { city: "novy_gorod", date: TEST_DATE, employee: "Новый Фотограф", revenue: 4000, level_code: "N" };
-  expect((await owner.post("/api/work-day/shift", shift)).body).toMatchObject({ ok: true });
-  const day = (await owner.get<{ shifts: unknown[] }>(`/api/work-day?${query}`)).body;
-  expect(day.shifts).toHaveLength(1);
-});
-
-test("nothing in a new city is the demo's, whichever screen asks first, and points typed on its shifts are offered", async () => {
-  const { server, owner, create } = setUp();
-  await create();
-  const query = `city=novy_gorod&date=${TEST_DATE}&month=2026-07&from=${TEST_DATE}&to=${TEST_DATE}&week=2026-07-13`;
-  const found: string[] = [];
-  for (const { method, path, access } of ROUTES) {
     // The city itself, and the history of its founding.
-    if (method !== "GET" || path.includes(":") || !access || /audit$|cities$/.test(path)) continue;
-    const reply: unknown = await (await server.connect("owner")(`${path}?${query}`)).json().catch(() => null);
-    JSON.stringify(reply, (_name, value) => {
+    if (/audit$|cities$/.test(path)) continue;
+    JSON.stringify(await response.json().catch(() => null), (_name, value) => {
       if (value?.city === "novy_gorod" && value.id) found.push(`${path}: ${value.title ?? value.id}`);
       return value;
     });
   }
-  expect(found).toEqual([]);
+  expect([failed, found]).toEqual([[], []]);
   expect((await owner.get(`/api/summary-notes?${query}`)).body.notes).toEqual({});
   expect((await owner.get(`/api/weather?${query}`)).body.available).toBe(false);
-  expect((await owner.post("/api/inventory/audit/start", { city: "novy_gorod" })).status).toBe(422);
-  const shift = {
-    city: "novy_gorod",
-    date: TEST_DATE,
-    employee: "Новый Фотограф",
-    location_name: "Бульвар",
-    level_code: "N",
-  };
-  await owner.post("/api/work-day/shift", shift);
+});
+
+test("a new city's day takes a shift, whose point is offered again, and its empty stock takes no stock-take", async () => {
+  const { owner, create } = setUp();
+  await create();
+  const query = `city=novy_gorod&date=${TEST_DATE}`;
+  const shift = { city: "novy_gorod", date: TEST_DATE, employee: "Новый Фотограф", level_code: "N" };
+  const saved = await owner.post("/api/work-day/shift", { ...shift, revenue: 4000, location_name: "Бульвар" });
+  expect(saved.body).toMatchObject({ ok: true });
+  expect((await owner.get<{ shifts: unknown[] }>(`/api/work-day?${query}`)).body.shifts).toHaveLength(1);
   expect((await owner.get(`/api/points?${query}`)).body.points).toEqual(["Бульвар"]);
+  expect((await owner.post("/api/inventory/audit/start", { city: "novy_gorod" })).status).toBe(422);
 });
 
 test("a city in any country starts with amounts of its own money, which its rates take back unchanged", async () => {

@@ -110,7 +110,7 @@ const TRACKS: Readonly<Record<string, Track>> = {
         text: "Здесь твоя смена и чеки за день.",
       },
       {
-        target: "[data-check-add], [data-home-action=check], [data-portal-tab=checks]",
+        target: ".btn-main[data-check-add], [data-portal-tab=checks]",
         title: "Чеки",
         text: "Пробей чек сразу после продажи. Без сети он подождёт на телефоне и уйдёт сам.",
       },

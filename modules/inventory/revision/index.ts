@@ -66,7 +66,7 @@ export function createRevision(inventory: Inventory): Part[] {
         kind: "main",
         marks: { "data-inb-add": true },
       });
-      const text = "Склад пуст, считать пока нечего. Добавь технику и расходники, потом начинай ревизию.";
+      const text = "Считать пока нечего. Добавь технику и расходники, потом начинай ревизию.";
       return html`<section class="panel" data-key="invitation">${emptyHtml({ icon: "package", title: "Склад пуст", text, action: inventory.mayAdd() && add })}</section>`;
     }
     return html`<section class="panel" data-key="invitation">
