@@ -16,6 +16,11 @@ export interface AccountAccess {
   /** The caller may not change this account. */
   protected: boolean;
   accessRevision: number;
+  /** Cities that the person leads, and those whose regional share they get. */
+  leads?: string[];
+  earnsIn?: string[];
+  /** Nobody can sign in with it. */
+  isClosed?: boolean;
 }
 
 /** The body of POST `/api/admin/account-access`. Cities that the caller does not have stay as they are. */

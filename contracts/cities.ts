@@ -107,6 +107,7 @@ export interface CityManager {
   accessVerified: boolean;
   protected: boolean;
   accessRevision: number;
+  leads?: boolean;
 }
 
 export interface OfficeRent {

@@ -28,6 +28,8 @@ export interface SignedInProfile {
   /** Of a photographer's own city: the cabinet reads no city list. */
   timezone?: string;
   city_title?: string;
+  /** No shift of a photographer's begins there any more. */
+  city_archived?: boolean;
   currency_code?: string;
   cities?: string[];
   regional_cities?: string[];

@@ -3,6 +3,8 @@ export interface TeamAccessIntent {
   section?: "appointments" | "access" | "hiring";
   /** An `accountKey`. */
   personPrincipal?: string;
+  /** Whoever has no access to the city yet: their card opens, so that it can be given. */
+  login?: string;
 }
 
 export interface TeamAccessContext {

@@ -4,7 +4,7 @@
 import { readFile } from "node:fs/promises";
 import type { Locator, Page } from "@playwright/test";
 import { expect as base, test } from "./support/app";
-import { button, cardOf, closePlanEditor, fieldOf } from "./support/business-day";
+import { button, cardOf, closePlanEditor, closeTheDay, fieldOf } from "./support/business-day";
 import { openSettingsTab } from "./support/views";
 
 const expect = base.configure({ timeout: 30_000 });
@@ -142,13 +142,6 @@ async function readDownload(page: Page, press: () => Promise<void>): Promise<str
   return readFile(await (await downloading).path(), "utf8");
 }
 
-async function closeTheDay(page: Page): Promise<void> {
-  await button(page, "Закрыть смену").click();
-  await button(page, "Да").click();
-  await closePlanEditor(page);
-  await expect(page.locator("#dayStatus")).toHaveText("Смена закрыта");
-}
-
 test.use({ actionTimeout: 20_000, serverOptions: { now: `${HIRED_ON}T15:10:00+03:00` } });
 
 test("a lead becomes a photographer whose first day is the same money on every screen", async ({ app }) => {
@@ -188,7 +181,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await openSettingsTab(owner, "Команда и доступы");
     await button(owner, "Логины и пароли").click();
     const dialog = owner.locator("#securityOfflineDialog");
-    await dialog.getByLabel("Действие").selectOption(`Логин/пароль · ${NAME}`);
+    await dialog.getByLabel("Действие").selectOption(`${NAME} · Северогорск · Логин/пароль`);
     await dialog.getByLabel("Логин", { exact: true }).fill("zoya");
     await dialog.getByLabel("Новый пароль").fill(FIRST_PASSWORD);
     await button(owner, "Сохранить предложение").click();

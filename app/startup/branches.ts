@@ -39,10 +39,15 @@ import { updateSidebarUser } from "../../shell/sidebar/sidebar-user";
 import { state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
 import { door } from "../door";
-import { finishBoot } from "./finish";
+import { finishBoot, haltBoot } from "./finish";
 
 type Checkpoint = () => void;
 
+/** Under another city's name every screen would be refused. */
+const NO_CITY = {
+  title: "У тебя сейчас нет города",
+  detail: "Его перенесли в архив или забрали. Попроси руководителя дать тебе город и нажми «Повторить».",
+};
 const LOADS_PATIENCE_MS = 1500;
 /** For an answer that is already on its way. */
 const DAY_PATIENCE_MS = 500;
@@ -196,7 +201,7 @@ function startManagerChrome(): void {
 async function loadCities(isRecruiter: boolean): Promise<void> {
   TarkelBootGuard?.stage("data", 12_000);
   try {
-    await ensureCities();
+    if (await ensureCities()) return haltBoot(NO_CITY);
     if (!state.cities.length)
       throw new Error(isRecruiter ? "Нет доступного города для найма" : "The city list is empty");
     bindSavedReads();

@@ -3,9 +3,9 @@ import { hydrateIcons, hydrateShownIcons } from "../../shell/kit/icons";
 import { state } from "../../shell/state";
 
 /** Stops the app behind the guard's failure screen. */
-export function haltBoot(): void {
+export function haltBoot(reason?: { title: string; detail: string }): void {
   state.bootHalted = true;
-  TarkelBootGuard?.fail();
+  TarkelBootGuard?.fail(reason);
 }
 
 /** Shows the interface, but never to somebody whose role is unknown. */

@@ -10,8 +10,11 @@ const ROLE_TONES = new Map([
   ["Фотограф", "tone-green"],
 ]);
 
-/** Not «-ин» and «-ина», as in «Константин» and «Полина»; and longer than «Яков» and «Лев». */
-const SURNAME = /^.{3,}([оеё]ва?|[сц]к(ий|ая))$/;
+/** Longer than «Яков» and «Лев», and no «Демьян». */
+const SURNAME = /^.{3,}([оеё]ва?|[иы]на?|[сц]к(ий|ая)|[иы]х|енко|[юу]к|ец|[^ь]ян|дзе|швили)$/;
+/** First names that end like a surname in «-ин» or «-ина». */
+const NO_SURNAME =
+  /^(Константин|Вениамин|Мартин|(Валент|Август|Север|Ам|Яс|Ясм)ина?|(Екатер|Катер|Мар|Ир|Ар|Кар|Сабр|Пол|Ал|Эвел|Ангел|Гал|Карол|Крист|Антон|Ян|Рег|Альб|Саб|Мад|Фа)ина)$/i;
 
 function wordsOf(name: Name): string[] {
   return (name ?? "").trim().split(/\s+/);
@@ -40,7 +43,11 @@ export function shortFio(name: Name): string {
 /** The team writes the surname first. Two words are the other way round only when the second alone ends like one. */
 export function firstNameOf(name: Name): string {
   const [first = "", second = first, ...rest] = wordsOf(name);
-  return !rest.length && SURNAME.test(second) && !SURNAME.test(first) ? first : second;
+  return !rest.length && isSurname(second) && !isSurname(first) ? first : second;
+}
+
+function isSurname(word: string): boolean {
+  return SURNAME.test(word) && !NO_SURNAME.test(word);
 }
 
 /** The `--hue` of an `.avatar`: one person has one colour on every screen. */

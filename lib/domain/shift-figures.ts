@@ -3,8 +3,7 @@ import type { WorkdayRow } from "../../contracts/workday";
 import type { PlanProgress, PlanTone, TierInfo, WorkdayStripData } from "../../contracts/workday-view";
 import { pluralize } from "../text";
 import { isTakingsText, parseMoney } from "./money";
-
-const DEFAULT_SHIFT_PLAN = 5000;
+import { usualShiftPlan } from "./usual-money";
 
 /** The hue class of a level's badge, by its letter. */
 export const BETA_STATUS_HUE: Readonly<Record<string, string>> = {
@@ -29,8 +28,8 @@ export function planTone(pct: number): PlanTone {
   return pct >= 100 ? "done" : pct >= 50 ? "mid" : "low";
 }
 
-export function planProgress(takings: number, plan: number): PlanProgress {
-  const goal = Math.max(1, plan || DEFAULT_SHIFT_PLAN);
+export function planProgress(takings: number, plan: number, currency = "RUB"): PlanProgress {
+  const goal = Math.max(1, plan || usualShiftPlan(currency));
   const pct = Math.round((Math.max(0, takings || 0) / goal) * 100);
   return { pct, width: Math.min(100, pct), tone: planTone(pct), plan: goal };
 }

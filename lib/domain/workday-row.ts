@@ -1,6 +1,7 @@
 import type { AppState } from "../../contracts/state";
 import type { ShiftContent, WorkdayRow, WorkdayScope } from "../../contracts/workday";
 import { isTakingsText, parseMoney } from "./money";
+import { usualShiftPlan } from "./usual-money";
 
 export const FIRST_DAY_LEVEL = "П";
 
@@ -16,7 +17,7 @@ export function showsOneDay({ route, rangeMode }: Pick<AppState, "route" | "rang
   return route === "today" && !rangeMode;
 }
 
-export function blankRow(id: string, scope: WorkdayScope): WorkdayRow {
+export function blankRow(id: string, scope: WorkdayScope, currency = "RUB"): WorkdayRow {
   return {
     id,
     _workdayScope: scope,
@@ -40,7 +41,7 @@ export function blankRow(id: string, scope: WorkdayScope): WorkdayRow {
     endedAt: "",
     revenue: "",
     bonus: "",
-    plan: "5000",
+    plan: String(usualShiftPlan(currency)),
     routePoints: [],
     _checkCount: 0,
     _checkTotal: 0,

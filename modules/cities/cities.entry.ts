@@ -6,6 +6,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { showDrawnValue } from "../../lib/dom/patch-fields";
+import { leftBehind } from "../../lib/domain/duties";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
@@ -13,7 +14,7 @@ import { followWrite } from "../../lib/screen/follow";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { bindCityEvents, syncShareholders } from "./events";
-import { cityRowHtml } from "./list";
+import { cityRowHtml, isSameLogin } from "./list";
 import { createPassport } from "./passport";
 import { parseCities } from "./record";
 import { createRentSaver } from "./rent";
@@ -158,7 +159,14 @@ export default defineEntry({
       const manager = city.managers.find((each) => each.accountKey === accountKey);
       if (!manager || manager.protected) return;
       const name = manager.full_name || manager.username;
-      const question = `Забрать доступ к городу? ${name} потеряет доступ к ${city.title}. Остальные города и история останутся.`;
+      const title = city.title ?? city.code;
+      const earns = [city.regional_tg, city.regional_director_tg].some((login) => isSameLogin(login, manager.username));
+      const duties = leftBehind({ leads: manager.leads ? [title] : [], earnsIn: earns ? [title] : [] });
+      const question = [
+        `Забрать доступ к городу? ${name} потеряет доступ к ${title}. Остальные города и история останутся.`,
+        "Если это последний город, вход закроется.",
+        ...duties,
+      ].join(" ");
       if (!(await host.confirm(question, { danger: true, okLabel: "Забрать этот город" }))) return;
       const body = {
         targetRef: accountKey,
@@ -179,6 +187,8 @@ export default defineEntry({
       switch (action) {
         case "team":
           return globals.openTeamAccessCity(city.code, { section: "access" });
+        case "give-city-access":
+          return globals.openTeamAccessCity(city.code, { section: "access", login: control.dataset.login });
         case "revoke-city-access":
           return revoke(city, control.dataset.accessRef ?? "", control);
         case "settings":

@@ -82,10 +82,33 @@ function shareHtml({ id, label, input, value, isOff, toggle, isOwn, note }: Shar
   </div>`;
 }
 
-function nameHtml(id: string, name: string, isKnown: boolean, input: string, label: string, isLocked: boolean): Html {
+export const isSameLogin = (one: string, other: string) => one !== "" && one.toLowerCase() === other.toLowerCase();
+
+/** To get a city's share opens nothing: whoever is named may still have no access to the city. */
+const holdersWithoutAccess = (city: AdminCity): string[] =>
+  [
+    { name: city.regional_tg, isKnown: city.regional_tg_resolved },
+    { name: city.regional_director_tg, isKnown: city.regional_director_tg_resolved },
+  ].flatMap(({ name, isKnown }) =>
+    isKnown && !city.managers.some(({ username }) => isSameLogin(username, name)) ? [name] : [],
+  );
+
+function nameHtml(
+  city: AdminCity,
+  name: string,
+  isKnown: boolean,
+  input: string,
+  label: string,
+  isLocked: boolean,
+): Html {
+  const { id } = city;
+  const [tone, standing] = !isKnown
+    ? ["warn", "! не входил"]
+    : holdersWithoutAccess(city).includes(name)
+      ? ["warn", "! нет доступа"]
+      : ["good", "✓ найден"];
   return html`<label class="field city-person"><span class="field-label">${label}${
-    name &&
-    (isKnown ? html` <span class="tone-good">✓ найден</span>` : html` <span class="tone-warn">! не входил</span>`)
+    name && html` <span class="tone-${tone}">${standing}</span>`
   }</span><input class="input ${input}" value="${name && `@${name}`}" placeholder="@username" autocomplete="off" data-id="${id}"${marksHtml({ disabled: isLocked })}></label>`;
 }
 
@@ -122,9 +145,9 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
   const isWithoutDirector = !mayName || !regional_director_eff;
   return html`<div class="city-fields">
     ${shareHtml(admin, isLocked)}${shareHtml(regional, isLocked)}
-    ${nameHtml(id, city.regional_tg, city.regional_tg_resolved, "city-regional-tg", "Регионал ТГ", !mayName)}
+    ${nameHtml(city, city.regional_tg, city.regional_tg_resolved, "city-regional-tg", "Регионал ТГ", !mayName)}
     ${shareHtml(director, isLocked)}
-    ${nameHtml(id, city.regional_director_tg, city.regional_director_tg_resolved, "city-regional-director-tg", "Рег дир ТГ", isWithoutDirector)}
+    ${nameHtml(city, city.regional_director_tg, city.regional_director_tg_resolved, "city-regional-director-tg", "Рег дир ТГ", isWithoutDirector)}
   </div>`;
 }
 
@@ -142,7 +165,8 @@ function rentHtml(city: AdminCity, isLocked: boolean): Html {
   </div>`;
 }
 
-function managersHtml({ managers, title }: AdminCity, mayRevoke: boolean): Html {
+function managersHtml(city: AdminCity, mayRevoke: boolean): Html {
+  const { managers, title } = city;
   const people = managers.map(
     (manager) =>
       html`<span class="panel city-manager" data-key="${manager.accountKey}">${personHtml({
@@ -174,6 +198,12 @@ function managersHtml({ managers, title }: AdminCity, mayRevoke: boolean): Html 
     people.length > 0
       ? html`<div class="toolbar">${people}</div>`
       : html`<p class="note">Нет подтверждённых руководителей. Назначения зарплаты не выдают доступ.</p>`
+  }${
+    mayRevoke &&
+    holdersWithoutAccess(city).map(
+      (login) =>
+        html`<div class="toolbar" data-key="no-access-${login}"><span class="note tone-warn">@${login} получает долю, но не может открыть город.</span><button class="btn btn-sm" type="button" data-action="give-city-access" data-login="${login}" data-requires-write>Дать доступ</button></div>`,
+    )
   }</div>`;
 }
 

@@ -9,7 +9,7 @@ import { levelHtml } from "../../lib/screen/look/person";
 import "./rates.css";
 
 const RATE_LEVEL_ORDER = ["П", "СП", "Н", "Ш", "СШ", "ПРО", "ИФ", "0"];
-const BOUNDS = { least: 100, most: 999_999 };
+const BOUNDS = { least: 100, most: 9_999_999 };
 
 const grouped = (amount: number) => amount.toLocaleString("ru-RU");
 
@@ -85,7 +85,7 @@ function readBound(fields: Fields, name: string, sign: string): number {
   if (!/^\d+$/.test(text)) fields.refuse(`Границы должны быть целым числом (${sign})`, name);
   const bound = Number(text);
   if (bound < BOUNDS.least || bound > BOUNDS.most) {
-    fields.refuse(`Граница должна быть в диапазоне 100…999999 ${sign}`, name);
+    fields.refuse(`Граница должна быть в диапазоне 100…9999999 ${sign}`, name);
   }
   return bound;
 }

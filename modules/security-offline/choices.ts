@@ -2,14 +2,17 @@ import type { AccountRole } from "../../contracts/account-access";
 import type { OperationRead } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
 import { isAccountRole } from "../../lib/domain/account-roles";
+import { cityTitleOrCode } from "../../lib/domain/city";
 import { deviceLabel } from "../../lib/domain/device-label";
 import { pathName, routesOf } from "../../lib/domain/offline-catalogue";
+import { globals } from "../../lib/globals";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { CONTEXT_PATH } from "./contexts";
 
 /** What can be proposed from a saved security section. */
 
 const ADMINISTRATION_PATH = "/api/admin/staff-credentials";
+const CREATION = "security.account-create";
 
 export const FIELD_LABELS = {
   currentPassword: "Текущий пароль",
@@ -35,6 +38,8 @@ interface Baseline {
 
 interface Offer {
   label: string;
+  /** Somebody else, whom the change is about. */
+  person?: string;
   operation: string;
   /** Stands for the open segment of the operation's route. */
   id?: unknown;
@@ -110,12 +115,20 @@ function contextOffers(context: Reply, target: string): Offer[] {
   return [];
 }
 
+/** Begins with the name, by which a long list is searched; the rest tells namesakes apart. */
+function personOf({ full_name: name, login, cities, allCities }: Members, target: string): string {
+  const titles = [cities ?? []].flat().map((code) => cityTitleOrCode(globals.state.cities, asText(code)));
+  const where = allCities ? "Все города" : titles.join(", ");
+  return [name || target, where, login && `@${login}`].filter(Boolean).join(" · ");
+}
+
 function accountOffers(item: Members, expectedActorId: unknown, roles: AccountRole[]): Offer[] {
   const isEmployee = item.accountType === "employee";
   const target = isEmployee ? `emp:${item.employee_id}` : asText(item.accountKey);
-  const name = item.full_name || target;
+  const person = personOf(item, target);
   const credentials: Offer = {
-    label: `Логин/пароль · ${name}`,
+    label: `${person} · Логин/пароль`,
+    person,
     operation: isEmployee ? "security.employee-credential-set" : "security.staff-credential-set",
     id: isEmployee ? item.employee_id : item.user_id,
     fields: ["login", "password"],
@@ -128,7 +141,8 @@ function accountOffers(item: Members, expectedActorId: unknown, roles: AccountRo
     baseline: { current: item._securityCredentialCurrent, entityKey: `security:credential:${target}` },
   };
   const access: Offer = {
-    label: `Доступ · ${name}`,
+    label: `${person} · Доступ`,
+    person,
     operation: "security.account-access",
     // A city's administrator changes only cities.
     fields: roles.length ? ["role", "cities"] : ["cities"],
@@ -147,7 +161,7 @@ function administrationOffers(section: Reply): Offer[] {
   const roles = [section.grantableRoles].flat().filter(isAccountRole);
   const creation: Offer = {
     label: "Создать аккаунт",
-    operation: "security.account-create",
+    operation: CREATION,
     fields: ["fullName", "login", "password", "role", "cities"],
     roles,
     needsCity: true,
@@ -181,8 +195,10 @@ function choicesIn(section: OperationRead): Choice[] {
   );
 }
 
-/** The person's own come first: what is chosen beforehand must not be a colleague's password. */
+/** A new account comes first, then what is the person's own, then everybody else by name. */
 export function choicesOf(sections: readonly OperationRead[]): Choice[] {
-  const isOthers = ({ path }: OperationRead) => pathName(path) === ADMINISTRATION_PATH;
-  return [...sections.filter((each) => !isOthers(each)), ...sections.filter(isOthers)].flatMap(choicesIn);
+  const rank = ({ operation, person }: Choice) => (operation === CREATION ? 0 : person ? 2 : 1);
+  return sections
+    .flatMap(choicesIn)
+    .sort((one, other) => rank(one) - rank(other) || (one.person ?? "").localeCompare(other.person ?? "", "ru"));
 }

@@ -49,9 +49,9 @@ export function dialogHtml(choices: readonly Choice[]): Html {
     <p class="dialog-text">Предложения сохраняются на устройстве до подтверждения сервера. Пароли хранятся зашифрованными.</p>
     <label class="field">
       <span class="field-label">Действие</span>
-      <select class="input" name="choice">${choices.map(({ label }) => html`<option>${label}</option>`)}</select>
+      <select class="input" name="choice"><option value="">Выбери действие</option>${choices.map(({ label }) => html`<option>${label}</option>`)}</select>
     </label>
-    <div class="stack" data-fields>${fieldsHtml(choices[0])}</div>
+    <div class="stack" data-fields></div>
     ${offersPasskey() && html`<button class="btn btn-quiet" type="button" data-passkey-intent>Добавить ключ доступа после подключения</button>`}
     <p class="dialog-text" role="status"></p>
     <div class="actions">

@@ -2,7 +2,7 @@ import type { Host } from "../../contracts/host";
 import type { OutboxEntry } from "../../contracts/outbox";
 import { closest } from "../../lib/dom/dom";
 import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password";
-import { errorMessage } from "../../lib/parse";
+import { asText, errorMessage } from "../../lib/parse";
 import { readDataUrl } from "../../lib/screen/files/content";
 import { shrinkPicture } from "../../lib/screen/files/picture";
 import { followWrite } from "../../lib/screen/follow";
@@ -72,18 +72,25 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
   document.body.append(dialog);
 
   const say = (text: string) => dialog.querySelector("[role=status]")?.replaceChildren(text);
-  const chosen = () => choices[selector.selectedIndex];
+  /** Nothing is chosen beforehand: it would be somebody whose password is not meant. */
+  const chosen = () => choices[selector.selectedIndex - 1];
+
+  async function mayChangeLogin({ person, defaults }: Choice, { login }: Record<string, unknown>): Promise<boolean> {
+    const present = asText(defaults?.login);
+    if (!person || !present || !login || login === present) return true;
+    return host.confirm(
+      `Сменить логин этому человеку? ${person}. Новый логин — ${login}, под прежним войти будет нельзя.`,
+    );
+  }
 
   const form = createForm({ ...host, signal }, element, {
     read(fields) {
-      const choice = chosen();
-      return Object.fromEntries(
-        (choice?.fields ?? []).map((name) => [name, choice && readValue(name, fields, choice, element)]),
-      );
+      const choice = chosen() ?? fields.refuse("Выбери действие", "choice");
+      return Object.fromEntries((choice.fields ?? []).map((name) => [name, readValue(name, fields, choice, element)]));
     },
     async send(values) {
       const choice = chosen();
-      return choice && propose(choice, values);
+      return choice && (await mayChangeLogin(choice, values)) ? propose(choice, values) : undefined;
     },
     success: false,
     done(outcome, { isLate }) {

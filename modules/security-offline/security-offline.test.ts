@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { loadSecurityOffline } from "../../lib/net/security-offline";
+import { find } from "../../page/page.fixture";
 import { openDevice } from "../../tests/support/offline-device";
 import hints from "./hints.entry";
 
@@ -79,6 +80,9 @@ test("the dialog queues a new password, and locks with what is typed when offlin
   expect(await security.open()).toBe(true);
   const dialog = page.getByRole("dialog", { name: "Доступ и безопасность" });
   const save = dialog.getByRole("button", { name: "Сохранить предложение" });
+  await save.click();
+  await expect.element(dialog.getByRole("alert")).toHaveTextContent("Выбери действие");
+  await userEvent.selectOptions(dialog.getByLabelText("Действие"), "Мой пароль · manager");
   await userEvent.fill(dialog.getByLabelText("Текущий пароль"), "demo");
   await userEvent.fill(dialog.getByLabelText("Новый пароль"), "тайна-123");
   await save.click();
@@ -94,4 +98,31 @@ test("the dialog queues a new password, and locks with what is typed when offlin
   await expect.element(dialog.getByLabelText("Новый пароль")).toHaveValue("ещё");
   await dialog.getByRole("button", { name: "Закрыть" }).click();
   await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test("other people's sign-ins begin with nobody chosen, tell namesakes apart, and ask before a login changes", async () => {
+  const { server, leaveWith, waiting } = await openDevice("owner");
+  const security = await loadSecurityOffline();
+  server.account("manager2").fullName = server.account("manager").fullName;
+  await leaveWith("/api/admin/staff-credentials");
+  await security.open();
+  const dialog = page.getByRole("dialog", { name: "Доступ и безопасность" });
+  const choice = dialog.getByLabelText("Действие");
+  const options = [...(choice.element() as HTMLSelectElement).options].map(({ text }) => text);
+  expect(options.slice(0, 2)).toEqual(["Выбери действие", "Создать аккаунт"]);
+  expect(new Set(options).size).toBe(options.length);
+  await expect.element(dialog.getByLabelText("Логин", { exact: true })).not.toBeInTheDocument();
+
+  await userEvent.selectOptions(choice, "Ольга Громова · Северогорск · @manager · Логин/пароль");
+  await userEvent.fill(dialog.getByLabelText("Логин", { exact: true }), "newcomer");
+  await userEvent.fill(dialog.getByLabelText("Новый пароль"), "тайна-123");
+  for (const [answer, queued] of [
+    ["#confirmCancelBtn", 0],
+    ["#confirmOkBtn", 1],
+  ] as const) {
+    await dialog.getByRole("button", { name: "Сохранить предложение" }).click();
+    await expect.poll(() => find("#confirmDialog").textContent).toContain("Ольга Громова · Северогорск · @manager");
+    find(answer).click();
+    await expect.poll(async () => (await waiting()).length).toBe(queued);
+  }
 });

@@ -14,9 +14,19 @@ export type BootStage = keyof typeof STAGE_LABELS;
 /** Answers true when it opened the saved start-up, or a text that says why not. */
 export type OfflineHandler = () => unknown;
 
+export interface BootFailure {
+  title: string;
+  detail: string;
+}
+
+const NOT_LOADED: BootFailure = {
+  title: "Не удалось загрузить CRM",
+  detail: "Проверь подключение и повтори загрузку. Повторная загрузка не очищает очередь чеков.",
+};
+
 export interface BootGuard {
   stage(code: BootStage, timeoutMs?: number): void;
-  fail(): void;
+  fail(reason?: BootFailure): void;
   /** Ends the timers. The splash stays: the caller takes it away when its interface is ready. */
   finish(): void;
   setOfflineHandler(handler: OfflineHandler | null): void;
@@ -24,15 +34,15 @@ export interface BootGuard {
 
 const WHOLE_BOOT_MS = 90_000;
 
-function failureScreen(stage: BootStage) {
+function failureScreen(stage: BootStage, { title, detail }: BootFailure) {
   return html`<div class="boot-failure" role="alert">
     <svg class="boot-failure-mark" viewBox="0 0 32 32" aria-hidden="true"><use href="#tarkelLogo"/></svg>
     <svg class="boot-failure-icon" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.75"
       stroke-linecap="round" aria-hidden="true">
       <path d="m2 2 20 20M5.8 5.8A7 7 0 0 0 9 19h9.5M10 5.1a7 7 0 0 1 5.7 4.9h1.8a4.5 4.5 0 0 1 4 6.5"/>
     </svg>
-    <h1>Не удалось загрузить CRM</h1>
-    <p>Проверь подключение и повтори загрузку. Повторная загрузка не очищает очередь чеков.</p>
+    <h1>${title}</h1>
+    <p>${detail}</p>
     <button type="button" id="tarkelBootRetry">Повторить</button>
     <button type="button" id="tarkelBootOffline">Офлайн-режим</button>
     <a href="/login">Войти заново</a>
@@ -59,11 +69,11 @@ export function createBootGuard(reload: () => void): BootGuard {
     stageTimer = setTimeout(fail, Math.min(45_000, Math.max(1000, timeoutMs)));
   }
 
-  function fail(): void {
+  function fail(reason = NOT_LOADED): void {
     const splash = document.getElementById("bootSplash");
     if (finished || !splash) return;
     splash.removeAttribute("aria-hidden");
-    splash.innerHTML = failureScreen(current).markup;
+    splash.innerHTML = failureScreen(current, reason).markup;
     document.getElementById("tarkelBootRetry")?.addEventListener("click", reload);
     document.getElementById("tarkelBootOffline")?.addEventListener("click", openOffline);
     syncOfflineButton();

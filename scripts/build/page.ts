@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { buildSync } from "esbuild";
+import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password.ts";
 import { DEFAULT_CITY, WEB_VERSION } from "../../lib/settings.ts";
 import { BROWSERS } from "../manifest.ts";
 
@@ -31,6 +32,7 @@ export function assembleMarkup(path: string, inputs: PageInputs = { scriptTags: 
       return directive === "scripts" ? inputs.scriptTags : "";
     })
     .replaceAll("{{WEB_VERSION}}", String(WEB_VERSION))
+    .replaceAll("{{MIN_PASSWORD_LENGTH}}", String(MIN_PASSWORD_LENGTH))
     .replaceAll("{{DEFAULT_CITY}}", DEFAULT_CITY.title)
     .replace(/^\s+/gm, "");
 }

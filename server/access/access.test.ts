@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AccountAccess } from "../../contracts/account-access";
+import { cityByCode } from "../ground/rights";
 import { type InProcessServer, startInProcess } from "../in-process";
 
 const LIST = "/api/admin/staff-credentials";
@@ -35,7 +36,6 @@ test.each<[actor: string, target: string, fields: object, status: number]>([
   ["admin", "observer", {}, 403],
   ["admin", "manager", { cities: [HOME, AKSAI] }, 403],
   ["admin", "manager", { role: "admin" }, 403],
-  ["admin", "manager", { cities: [] }, 400],
   ["admin", "manager", { cities: [PRIMORSK], expectedRevision: 7 }, 409],
   ["admin", "manager", { cities: [PRIMORSK], expectedRevision: undefined }, 409],
   ["admin", "manager", { cities: [PRIMORSK], expectedActorId: 1 }, 409],
@@ -105,8 +105,30 @@ test("a new city for somebody leaves them their archived one, whose last months 
   server.account("manager").cities = [HOME, PRIMORSK];
   expect((await change(server, "owner", "manager", { cities: [HOME, AKSAI] })).status).toBe(200);
   expect(server.account("manager").cities).toEqual([HOME, PRIMORSK, AKSAI]);
-  expect((await change(server, "owner", "manager", { cities: [], expectedRevision: 1 })).status).toBe(400);
 });
+
+test.each(["manager", "recruiter"])(
+  "whoever loses their last city is signed out and let in again with a city: %s",
+  async (login) => {
+    const server = startInProcess();
+    const account = server.account(login);
+    // Their last months there are still to be paid.
+    account.cities = [HOME, PRIMORSK];
+    Object.assign(cityByCode(server.world, PRIMORSK), { isArchived: true });
+    const device = server.api(login);
+    expect((await device.get("/api/me")).status).toBe(200);
+    expect((await change(server, "owner", login, { cities: [] })).status).toBe(200);
+    expect([(await device.get("/api/me")).status, account.cities]).toEqual([401, [PRIMORSK]]);
+    const row = (await listFor(server, "owner")).find((one) => one.login === login);
+    expect(row?.isClosed).toBe(true);
+    expect((await change(server, "owner", login, { expectedRevision: 1 })).status).toBe(200);
+    expect((await server.api(login).get("/api/me")).status).toBe(200);
+
+    const city = { action: "revoke_city", city: HOME, expectedRevision: 2 };
+    expect((await change(server, "admin", login, city)).status).toBe(200);
+    expect(account.isClosed).toBe(true);
+  },
+);
 
 test("a manager who has lost their last city has neither the staff's chat nor the company's documents any more", async () => {
   const server = startInProcess();

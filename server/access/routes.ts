@@ -2,6 +2,8 @@
 // and only for the managers and recruiters who work in one of them. Nobody changes an owner or themselves.
 import type { AccountAccess } from "../../contracts/account-access";
 import { isAccountRole } from "../../lib/domain/account-roles";
+import { holdsCity } from "../cities/holders";
+import { leaderOf } from "../cities/leaders";
 import type { Call } from "../ground/call";
 import { readRevision } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -38,6 +40,7 @@ function accessBaseline(world: World, actor: Account, account: Account) {
 
 function describe(world: World, actor: Account, account: Account): AccountAccess {
   const cities = sharedCities(world, actor, account);
+  const known = visibleCities(world, actor);
   return {
     accountKey: actorRefOf(account),
     full_name: account.fullName,
@@ -48,6 +51,9 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
     allCities: account.rights.can_view_all === true,
     protected: !mayChangeAccess(world, actor, account) && !maySetSignIn(actor, account),
     accessRevision: accessRevisionFor(actor, account),
+    leads: known.filter((city) => leaderOf(city) === account).map(({ code }) => code),
+    earnsIn: known.filter((city) => holdsCity(account, city)).map(({ code }) => code),
+    isClosed: account.isClosed === true,
     ...(maySetSignIn(actor, account) && signInOffer(account)),
     ...(mayChangeAccess(world, actor, account) && { _securityAccountCurrent: accessBaseline(world, actor, account) }),
   };
@@ -68,6 +74,12 @@ function readCities(call: Call, target: Account): City[] {
   return world.cities.filter((city) => (isAskedFor(city) ? wanted.includes(city) : target.cities.includes(city.code)));
 }
 
+/** Whoever keeps no city has left the company. Any city opens the account again. */
+function closeWithoutCity(world: World, target: Account): void {
+  target.isClosed = !visibleCities(world, target).length;
+  if (target.isClosed) revokeSessions(world, target);
+}
+
 export function saveAccess(call: Call, target: Account): void {
   const { world, account: actor, input } = call;
   const role = input.role ?? roleOf(target);
@@ -76,8 +88,6 @@ export function saveAccess(call: Call, target: Account): void {
   const changesRole = role !== roleOf(target);
   demand(!changesRole || actor.rights.can_manage_users, "Роль меняет только главный администратор");
   const cities = readCities(call, target);
-  if (cities.every(({ isArchived }) => isArchived) && !grant.rights.can_view_all)
-    throw new Refusal(400, "Оставь хотя бы один город");
 
   const detail = { lentCities: lentCitiesOf(world, target) };
   accessTrail.changed(call, target, { action: "access_grant.update", detail }, () => {
@@ -93,6 +103,7 @@ export function saveAccess(call: Call, target: Account): void {
       // An open app was built for the old role; the next sign-in opens the right one.
       revokeSessions(world, target);
     }
+    closeWithoutCity(world, target);
   });
 }
 
@@ -106,6 +117,7 @@ function revokeCity(call: Call, target: Account): void {
     target.cities = before.filter((code) => code !== city.code);
     settleGrants(call.world, target, before);
     target.accessRevision = (target.accessRevision ?? 0) + 1;
+    closeWithoutCity(call.world, target);
   });
 }
 

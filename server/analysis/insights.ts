@@ -5,6 +5,7 @@ import { sumCoverage } from "../../lib/domain/analysis";
 import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
 import { comparedMonths } from "../../lib/domain/compared";
 import { formatNumber, sumOf } from "../../lib/domain/money";
+import { unitsPerRouble } from "../../lib/domain/usual-money";
 import { groupedBy } from "../../lib/grouped";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
@@ -17,8 +18,6 @@ import { workedDays } from "./shifts";
 const YEAR_MONTHS = 12;
 /** Where one size of check ends and the next begins, in roubles. */
 const CHECK_SIZES = [500, 750, 1000, 1500, 3000];
-/** How many units of a currency buy what a rouble does, roughly: so that the sizes stay telling. */
-const UNITS_PER_ROUBLE: Readonly<Record<string, number>> = { KZT: 6 };
 
 function goalOf(city: City, month: string, done: number): AnalysisInsights["monthGoal"] {
   const [dates, today] = [datesOfMonth(month), businessDate(city)];
@@ -41,7 +40,7 @@ function goalOf(city: City, month: string, done: number): AnalysisInsights["mont
 }
 
 function sizesOf({ currencyCode }: City, amounts: readonly number[]): Omit<AnalysisInsights["checks"], "consistency"> {
-  const bounds = CHECK_SIZES.map((size) => size * (UNITS_PER_ROUBLE[currencyCode] ?? 1));
+  const bounds = CHECK_SIZES.map((size) => size * unitsPerRouble(currencyCode));
   const buckets = [0, ...bounds].map((from, place) => {
     const to = bounds[place] ?? Number.POSITIVE_INFINITY;
     const own = amounts.filter((amount) => from <= amount && amount < to);

@@ -7,6 +7,7 @@ import type { Call } from "../ground/call";
 import { actorRefOf } from "../ground/profile";
 import { isManagement, roleOf, seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
+import { leaderOf } from "./leaders";
 import { ownShareFields } from "./own-pay";
 import { provisioningOf } from "./provisioning";
 import { rentOf } from "./rent";
@@ -67,6 +68,7 @@ function managersOf({ world, account: actor }: Call, city: City): CityManager[] 
       accessVerified: true,
       protected: account.rights.can_view_all === true || !mayChangeAccess(world, actor, account),
       accessRevision: accessRevisionFor(actor, account),
+      leads: leaderOf(city) === account,
     };
   });
 }

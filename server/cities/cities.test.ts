@@ -9,8 +9,10 @@ import type {
 import type { CityRecord } from "../../contracts/city";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { PayrollReport } from "../../contracts/payroll";
+import type { RateConfig } from "../../contracts/rates";
 import type { RosterEmployee } from "../../contracts/team";
 import { payrollRange } from "../../lib/domain/calendar";
+import { COUNTRY_CODES } from "../../lib/domain/countries";
 import { ROUTES } from "../domains";
 import { profileOf } from "../ground/profile";
 import { startInProcess, TEST_DATE } from "../in-process";
@@ -28,21 +30,55 @@ function setUp() {
   return { server, owner, listed, rowOf, create, passSeconds };
 }
 
-test("every read answers for a new city, with nothing in it, and its day takes a shift", async () => {
+test("every read answers for a new city, with nothing of the demo's in it, whichever screen asks first", async () => {
   const { server, owner, create } = setUp();
   await create();
   const query = `city=novy_gorod&date=${TEST_DATE}&month=2026-07&from=${TEST_DATE}&to=${TEST_DATE}&week=2026-07-13`;
   const failed: string[] = [];
+  const found: string[] = [];
   for (const { method, path, access } of ROUTES) {
     if (method !== "GET" || path.includes(":") || !access) continue;
     const response = await server.connect("owner")(`${path}?${query}`);
     if (response.status >= 500) failed.push(`${path} ${response.status}`);
+    // The city itself, and the history of its founding.
+    if (/audit$|cities$/.test(path)) continue;
+    JSON.stringify(await response.json().catch(() => null), (_name, value) => {
+      if (value?.city === "novy_gorod" && value.id) found.push(`${path}: ${value.title ?? value.id}`);
+      return value;
+    });
   }
-  expect(failed).toEqual([]);
-  const shift = { city: "novy_gorod", date: TEST_DATE, employee: "Новый Фотограф", revenue: 4000, level_code: "N" };
-  expect((await owner.post("/api/work-day/shift", shift)).body).toMatchObject({ ok: true });
-  const day = (await owner.get<{ shifts: unknown[] }>(`/api/work-day?${query}`)).body;
-  expect(day.shifts).toHaveLength(1);
+  expect([failed, found]).toEqual([[], []]);
+  expect((await owner.get(`/api/summary-notes?${query}`)).body.notes).toEqual({});
+  expect((await owner.get(`/api/weather?${query}`)).body.available).toBe(false);
+});
+
+test("a new city's day takes a shift, whose point is offered again, and its empty stock takes no stock-take", async () => {
+  const { owner, create } = setUp();
+  await create();
+  const query = `city=novy_gorod&date=${TEST_DATE}`;
+  const shift = { city: "novy_gorod", date: TEST_DATE, employee: "Новый Фотограф", level_code: "N" };
+  const saved = await owner.post("/api/work-day/shift", { ...shift, revenue: 4000, location_name: "Бульвар" });
+  expect(saved.body).toMatchObject({ ok: true });
+  expect((await owner.get<{ shifts: unknown[] }>(`/api/work-day?${query}`)).body.shifts).toHaveLength(1);
+  expect((await owner.get(`/api/points?${query}`)).body.points).toEqual(["Бульвар"]);
+  expect((await owner.post("/api/inventory/audit/start", { city: "novy_gorod" })).status).toBe(422);
+});
+
+test("a city in any country starts with amounts of its own money, which its rates take back unchanged", async () => {
+  const { owner, create } = setUp();
+  const sameAsRouble: string[] = [];
+  for (const country_code of COUNTRY_CODES) {
+    const city = `in_${country_code.toLowerCase()}`;
+    await create({ ...NEW, code: city, title: city, country_code });
+    const { tiers, bounds, trainee } = (await owner.get<RateConfig>(`/api/rates?city=${city}`)).body;
+    expect((await owner.post("/api/rates", { city, tiers, bounds, trainee })).status, city).toBe(200);
+    const shift = { city, date: TEST_DATE, employee: "Новый Фотограф", level_code: "N" };
+    const { plan } = (await owner.post<{ shift: { plan: number } }>("/api/work-day/shift", shift)).body.shift;
+    // The plan and the first bracket are 5000 and 6000 ₽.
+    expect(bounds.Н, city).toEqual([plan * 1.2, plan * 2.4]);
+    if (plan === 5000) sameAsRouble.push(country_code);
+  }
+  expect(sameAsRouble).toEqual(["RU", "KG"]);
 });
 
 test("a check writes nothing, and a creation repeats it", async () => {

@@ -1,13 +1,11 @@
 // A city as it begins: with its clock, its money and nothing else. Nobody has worked in it, so no seed fills it.
 import { cityCountryProfile } from "../../lib/domain/countries";
 import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import { unitsPerRouble } from "../../lib/domain/usual-money";
 import type { City, World } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
-import { networkRatesOf } from "../rates/rates";
+import { networkRatesOf, ratesInCurrency } from "../rates/rates";
 import { presentTerms } from "./shares";
-
-/** Whole units of the currency for one rouble, where the network's rates would mean nothing otherwise. */
-const MONEY_SCALES: Record<string, number> = { KZT: 6 };
 
 interface CityFacts {
   code: string;
@@ -18,14 +16,9 @@ interface CityFacts {
 
 export function addCity(world: World, { code, title, timezone, country_code }: CityFacts): City {
   const { currency, locale } = cityCountryProfile(country_code);
-  const moneyScale = MONEY_SCALES[currency] ?? 1;
+  const moneyScale = unitsPerRouble(currency);
   const now = new Date(world.now());
-  const network = networkRatesOf(world).rates;
-  const bounds = Object.entries(network.bounds).map(([level, [lower, upper]]) => [
-    level,
-    [lower * moneyScale, upper * moneyScale],
-  ]);
-  const salaryRates = { ...network, bounds: Object.fromEntries(bounds) };
+  const salaryRates = ratesInCurrency(networkRatesOf(world).rates, moneyScale);
   const shares = { admin: 0, regional: opsSettingsOf(world).newCityRegionalPct / 100, regionalDirector: 0 };
   const city: City = {
     world,

@@ -54,6 +54,7 @@ export function profileOf(world: World, account: Account): SignedInProfile {
       timezone: home?.timezone,
       city_title: home?.title,
       currency_code: home?.currencyCode,
+      ...(home?.isArchived && { city_archived: true }),
     }),
   };
 }

@@ -48,7 +48,21 @@ export function cityRecords<Records extends object>(seed: (city: City) => Record
 
 /** The same for what belongs to the whole network. */
 export function worldRecords<Records extends object>(seed: (world: World) => Records): (world: World) => Records {
-  return madeOnFirstUse(seed, (world) => [world]);
+  return madeOnFirstUse(
+    (world) => amongFirstCities(world, () => seed(world)),
+    (world) => [world],
+  );
+}
+
+/** A city that somebody has founded since begins with nothing, also where a seed is first asked for after that. */
+function amongFirstCities<Result>(world: World, seed: () => Result): Result {
+  const { cities } = world;
+  world.cities = cities.filter(({ seed: { points } }) => points.length);
+  try {
+    return seed();
+  } finally {
+    world.cities = cities;
+  }
 }
 
 /** Decimal, rising, and never given twice, whatever the kind of record. */

@@ -13,7 +13,7 @@ interface Duty {
   since: string;
 }
 
-/** Nobody at first: a question cannot be dismissed, and would cover every screen of a demo sign-in. */
+/** Nobody at first: a question would cover every screen of a demo sign-in. */
 export const dutyOf = cityRecords((): Duty => ({ principal: null, revision: 0, since: "" }));
 
 export const dutyTrail = auditTrail<City>({
@@ -46,7 +46,7 @@ function holderOf(city: City): Account | undefined {
 
 /**
  * Somebody who has lost the city or the right to write stays named, and is asked nothing. Nor is anybody about an
- * archived city: it takes no answer, and the question could never be left.
+ * archived city: it takes no answer, and the question would come again and again.
  */
 export function answersFor(account: Account, city: City): boolean {
   return !city.isArchived && holderOf(city) === account && candidatesOf(city).includes(account);

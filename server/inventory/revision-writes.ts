@@ -93,11 +93,14 @@ function start(call: Call, { city }: { city: City }): RevisionStartReply {
   const { revisions } = inventoryOf(city);
   if (revisions.some((revision) => revision.month === month))
     throw changedElsewhere("Ревизия этого месяца уже завершена");
+  // It would be this month's only one, with nothing counted.
+  const stock = stockOf(city);
+  if (!stock.length) throw new Refusal(422, "Склад пуст: сначала добавь позиции, потом начинай ревизию");
   const { world, account } = call;
   const record: Revision = {
     id: Number(newId(world)),
     month,
-    lines: stockOf(city).map((item) => snapshotOf(item, Number(newId(world)))),
+    lines: stock.map((item) => snapshotOf(item, Number(newId(world)))),
     version: 1,
     startedBy: account.fullName,
     startedAt: cityStamp(city, world.now()),

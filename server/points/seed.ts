@@ -12,7 +12,9 @@ const SEEDED_ALIASES: Readonly<Record<string, readonly string[]>> = {
 };
 
 export function seedDirectory(city: City): PointDirectory {
-  if (city.seed.index === CITY_WITHOUT_DIRECTORY) return { revision: 0, initialized: false, cards: [] };
+  // A new city's points are those that its shifts were recorded with, until somebody makes cards of them.
+  const hasNoCards = city.seed.index === CITY_WITHOUT_DIRECTORY || !city.seed.points.length;
+  if (hasNoCards) return { revision: 0, initialized: false, cards: [] };
   const active = city.seed.points.map((name, index) => ({
     ...newCard(`${city.id}-${index + 1}`, name),
     aliases: [...(SEEDED_ALIASES[name] ?? [])],

@@ -11,7 +11,7 @@ import { cityRecords, worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
 import type { City, World } from "../ground/world";
 
-const BOUNDS = { least: 100, most: 999_999 };
+const BOUNDS = { least: 100, most: 9_999_999 };
 
 interface Own {
   /** By level: the bracket's place and its rate. */
@@ -61,18 +61,22 @@ export function rateValues({ tiers, bounds, trainee }: SalaryRates): RateValues 
 }
 
 /** A city that counts in another currency starts from bounds in that currency. */
-function factoryRatesOf(city: City | null): SalaryRates {
-  const scale = city?.seed.moneyScale ?? 1;
-  const bounds = Object.entries(SALARY_RATES_FALLBACK.bounds).map(([level, [lower, upper]]) => [
+export function ratesInCurrency(rates: SalaryRates, scale: number): SalaryRates {
+  const bounds = Object.entries(rates.bounds).map(([level, pair]) => [
     level,
-    [lower * scale, upper * scale],
+    pair.map((bound) => Math.round(bound * scale)),
   ]);
-  return { ...SALARY_RATES_FALLBACK, bounds: Object.fromEntries(bounds) };
+  return { ...rates, bounds: Object.fromEntries(bounds) };
 }
 
 export function rateConfig(world: World, city: City | null, canEdit: boolean): RateConfig {
   const rates = city?.salaryRates ?? networkRatesOf(world).rates;
-  return { ok: true, ...rateValues(rates), defaults: rateValues(factoryRatesOf(city)), canEdit };
+  return {
+    ok: true,
+    ...rateValues(rates),
+    defaults: rateValues(ratesInCurrency(SALARY_RATES_FALLBACK, city?.seed.moneyScale ?? 1)),
+    canEdit,
+  };
 }
 
 function readPercent(value: unknown): number {
@@ -87,7 +91,8 @@ function readBounds(level: string, value: unknown): readonly [number, number] {
   if (pair.length !== 2 || lower === undefined || upper === undefined || !pair.every(Number.isInteger)) {
     throw new Refusal(400, "Границы должны быть целым числом");
   }
-  if (lower < BOUNDS.least || upper > BOUNDS.most) throw new Refusal(400, "Граница должна быть в диапазоне 100…999999");
+  if (lower < BOUNDS.least || upper > BOUNDS.most)
+    throw new Refusal(400, "Граница должна быть в диапазоне 100…9999999");
   if (lower >= upper) throw new Refusal(400, `${level}: первая граница должна быть меньше второй`);
   return [lower, upper];
 }

@@ -30,7 +30,8 @@ export function seedPlans(city: City): Map<string, MonthPlans> {
   );
 }
 
-export function seedNotes({ seed: { index, today } }: City): Map<string, string> {
+export function seedNotes({ seed: { index, today, points } }: City): Map<string, string> {
+  if (!points.length) return new Map();
   const notes = index === 0 ? NOTES : NOTES.slice(-1);
   return new Map(notes.map(([back, note]) => [addDaysIso(today, -back), note]));
 }

@@ -7,6 +7,12 @@ export const routes = [
   read("GET /api/weather", {
     who: isSignedIn,
     find: noCity,
-    reply: ({ world, input }) => ({ ok: true, ...weatherReport(cityByCode(world, input.city)) }),
+    reply({ world, input }) {
+      const city = cityByCode(world, input.city);
+      if (city.seed.points.length) return { ok: true, ...weatherReport(city) };
+      // The forecast is made up for the demo's cities. Elsewhere people would dress by it.
+      const { code, title, timezone } = city;
+      return { ok: true, available: false, errorCode: "NO_FORECAST", city: { code, title, timezone } };
+    },
   }),
 ];

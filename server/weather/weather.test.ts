@@ -3,6 +3,7 @@ import type { WeatherReport } from "../../contracts/weather";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { daylight } from "../../lib/domain/weather/work-window";
+import { citiesInUse } from "../ground/rights";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../in-process";
 
 async function reportOf(server: InProcessServer, city: string, login = "owner") {
@@ -11,7 +12,7 @@ async function reportOf(server: InProcessServer, city: string, login = "owner") 
 
 test("every city has a week whose hours agree with its days; one has a storm, one a stale report", async () => {
   const server = startInProcess();
-  const reports = await Promise.all(server.world.cities.map(({ code }) => reportOf(server, code)));
+  const reports = await Promise.all(citiesInUse(server.world).map(({ code }) => reportOf(server, code)));
   for (const { days, today, current, city } of reports) {
     expect(days.map(({ date }) => date)).toEqual([0, 1, 2, 3, 4, 5, 6].map((ahead) => addDaysIso(TEST_DATE, ahead)));
     expect(today).toEqual(days[0]);

@@ -87,7 +87,7 @@ export function savePlan(author: Author, day: Day, body: Body): void {
 function readShiftList(day: Day, items: readonly Body[]) {
   const listed = items.map((item) => {
     const shift = item.id ? liveShift(day, item.id) : undefined;
-    const fields = readShiftFields(day.city, item, shift?.fields ?? blankShiftFields());
+    const fields = readShiftFields(day.city, item, shift?.fields ?? blankShiftFields(day.city.currencyCode));
     if (shift && fields.revenue < shift.fields.revenue) {
       throw new Refusal(422, `Сбор выхода «${nameOf(shift)}» можно уменьшить только с причиной`);
     }

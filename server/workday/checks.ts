@@ -102,9 +102,14 @@ export function recordCheck(
   let shift = shiftAt(day, shiftsOf(day, person), time);
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
+    const { currencyCode } = day.city;
     const fields = employee
-      ? { ...fieldsOfEmployee(employee), level_code: levelOn(day, employee), ...plannedShiftFields(day, employee.id) }
-      : { ...blankShiftFields(), employee_name: person.fullName };
+      ? {
+          ...fieldsOfEmployee(employee, currencyCode),
+          level_code: levelOn(day, employee),
+          ...plannedShiftFields(day, employee.id),
+        }
+      : { ...blankShiftFields(currencyCode), employee_name: person.fullName };
     shift = createShift(author, day, { ...fields, start_time: time });
   }
   return recordOnShift(author, day, shift, amount, source, time);

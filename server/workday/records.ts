@@ -3,11 +3,10 @@ import type { AddonSaleLine } from "../../contracts/addons";
 import type { CheckDeliveryItem, CheckGuardEvent } from "../../contracts/check-delivery";
 import type { DayChecksEvent } from "../../contracts/checks";
 import type { WorkdayChange, WorkShiftFields } from "../../contracts/workday-api";
+import { usualShiftPlan } from "../../lib/domain/usual-money";
 import type { Product } from "../addon-products/records";
 import type { StoredFile } from "../ground/files";
 import type { City, Employee, Terms } from "../ground/world";
-
-const USUAL_SHIFT_PLAN = 5000;
 
 /** Who took a record out of the money, and why. The record itself always stays. */
 export interface Annulment {
@@ -122,7 +121,7 @@ export function nextId(day: Day): string {
   return `${day.id}-${day.lastSerial}`;
 }
 
-export function blankShiftFields(): WorkShiftFields {
+export function blankShiftFields(currency = "RUB"): WorkShiftFields {
   return {
     employee_name: "",
     employee_id: "",
@@ -138,7 +137,7 @@ export function blankShiftFields(): WorkShiftFields {
     telegram: "",
     revenue: 0,
     bonus: 0,
-    plan: USUAL_SHIFT_PLAN,
+    plan: usualShiftPlan(currency),
     obzvon: 0,
     referral_enabled: false,
     referrer_employee_id: null,
@@ -147,8 +146,11 @@ export function blankShiftFields(): WorkShiftFields {
 }
 
 /** A card without a level means a first day: a shift without one would pay nothing. */
-export function fieldsOfEmployee({ id, fullName, level, camera, phone, telegram }: Employee): WorkShiftFields {
-  const blank = blankShiftFields();
+export function fieldsOfEmployee(
+  { id, fullName, level, camera, phone, telegram }: Employee,
+  currency?: string,
+): WorkShiftFields {
+  const blank = blankShiftFields(currency);
   const level_code = level || blank.level_code;
   const person = { employee_id: id, employee_name: fullName, level_code, camera, phone, telegram };
   return Object.assign(blank, person, { category: "переходник" });

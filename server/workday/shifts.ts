@@ -94,7 +94,7 @@ function savedRow(day: Day, body: Body): Shift | undefined {
 export function saveShift(author: Author, day: Day, body: Body, chain = NO_CHAIN): Shift {
   const known = savedRow(day, body);
   if (known) return updateShift(author, day, known, body, chain);
-  const fields = readShiftFields(day.city, body, blankShiftFields());
+  const fields = readShiftFields(day.city, body, blankShiftFields(day.city.currencyCode));
   const summary = `добавлен выход «${nameOf({ fields })}»`;
   return createShift(author, day, fields, summary, readText(body.client_key, "Ключ выхода"));
 }

@@ -82,15 +82,24 @@ async function readFirstList(early: StartupCitiesRead | null, isCurrent: StillCu
   return cities ?? (isCurrent() && Date.now() < deadline ? ask() : undefined);
 }
 
-/** The first read and the first choice. It never throws: after a failed read the list is simply still empty. */
-export async function ensureCities(): Promise<void> {
+/**
+ * To hold a region may still owe somebody their share, whatever cities they have. Everybody else has nothing to open
+ * without a city.
+ */
+const needsCity = (profile: SignedInProfile | null) => isHiringOnly(profile) || !profile?.can_view_regional;
+
+/**
+ * The first read and the first choice. It never throws: after a failed read the list is simply still empty. Answers
+ * whether the person has no city to work in.
+ */
+export async function ensureCities(): Promise<boolean> {
   const hiringOnly = isHiringOnly(state.profile);
   if (hiringOnly) {
     state.cities = scopedCities(state.cities);
     state.summaryCity = firstChoice();
   }
   if (state.cities.length || !state._startupCitiesRead?.valid()) dropStartupRead();
-  if (state.cities.length) return;
+  if (state.cities.length) return false;
 
   const early = state._startupCitiesRead;
   const hasSameAccess = captureAccess();
@@ -98,7 +107,7 @@ export async function ensureCities(): Promise<void> {
   const cities = await readFirstList(early, isCurrent);
   const stillCurrent = isCurrent();
   if (state._startupCitiesRead === early) state._startupCitiesRead = null;
-  if (!stillCurrent) return;
+  if (!stillCurrent) return false;
 
   if (cities) {
     invalidateEmployeeRoster({ clear: true });
@@ -111,6 +120,7 @@ export async function ensureCities(): Promise<void> {
   }
   renderCitySwitcher();
   if (!hiringOnly) syncBusinessDateToCityTz();
+  return cities !== undefined && !state.cities.length && needsCity(state.profile);
 }
 
 /** The start-up had no list. Only who has no cities of their own may have been in one that is not theirs to work in. */
@@ -174,7 +184,7 @@ export async function refreshCities(isProfileStale = false): Promise<void> {
 
   const { profile, cities } = grant;
   const before = state.cities;
-  if (!cities.length && isHiringOnly(state.profile)) {
+  if (!cities.length && needsCity(state.profile)) {
     state.cities = [];
     state.summaryCity = "";
     location.reload();

@@ -178,6 +178,17 @@ test("a city archived meanwhile is left, can be chosen again while it owes someb
   expect(state.summaryCity).toBe("b");
 });
 
+test.each([
+  [{ role: "manager", cities: ["gone"] }, listOf(), true],
+  [{ role: "manager", cities: ["gone"] }, Response.json({}, { status: 503 }), false],
+  [{ role: "manager", cities: [], can_view_regional: true }, listOf(), false],
+  [{ role: "manager", cities: ["a"] }, listOf("a"), false],
+])("%j with this list has no city to work in: %#", async (profile, list, hasNone) => {
+  setUp({ profile });
+  firstRead.mockImplementation(async () => list.clone());
+  expect(await ensureCities()).toBe(hasNone);
+});
+
 test("a failed early read is made again, and an answer for an earlier profile is dropped", async () => {
   const early = { controller: new AbortController(), valid: () => true, ownsProfile: () => true };
   setUp({ _startupCitiesRead: { ...early, promise: Promise.resolve({ error: new Error("cut") }) } });

@@ -104,9 +104,20 @@ const TRACKS: Readonly<Record<string, Track>> = {
     isAllowed: ({ portalMode }) => portalMode,
     steps: [
       {
+        tab: '[data-portal-tab="today"]',
         target: '[data-portal-view^="today"]:not([hidden])',
         title: "Сегодня",
         text: "Здесь твоя смена и чеки за день.",
+      },
+      {
+        target: ".btn-main[data-check-add], [data-portal-tab=checks]",
+        title: "Чеки",
+        text: "Пробей чек сразу после продажи. Без сети он подождёт на телефоне и уйдёт сам.",
+      },
+      {
+        target: "#portalAvatar, #portalNavToggle",
+        title: "Меню",
+        text: "Здесь статистика, смены и профиль с фото и паролем. Пройти тур ещё раз — кнопка «Обучение».",
       },
     ],
   },
@@ -128,5 +139,7 @@ export function tourTrackEntries(state: AppState): [name: string, title: string]
 export function tourStepsFor(state: AppState, name = ""): TourStep[] {
   const track = Object.hasOwn(TRACKS, name) ? TRACKS[name] : undefined;
   if (!track) return tourTrackEntries(state).length ? [CHOICE] : [];
-  return track.isAllowed(state) ? [...track.steps, CLOSING] : [];
+  if (!track.isAllowed(state)) return [];
+  // The cabinet has no settings, and its last step has said where the tour is.
+  return state.portalMode ? [...track.steps] : [...track.steps, CLOSING];
 }

@@ -33,6 +33,13 @@ export async function closePlanEditor(page: Page): Promise<void> {
   await expect(page.locator("#dayPlanDialog")).toBeHidden();
 }
 
+export async function closeTheDay(page: Page): Promise<void> {
+  await button(page, "Закрыть смену").click();
+  await button(page, "Да").click();
+  await closePlanEditor(page);
+  await expect(page.locator("#dayStatus")).toHaveText("Смена закрыта");
+}
+
 export function cardOf(page: Page, name: string) {
   return page.locator(".beta-row", { has: page.locator(".workday-name", { hasText: name }) });
 }

@@ -57,6 +57,7 @@ export default defineEntry({
       cityCreateProgress: "element",
       cityCreateBack: "button",
       cityCreateOpenPassport: "button",
+      cityCreateRates: "button",
       cityCreatePrimary: "button",
     });
     const creation = createCommand(host, { failure: "Не удалось создать город" });
@@ -148,7 +149,8 @@ export default defineEntry({
       patch(elements.cityCreatePreflight, check ? checksHtml(check) : html``);
       patch(elements.cityCreateProgress, progressHtml(standing));
       elements.cityCreateBack.hidden = !hasWayBack();
-      elements.cityCreateOpenPassport.hidden = step !== "progress" || !city;
+      for (const button of [elements.cityCreateOpenPassport, elements.cityCreateRates])
+        button.hidden = step !== "progress" || !city;
       const { cityCreatePrimary: button } = elements;
       const { label, icon: name, isHidden = false } = primary();
       button.hidden = isHidden;
@@ -378,6 +380,7 @@ export default defineEntry({
         async "city-create"(action) {
           if (action === "back" && hasWayBack()) return goBack();
           // The passport lives among the settings, which need not be loaded under this wizard.
+          if (action === "rates" && city) return globals.openCitySettings(city);
           if (action === "passport" && city && (await host.load("settings")))
             return globals.openCityAutomation(city.id);
         },

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
@@ -69,6 +69,23 @@ test("both questions are asked in turn, and neither Escape nor Back dismisses th
   await button(/^Вышел/).click();
   await expect.poll(asked).toBeUndefined();
   expect(meeting).toMatchObject({ status: "completed", firstExitAttendance: "attended", workflowRevision: 2 });
+});
+
+test("whoever was not there puts the question off for an hour, also over a reload, and it goes when the duty does", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  const { server, assign } = await questionedManager();
+  await button("Спросить позже").click();
+  expect(asked()).toBeUndefined();
+  await mount("hiring.attendance", "manager", server);
+  await expect.poll(() => globals.getCityDutyState()?.ready).toBe(true);
+  expect(asked()).toBeUndefined();
+
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
+  dispatchEvent(new Event("focus"));
+  await expect.poll(asked).toBe("Кандидат пришел?");
+  await assign(null, 1);
+  dispatchEvent(new Event("focus"));
+  await expect.poll(asked).toBeUndefined();
 });
 
 test("a question waits while somebody types, also between two fields", async () => {

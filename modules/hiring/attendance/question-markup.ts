@@ -17,7 +17,7 @@ export interface QuestionView {
 const WORDS = {
   interview: {
     title: "Кандидат пришел?",
-    description: "Отметьте результат встречи, чтобы продолжить работу.",
+    description: "Отметьте результат встречи.",
     attended: ["Пришел", "Был на собеседовании"],
     no_show: ["Не пришел", "На встрече его не было"],
   },
@@ -29,7 +29,7 @@ const WORDS = {
   },
 } as const;
 
-/** Only where no answer can be given: otherwise the dialog has no way out but an answer. */
+/** Only where no answer can be given, and until the next read: otherwise the question is answered or put off. */
 export function mayWorkOn({ error, held }: Pick<QuestionView, "error" | "held">): boolean {
   return Boolean(error || held?.isUnderOtherRights);
 }
@@ -88,6 +88,7 @@ export function questionHtml(view: QuestionView): Html {
     <div class="ha-recover">
       <p class="caption ha-status ${(view.error || (held && !isBusy)) && "is-problem"}" role="status">${statusOf(view)}</p>
       ${controlHtml("refresh", "Обновить", !isBusy, "btn-sm btn-quiet")}
+      ${controlHtml("later", "Спросить позже", true, "btn-sm btn-quiet")}
       ${held && controlHtml("retry", "Повторить ту же отправку", held.canSend, "btn-sm")}
       ${mayWorkOn(view) && controlHtml("continue", "Продолжить работу", !isBusy, "btn-sm")}
     </div>

@@ -59,6 +59,16 @@ export function createRevision(inventory: Inventory): Part[] {
     });
     const waits = isWaiting && "Начало ревизии сохранено на устройстве · ожидает сервера";
     const refused = sent?.state === "refused" && sent.message;
+    if (!sent && inventory.stock.data && !inventory.rows().length) {
+      const add = buttonHtml({
+        label: "Добавить позицию",
+        icon: "plus",
+        kind: "main",
+        marks: { "data-inb-add": true },
+      });
+      const text = "Считать пока нечего. Добавь технику и расходники, потом начинай ревизию.";
+      return html`<section class="panel" data-key="invitation">${emptyHtml({ icon: "package", title: "Склад пуст", text, action: inventory.mayAdd() && add })}</section>`;
+    }
     return html`<section class="panel" data-key="invitation">
       <div class="inv-revision-corner">${refreshHtml()}</div>
       ${emptyHtml({

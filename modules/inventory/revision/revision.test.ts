@@ -67,6 +67,18 @@ const confirmDialog = (label: string) =>
     ({ textContent }) => textContent?.trim() === label,
   );
 
+test("an empty stock offers its first item: a stock-take would be the month's only one", async () => {
+  const server = startInProcess();
+  const city = { code: "batumi", title: "Батуми", timezone: "", country_code: "GE", team: [] };
+  await server.api("owner").post("/api/cities", city);
+  const { selectCity } = await mountScreen("inventory", "owner", { server });
+  await selectCity(city.code);
+  await expect.poll(() => document.querySelector("[data-key=invitation]")?.textContent).toContain("Склад пуст");
+  expect(document.querySelector("[data-inva-start]")).toBeNull();
+  click("[data-key=invitation] [data-inb-add]");
+  await expect.poll(() => document.querySelector("dialog[open]")?.textContent).toContain("Название");
+});
+
 test("what is counted without a network outlives a reload, and its finish sets the stock once", async () => {
   const first = await openCount(LAMP, BATTERY);
   const { server, ids, toasts } = first;

@@ -11,6 +11,7 @@ import { asRecord, asText, isRecord } from "../../../lib/parse";
 const LABELS: Readonly<Record<string, string | undefined>> = {
   ...FIELD_LABELS,
   full_name: "Имя",
+  login: "Логин",
   age: "Возраст",
   birth_date: "Дата рождения",
   hired_at: "Принят",

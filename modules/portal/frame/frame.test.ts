@@ -56,6 +56,15 @@ test.each<[string, () => unknown, boolean, boolean]>([
   expect(scopes.map((isCurrent) => isCurrent())).toEqual([plain, quiet]);
 });
 
+test("photographers of an archived city are told", async () => {
+  const { server } = await openChecks();
+  const isTold = () => document.querySelector<HTMLElement>("#portalArchivedBar")?.hidden === false;
+  expect(isTold()).toBe(false);
+  for (const city of server.world.cities) city.isArchived = true;
+  await mountCabinet("checks", "photographer", { server });
+  expect(isTold()).toBe(true);
+});
+
 test("a failed refresh keeps the figures under a note, and the next one takes the note away", async () => {
   const { server } = await openChecks();
   const sick = server.switches.refuse({ path: "/api/my/checks" });

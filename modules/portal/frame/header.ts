@@ -1,3 +1,4 @@
+import { actingProfile } from "../../../lib/acting-profile";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { avatarHue, firstNameOf } from "../../../lib/domain/people";
@@ -35,4 +36,10 @@ export function renderPortalHeader(): void {
   const logoutName = isPreview ? "Выйти из просмотра кабинета" : "Выйти из всех аккаунтов";
   element("portalLogout")?.setAttribute("aria-label", logoutName);
   renderPortalAvatar(name);
+  const archived = element("portalArchivedBar");
+  archived?.toggleAttribute("hidden", !actingProfile()?.city_archived);
+  paintText(
+    archived,
+    "Твой город в архиве: новых смен здесь не будет. Заработанное выплатят. О переводе спроси руководителя.",
+  );
 }

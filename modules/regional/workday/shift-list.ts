@@ -1,9 +1,10 @@
 // A working date's shifts in a city: the server's, and those that only this page knows. A new one is not saved yet; one
 // that a colleague has deleted stays while somebody's text is in it.
 import type { RegionalShift, RegionalWorkday } from "../../../contracts/regional";
+import { usualShiftPlan } from "../../../lib/domain/usual-money";
+import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import type { Drafts } from "../../../lib/screen/drafts";
-import { USUAL_PLAN } from "../format";
 
 const USUAL_LEVEL = "N";
 export const USUAL_CATEGORY = "переходник";
@@ -20,10 +21,10 @@ export interface ListedShift {
 
 export type ShiftList = ReturnType<typeof createShiftList>;
 
-export function newShift(): RegionalShift {
+export function newShift(currency = "RUB"): RegionalShift {
   return {
     ...{ _new: true, id: "", client_key: newClientKey(), revision: 0, category: USUAL_CATEGORY },
-    ...{ level_code: USUAL_LEVEL, plan: USUAL_PLAN, revenue: 0, bonus: 0, obzvon: 0 },
+    ...{ level_code: USUAL_LEVEL, plan: usualShiftPlan(currency), revenue: 0, bonus: 0, obzvon: 0 },
     ...{ employee_name: "", employee_id: "", trainee_name: "", trainee_employee_id: "", phone: "", telegram: "" },
     ...{ camera: "", location_name: "", start_time: "", end_time: "", route_points: [] },
     ...{ referral_enabled: false, referrer_employee_id: null, referrer_name: "", referral_bonus_minor: 0 },
@@ -57,7 +58,7 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
     },
     find: (key: string) => known.get(key),
     add(city: string, date: string): ListedShift {
-      const added = listed(city, date, newShift());
+      const added = listed(city, date, newShift(globals.cityMoneyMeta(city).currency));
       known.set(added.key, added);
       return added;
     },

@@ -6,12 +6,16 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { isAccountRole, ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { leftBehind } from "../../../lib/domain/duties";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { cityChoices } from "../../../lib/screen/look/city-choices";
 import type { Roster } from "./accounts";
 import { cityTitle, personHtml } from "./markup";
+
+const SHUTS_OUT =
+  "Городов не останется: аккаунт закроется, и его сеансы завершатся на всех устройствах. Любой город откроет его снова.";
 
 type Choice = Pick<AccessChange, "role" | "cities">;
 
@@ -43,12 +47,28 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
     };
   }
 
+  const seesAllCities = ({ allCities, role: had }: AccountAccess, role: Choice["role"]) =>
+    role === "observer" || (allCities && role === had);
+
+  /** Nothing is left to work with: the person has gone. */
+  const shutsOut = (account: AccountAccess, { role, cities }: Choice) =>
+    !cities.length && !account.otherCities && !seesAllCities(account, role);
+
+  function dutiesLeft(account: AccountAccess, { role, cities }: Choice): string[] {
+    const titles = (codes: string[] = []) => codes.map((code) => cityTitle(state.cities, code));
+    const mayLead = role !== "recruiter" && role !== "observer";
+    return leftBehind({
+      leads: titles(account.leads?.filter((code) => !mayLead || !cities.includes(code))),
+      earnsIn: titles(account.earnsIn?.filter((code) => role !== account.role || !cities.includes(code))),
+    });
+  }
+
   /** Says in words what a save would do. */
   function showOutcome(account: AccountAccess): void {
     const { role, cities } = readChoice(account);
     const had = account.cities;
     const isObserver = role === "observer";
-    const seesAll = isObserver || (account.allCities && role === account.role);
+    const seesAll = seesAllCities(account, role);
     const titles = (codes: string[]) => codes.map((code) => cityTitle(state.cities, code)).join(", ");
     const gained = titles(cities.filter((code) => !had.includes(code)));
     const lost = titles(had.filter((code) => !cities.includes(code)));
@@ -59,6 +79,8 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
         ${isObserver && html`<p>Наблюдатель видит все города и ничего не меняет.</p>`}
         ${!seesAll && gained && html`<p><span class="tone-good">Получит доступ:</span> <span data-i18n-skip>${gained}</span></p>`}
         ${!seesAll && lost && html`<p><span class="tone-warn">Потеряет доступ:</span> <span data-i18n-skip>${lost}</span></p>`}
+        ${dutiesLeft(account, { role, cities }).map((duty) => html`<p class="tone-warn">${duty}</p>`)}
+        ${shutsOut(account, { role, cities }) && html`<p class="tone-bad">${SHUTS_OUT}</p>`}
         ${role !== account.role && html`<p>После смены роли человеку нужно будет войти заново.</p>`}`,
     );
   }
@@ -88,15 +110,19 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
     guard: false,
     closesWhileSending: true,
     fill,
-    read(fields, { account }) {
+    read(_fields, { account }) {
       const choice = readChoice(account);
-      if (choice.role !== "observer" && !choice.cities.length && !account.otherCities) {
-        fields.refuse("Оставь хотя бы один город");
-      }
       const expected = { expectedRevision: account.accessRevision, expectedActorId: asText(state.profile?.id) };
       return { action: "save", targetRef: account.accountKey, ...choice, ...expected };
     },
-    send: (body) => save.send({ path: "/api/admin/account-access", body, about: body.targetRef }),
+    async send(body) {
+      const account = dialog.subject?.account;
+      if (account && !account.isClosed && shutsOut(account, body)) {
+        const question = `Закрыть вход этому человеку? ${account.full_name}. ${SHUTS_OUT}`;
+        if (!(await host.confirm(question, { danger: true, okLabel: "Закрыть вход" }))) return undefined;
+      }
+      return save.send({ path: "/api/admin/account-access", body, about: body.targetRef });
+    },
     success: "Доступ сохранён",
     done: reload,
     failed: ({ code }, { values }) => code === "ACCESS_CONFLICT" && showNewer(values.targetRef),

@@ -33,6 +33,9 @@ function parseAccount(item: Record<string, unknown>): AccountAccess {
     // A save would replace a role that this page does not know. Of a photographer only the sign-in may be set.
     protected: item.protected !== false || !isAccountRole(item.role) || item.role === "photographer",
     accessRevision: asNumber(item.accessRevision),
+    leads: listOf(item.leads).map(asText),
+    earnsIn: listOf(item.earnsIn).map(asText),
+    isClosed: item.isClosed === true,
   };
 }
 

@@ -128,11 +128,17 @@ export function createAccessAdmin(host: Host) {
      * Narrows the list to the city, whose appointments then stand above it, and puts the focus on the person, where one is
      * named. The hiring section is its recruiters, unless that would hide the person.
      */
-    async showCity(code: string, { section, personPrincipal = "" }: TeamAccessIntent = {}): Promise<boolean> {
+    async showCity(code: string, { section, personPrincipal = "", login }: TeamAccessIntent = {}): Promise<boolean> {
       if (!(await freshRoster())) return false;
-      accessSearch.value = section === "hiring" && !personPrincipal ? ROLE_LABELS.recruiter : "";
-      accessCityFilter.value = code;
+      const newcomer = accounts.data?.accounts.find((account) => login && account.login === login.toLowerCase());
+      accessSearch.value = newcomer
+        ? newcomer.login
+        : section === "hiring" && !personPrincipal
+          ? ROLE_LABELS.recruiter
+          : "";
+      accessCityFilter.value = newcomer ? "" : code;
       render();
+      if (newcomer && !newcomer.protected) editAccount(newcomer.accountKey);
       accessList.querySelector<HTMLElement>(`[data-key="${CSS.escape(personPrincipal)}"]`)?.focus();
       return true;
     },

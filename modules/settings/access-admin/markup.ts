@@ -20,6 +20,7 @@ export function personHtml({ full_name, login }: AccountAccess): Html {
 }
 
 function cityChips(account: AccountAccess, cities: readonly CityRecord[]): Html {
+  if (account.isClosed) return html`<span class="chip">Вход закрыт</span>`;
   if (account.allCities) return html`<span class="chip">Все города</span>`;
   const chips = account.cities.map(
     (code) => html`<span class="chip" data-i18n-skip>${cityDot(code)}${cityTitle(cities, code)}</span>`,

@@ -5,14 +5,17 @@ import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { planProgress } from "../../../lib/domain/shift-figures";
+import { usualShiftPlan } from "../../../lib/domain/usual-money";
 import { showsOneDay, takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
 import { digits, typedAmount } from "./figures";
 
+const currency = () => globals.cityMoneyMeta(globals.currentCity()).currency;
+
 function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
   const takings = Math.max(0, takingsOf(row));
-  const progress = planProgress(takings, typedAmount(row.plan));
+  const progress = planProgress(takings, typedAmount(row.plan), currency());
   const hint = `Сбор ${digits(takings)} из плана ${globals.formatMoney(progress.plan)} (${progress.pct}%)`;
   return { ...progress, takings, hint };
 }
@@ -31,7 +34,7 @@ export function planProgressHtml(row: WorkdayRow): Html {
 
 export function planColumnHtml(row: WorkdayRow): Html {
   return html`<input class="input money-input plan-input" type="text" data-field="plan" inputmode="decimal"
-    autocomplete="off" value="${row.plan}" placeholder="5000" aria-label="План на выход"
+    autocomplete="off" value="${row.plan}" placeholder="${usualShiftPlan(currency())}" aria-label="План на выход"
     ${!isMoneyText(row.plan) && html`aria-invalid="true"`}>`;
 }
 
@@ -47,7 +50,7 @@ export function renderDayPlanBar(): void {
   dayPlanBar?.toggleAttribute("hidden", !shown);
   if (!shown) return;
   const takings = sumOf(state.rows, (row) => Math.max(0, takingsOf(row)));
-  const target = sumOf(state.rows, (row) => planProgress(0, typedAmount(row.plan)).plan);
+  const target = sumOf(state.rows, (row) => planProgress(0, typedAmount(row.plan), currency()).plan);
   const { pct, width, tone } = planProgress(takings, target);
   paintText(dayPlanCur, globals.formatMoney(takings));
   paintText(dayPlanTarget, globals.formatMoney(target));

@@ -45,6 +45,7 @@ function reviews({ world, seed }: City): Partial<Photo>[] {
 const FURTHER_PLACE = 2;
 
 export function seedGalleries(city: City): Gallery[] {
+  if (!city.seed.points.length) return [];
   const { world, seed } = city;
 
   const made = (

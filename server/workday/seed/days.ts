@@ -128,7 +128,9 @@ function setInDayPlan(day: Day, target: number): void {
 /** History is closed, the day on which the server started is running, the next has its target, and the rest are empty. */
 export function seedDay(city: City, date: string): Day {
   const day = emptyDay(city, date);
-  const { today, time, historyDays, moneyScale, shiftsPerDay } = city.seed;
+  const { today, time, historyDays, moneyScale, shiftsPerDay, points } = city.seed;
+  // A plan of nothing, kept by the day plan, would leave a new city's manager no field to type one.
+  if (!points.length) return day;
   if (daysBack(city, date) === -1) setInDayPlan(day, shiftsPerDay[0] * TOMORROW_PER_SHIFT * moneyScale);
   if (date > today || daysBack(city, date) > historyDays || isIdle(city, date)) return day;
 

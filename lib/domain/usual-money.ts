@@ -1,0 +1,23 @@
+/** Units of a currency that buy about what one rouble does. What the network counts in roubles starts with them abroad. */
+const UNITS_PER_ROUBLE: Readonly<Record<string, number>> = {
+  AMD: 5,
+  AZN: 0.02,
+  BYN: 0.04,
+  GEL: 0.03,
+  KGS: 1,
+  KZT: 6,
+  MDL: 0.2,
+  TJS: 0.1,
+  TMT: 0.04,
+  UAH: 0.5,
+  UZS: 150,
+};
+
+export function unitsPerRouble(currency: string): number {
+  return UNITS_PER_ROUBLE[currency] ?? 1;
+}
+
+/** What a shift is to take in while nobody has said otherwise. */
+export function usualShiftPlan(currency: string): number {
+  return Math.round(5000 * unitsPerRouble(currency));
+}

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
+
+test("whoever takes the last city reads what is left behind, and is asked before the account closes", async () => {
+  const { server } = await mountScreen("settings", "owner");
+  const account = server.account("manager");
+  cityByCode(server.world, "kedrovsk").regionalTelegram = "manager";
+  await globals.openTeamAccessCity("kedrovsk", { section: "access", login: "manager" });
+  const dialog = find<HTMLDialogElement>("#accessDialog");
+  await expect.poll(() => dialog.open).toBe(true);
+  find<HTMLInputElement>("#accessCities :checked").click();
+  expect(find("#accessOutcome").textContent).toContain("Без руководителя останется: Северогорск.");
+  expect(find("#accessOutcome").textContent).toContain("Доля регионала и дальше пойдёт этому человеку: Кедровск.");
+
+  find("#accessForm [type=submit]").click();
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Закрыть вход этому человеку?");
+  expect(account.isClosed).toBeFalsy();
+  find("#confirmOkBtn").click();
+  await expect.poll(() => account.isClosed).toBe(true);
+});

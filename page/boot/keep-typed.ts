@@ -1,0 +1,28 @@
+// A refusal that came as a new page would empty all three passwords. So the form stays, and only its message changes.
+
+async function submit(form: HTMLFormElement): Promise<string> {
+  const body = new URLSearchParams([...new FormData(form)].map(([name, value]) => [name, String(value)]));
+  const response = await fetch(form.action, { method: "POST", body, redirect: "manual" });
+  // The server leads on once the password is changed, and to the sign-in once the session has ended.
+  if (response.type === "opaqueredirect") {
+    location.replace("/");
+    return "";
+  }
+  const page = new DOMParser().parseFromString(await response.text(), "text/html");
+  return page.querySelector("[role=alert]")?.textContent || "Сервер не ответил. Проверь подключение и повтори";
+}
+
+document.addEventListener("submit", (event) => {
+  const form = event.target as HTMLFormElement;
+  event.preventDefault();
+  const say = (text: string) => form.querySelector("[role=alert]")?.replaceChildren(text);
+  const button = form.querySelector<HTMLButtonElement>("[type=submit]");
+  if (!button || button.disabled) return;
+  say("");
+  button.disabled = true;
+  submit(form)
+    .then(say, () => say("Нет сети — проверь подключение и повтори"))
+    .finally(() => {
+      button.disabled = false;
+    });
+});
