@@ -38,6 +38,8 @@ export interface DangerOptions {
   okText?: string;
   /** "neutral" for the review of an event instead of a protected change. */
   tone?: "neutral" | "danger";
+  /** The dialog waits for it; false keeps it open with the words and the picture, for another try. */
+  send?(decision: DangerDecision): Promise<boolean>;
 }
 
 export interface DangerProof {

@@ -230,14 +230,15 @@ test("a decision waits for the server's proof, then moves the case; the same one
   expect(new Set(keys).size).toBe(keys.length);
 });
 
-test("a refused decision gives the card back with the server's words, and is repeated under its key", async () => {
+test("a refused decision leaves the dialog with its words, and is repeated under its key", async () => {
   const { server, toasts } = await mountCentre();
   server.switches.refuse({ ...DECISION, times: 1 }, 409, { ok: false, error: "Случай уже разобран" });
-  const id = await decide("resolve", "Сверено с кассой");
-  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Случай уже разобран");
-  expect(toasts.join()).toContain("Случай уже разобран");
-  const critical = countOf("critical");
   await decide("resolve", "Сверено с кассой");
+  await expect.poll(() => toasts).toEqual(["Случай уже разобран"]);
+  expect(find<HTMLTextAreaElement>("dialog[open] textarea").value).toBe("Сверено с кассой");
+  const critical = countOf("critical");
+  await expect.poll(() => find("dialog[open] [type=submit]").ariaBusy).toBeNull();
+  find("dialog[open] [type=submit]").click();
   await expect.poll(() => countOf("critical")).toBe(critical - 1);
   const [first, second] = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
   expect(second).toBe(first);

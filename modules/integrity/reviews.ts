@@ -1,11 +1,13 @@
 // The decisions on a case. One that stands on a baseline waits in the outbox, also online, until the server proves it.
-import type { AuditReviewCommand } from "../../contracts/history";
+import type { DangerDecision } from "../../contracts/dialogs";
+import type { AuditReviewCommand, ReviewBaseline } from "../../contracts/history";
 import type { Host } from "../../contracts/host";
 import { asRecord, asText } from "../../lib/parse";
+import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
 import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
-import { report } from "../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import type { ReviewKind } from "./centre";
 import type { Issue } from "./issue";
 
@@ -115,19 +117,16 @@ export function createReviews(host: Host, ears: Ears) {
     const confirmed = writes.filter(isJustConfirmed);
     if (confirmed.length) void readBack(confirmed);
     for (const write of writes) {
-      if (write.state === "refused" && write.isNews && own.has(write.key)) host.toast(write.message, "error");
+      if (write.state === "refused" && write.isNews && own.has(write.key) && !isAwaited(write.key))
+        host.toast(write.message, "error");
     }
     ears.changed();
   });
 
-  /** Answers whether the server itself has confirmed it already. */
-  async function send(issue: Issue, kind: ReviewKind): Promise<boolean> {
-    const { path: name, success, ...dialog } = DIALOGS[kind];
-    const decision = await host.danger(dialog);
-    if (!decision) return false;
+  async function send(issue: Issue, kind: ReviewKind, { reason, proof: file }: DangerDecision): Promise<Outcome> {
+    const { path: name, success, title } = DIALOGS[kind];
     const path = `/api/audit-review/${name}`;
     const target = targetOf(issue);
-    const { reason, proof: file } = decision;
     const body = {
       ...target,
       reason,
@@ -144,7 +143,7 @@ export function createReviews(host: Host, ears: Ears) {
     const entity = issue.auditEventId || current?.targetKey.split(":")[1];
     // Before it leaves: the refusal can be there as soon as the outbox has it.
     own.add(key);
-    const outcome = await command.send({
+    const sent = await command.send({
       path,
       body,
       key,
@@ -155,15 +154,34 @@ export function createReviews(host: Host, ears: Ears) {
           city: current.city,
           current,
           entityKey: `audit-event:${entity}`,
-          title: `${dialog.title}: ${issue.title}`,
+          title: `${title}: ${issue.title}`,
         },
       }),
     });
+    const outcome = await answerTo(host, sent);
     const done = outcome.kind === "accepted" ? closedBefore(outcome.reply.review, reason) || success : success;
     report(host, outcome, done, "Предложение сохранено на устройстве · ждёт подтверждения сервера");
-    if (outcome.kind !== "accepted") return false;
-    keys.release(slot, key);
-    return true;
+    if (outcome.kind === "accepted") keys.release(slot, key);
+    return outcome;
+  }
+
+  /** The dialog keeps what the server refuses. Answers whether the server itself has confirmed it already. */
+  async function ask(issue: Issue, kind: ReviewKind): Promise<boolean> {
+    const { path, success, ...dialog } = DIALOGS[kind];
+    let present = issue;
+    let sending: Promise<Outcome> | undefined;
+    await host.danger({
+      ...dialog,
+      async send(decision) {
+        sending = send(present, kind, decision);
+        const outcome = await sending;
+        // The next press stands on what the server has refused this one over.
+        if (outcome.kind === "conflict" && outcome.reply.current)
+          present = { ...issue, _offlineCurrent: outcome.reply.current as ReviewBaseline };
+        return !isFailed(outcome);
+      },
+    });
+    return (await sending)?.kind === "accepted";
   }
 
   return {
@@ -175,7 +193,7 @@ export function createReviews(host: Host, ears: Ears) {
       running = { id: issue.id, kind };
       ears.changed();
       try {
-        return await send(issue, kind);
+        return await ask(issue, kind);
       } finally {
         running = undefined;
         ears.changed();

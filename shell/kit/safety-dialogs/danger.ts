@@ -111,13 +111,21 @@ function ask(options: DangerOptions): Promise<DangerDecision | null> {
   dialog.classList.toggle("is-neutral", options.tone === "neutral");
   const { answer, settle, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
   const attachedProof = collectProof(dialog, signal);
+  const button = dialog.querySelector("[type=submit]");
+
+  async function isTaken(decision: DangerDecision): Promise<boolean> {
+    if (!options.send) return true;
+    button?.setAttribute("aria-busy", "true");
+    return options.send(decision).finally(() => button?.removeAttribute("aria-busy"));
+  }
 
   async function submit(): Promise<void> {
+    if (button?.ariaBusy === "true") return;
     const reason = typedText(dialog);
     if (reason.length >= SHORTEST_REASON) {
       const proof = await attachedProof();
       // Sent without the photo that explains it, the change could not get one any more.
-      if (proof !== undefined) settle({ reason, proof });
+      if (proof !== undefined && (await isTaken({ reason, proof }))) settle({ reason, proof });
     } else {
       refuse("Укажи причину изменения");
       fieldOf(dialog)?.focus();
