@@ -54,6 +54,8 @@ export interface OutboxWrite {
 /** Why only a person can move a failed entry on. */
 export interface OutboxConflict {
   message?: string;
+  /** The same without what a colleague has changed, for a form that shows that in its fields. */
+  inShort?: unknown;
   code?: string;
   current?: unknown;
   changedBy?: unknown;

@@ -49,8 +49,8 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
     const { message, entry } = ending;
     await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
     const kind = entry.conflict ? "conflict" : "refused";
-    const { current, changedBy, changedAt } = asRecord(entry.conflict);
-    const reply = { error: message, current, changedBy, changedAt };
+    const { current, inShort, changedBy, changedAt } = asRecord(entry.conflict);
+    const reply = { error: message, current, inShort, changedBy, changedAt };
     return { kind, key, message, status: 409, code: asText(entry.conflict?.code), reply };
   } finally {
     // Until it has left the queue, nobody else is to hear of the refusal.

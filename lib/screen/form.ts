@@ -128,6 +128,12 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     return place;
   }
 
+  /** The words that a refusal still needs beside the fields, and the field to look at first. */
+  function met(message: string, present: Present): [string, string] {
+    const place = meet(present);
+    return [(place && present.inShort) || message, place];
+  }
+
   /** Shows what a colleague has done. Answers what is to be said about it, and where. */
   async function faceColleague(
     failure: Failed,
@@ -139,7 +145,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     const read = async () => options.present?.(failure, submission);
     const present = isOvertaken && own === turn ? await read().catch(() => undefined) : undefined;
     if (present === "gone") return [GONE];
-    return [failure.message, present && own === turn ? meet({ ...changeIn(failure.reply), ...present }) : ""];
+    if (!present || own !== turn) return [failure.message, ""];
+    return met(failure.message, { ...changeIn(failure.reply), ...present });
   }
 
   function setSending(sending: boolean): void {
@@ -212,7 +219,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   }
 
   function refuse(message: string, found?: Present | "gone"): void {
-    const [said, place]: [string, string?] = found === "gone" ? [GONE] : [message, found && meet(found)];
+    const [said, place]: [string, string?] = found === "gone" ? [GONE] : found ? met(message, found) : [message];
     tell(turn, said, place);
   }
 

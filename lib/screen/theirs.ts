@@ -6,13 +6,14 @@
  * Forms do this by `present` (`form.ts`), what is drawn from a read by `drafts.ts`, other cards by `shared-fields.ts`.
  */
 import type { Html } from "../../contracts/html";
+import type { OutboxEntry } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
 import { type HtmlValue, html, typed } from "../dom/html";
 import { type Marks, marksHtml } from "../dom/marks";
 import { differences, SHORT } from "../domain/differences";
 import { brWhen } from "../domain/moments";
 import { withoutBlanks } from "../domain/money";
-import { asText } from "../parse";
+import { asRecord, asText } from "../parse";
 import "./theirs.css";
 
 /** A record as the texts of its fields, by their names. */
@@ -24,11 +25,28 @@ export interface Change {
   at?: string;
   /** What is typed comes from another time, and nobody knows over which values. */
   isUnseen?: boolean;
+  /** The refusal's words without the values, for a form whose fields show them. */
+  inShort?: string;
 }
 
 /** As a refusal names them. */
-export function changeIn({ changedBy, changedAt }: Reply): Change {
-  return { by: asText(changedBy), at: asText(changedAt) };
+export function changeIn({ changedBy, changedAt, inShort }: Reply): Change {
+  return { by: asText(changedBy), at: asText(changedAt), inShort: asText(inShort) };
+}
+
+interface Refused {
+  message: string;
+  entry: OutboxEntry;
+}
+
+/** A refused write's words where another place shows what a colleague has changed. */
+export function refusalInShort({ message, entry }: Refused): string {
+  return changeIn(asRecord(entry.conflict)).inShort || message;
+}
+
+/** The same for a caption in its form, which shows that only once it has read the record again. */
+export function refusalIn(form: Element, write: Refused): string {
+  return form.querySelector("[data-theirs]") ? refusalInShort(write) : write.message;
 }
 
 export interface Known {

@@ -9,7 +9,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog";
 import { photosOf } from "../../lib/screen/give-way";
 import { report } from "../../lib/screen/outcome";
-import { changeIn } from "../../lib/screen/theirs";
+import { changeIn, refusalInShort } from "../../lib/screen/theirs";
 import { postStatusChip } from "./board";
 import { createPostPhotos } from "./photos";
 import type { PostWrites, UnsavedPost } from "./writes";
@@ -88,7 +88,10 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       fillCities();
       elements.postDialogTitle.textContent = isCopy ? "Исправление поста" : post ? "Пост" : "Новый пост";
       const verdict = post && !isCopy && post.status !== "draft" && postStatusChip(post.status);
-      patch(elements.postVerdict, html`${verdict}${unsaved && html`<p class="tone-bad">${unsaved.message}</p>`}`);
+      patch(
+        elements.postVerdict,
+        html`${verdict}${unsaved && html`<p class="tone-bad">${refusalInShort(unsaved)}</p>`}`,
+      );
       elements.postTitle.value = asText(shown.title);
       (elements.postBody as HTMLTextAreaElement).value = asText(shown.body);
       elements.postCity.value = post || unsaved ? asText(shown.city) : host.city.code();

@@ -6,6 +6,7 @@ import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { type Outcome, report } from "../../lib/screen/outcome";
+import { refusalInShort } from "../../lib/screen/theirs";
 
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
 export type UnsavedPost = FollowedWrite & { state: "refused" };
@@ -62,7 +63,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
     const refused = writes.filter((write) => write.state === "refused");
     for (const write of refused) {
-      if (write.isNews) host.toast(write.message, "error");
+      if (write.isNews) host.toast(holdsText(write) ? refusalInShort(write) : write.message, "error");
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
         warnOnFailure("[posts] a refused command was not removed", () => release(write));

@@ -4,9 +4,10 @@ import type { OutboxEntry } from "../../contracts/outbox";
 import { paintText } from "../../lib/dom/paint";
 import { asRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
-import { type Change, changeIn } from "../../lib/screen/theirs";
+import { type Change, changeIn, refusalIn } from "../../lib/screen/theirs";
 
 export type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
+type Refused = Extract<FollowedWrite, { state: "refused" }>;
 
 interface Endings {
   confirmed(write: Confirmed): unknown;
@@ -33,16 +34,16 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
   }
 
   /** Not before the form shows what is there now: a save in between would stand on what nobody has seen. */
-  async function endRefused(entry: OutboxEntry, message: string): Promise<void> {
-    await endings.refused(changeIn(asRecord(entry.conflict)));
-    if (refused === entry) say("refused", message);
+  async function endRefused(write: Refused): Promise<void> {
+    await endings.refused(changeIn(asRecord(write.entry.conflict)));
+    if (refused === write.entry) say("refused", refusalIn(caption.closest("dialog") ?? caption, write));
   }
 
   function hear(write: FollowedWrite): void {
     refused = write.state === "refused" ? write.entry : undefined;
     if (write.state === "waiting") say("waiting", WAITING);
     else if (write.state === "removed") say("idle");
-    else if (write.state === "refused") void endRefused(write.entry, write.message);
+    else if (write.state === "refused") void endRefused(write);
     else {
       say("confirmed", CONFIRMED);
       endings.confirmed(write);

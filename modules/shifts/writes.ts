@@ -13,6 +13,7 @@ import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../lib/screen/outcome";
 import { refusedChoiceText } from "../../lib/screen/refused-choice";
+import { refusalInShort } from "../../lib/screen/theirs";
 import type { Source } from "./week";
 
 export interface ShiftCommand {
@@ -103,7 +104,8 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     // Both have said the same.
     if (isStatus && theirsIn(write.entry).status === write.body.status)
       void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
-    else host.toast(isStatus ? refusedStatusText(write) : write.message, "error");
+    // Its form or the card of the queue says the rest.
+    else host.toast(isStatus ? refusedStatusText(write) : refusalInShort(write), "error");
   }
 
   function hear(writes: FollowedWrite[]): void {

@@ -1,9 +1,9 @@
 // The refusal of whoever was overtaken by a colleague: it says who that was and which fields have moved, with what they hold
 // now. So no form, queue or developer has to compare two versions to find out.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
-import { changeRows } from "../../lib/domain/audit/rows";
+import { type ChangeRow, changeRows } from "../../lib/domain/audit/rows";
 import { asRecords, isRecord } from "../../lib/parse";
-import { readyRows } from "../history/fields";
+import { OTHER_DATA, readyRows } from "../history/fields";
 import type { AuditEvent } from "./audit";
 import type { Call } from "./call";
 import { type Body, Refusal } from "./http";
@@ -12,18 +12,20 @@ interface MovedField {
   /** As the log names it. */
   field: string;
   label: string;
-  /** Left out of a text that is too long to be said in passing. */
+  /** Left out where it is too much to be said in passing. */
   now?: string;
 }
 
 const MOST_FIELDS = 6;
+const MOST_VALUES = 3;
 const SAID_IN_PASSING = 60;
 
 /** `fields` are mostly the `lastChange` of the record's trail, with its `current` values. */
 export function conflict(message: string, fields: Body = {}): Refusal {
   const moved = asRecords(fields.moved).map(({ label, now }) => (now ? `${label} — ${now}` : label));
-  const by = moved.length ? [fields.changedBy] : [];
-  return new Refusal(409, [message, ...moved, ...by].join(" · "), { conflict: true, ...fields });
+  if (!moved.length) return new Refusal(409, message, { conflict: true, ...fields });
+  const told = [message, ...moved, fields.changedBy].join(" · ");
+  return new Refusal(409, told, { conflict: true, inShort: message, ...fields });
 }
 
 /** The values that the write was made over: `before`, `expectedCurrent`, `expectedRevision` and their like. */
@@ -58,8 +60,14 @@ export function movedFields(events: readonly AuditEvent[], call: Call): MovedFie
     call.world.cities.find(({ code }) => code === city),
   );
   const rows = changeRows({ action, city, detail: { before, after }, presentation: { diff } }, call.world.cities);
+  // The last change is what the person has just run into, so its fields are said first.
+  const isOlder = ({ key }: ChangeRow) => isCanonicallyEqual(last.before?.[key] ?? null, after[key] ?? null);
   return rows
-    .filter(({ kind }) => kind !== "legacy")
+    .filter(({ kind, key }) => kind !== "legacy" && key !== OTHER_DATA.field)
+    .sort((one, other) => Number(isOlder(one)) - Number(isOlder(other)))
     .slice(0, MOST_FIELDS)
-    .map(({ key: field, label, after: now }) => ({ field, label, ...(now.length <= SAID_IN_PASSING && { now }) }));
+    .map(({ key: field, label, before: was, after: now }, place) => ({
+      ...{ field, label },
+      ...(place < MOST_VALUES && now !== was && now.length <= SAID_IN_PASSING && { now }),
+    }));
 }

@@ -13,6 +13,9 @@ const SHOWN_MS: Record<ToastKind, number> = {
   error: 5000,
 };
 
+/** A refusal may name what a colleague has changed. */
+const READING_MS_PER_LETTER = 60;
+
 /** Nobody reads news in the middle of a sum, and a message that opens there holds up the next key. */
 const TYPING_PAUSE_MS = 700;
 
@@ -104,5 +107,6 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   if (kind === "success" && !onHome) safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 
   clearTimeout(hideTimer);
-  hideTimer = setTimeout(hideToast, kind === "success" && onHome ? 3000 : SHOWN_MS[kind]);
+  const readingMs = kind === "error" ? message.length * READING_MS_PER_LETTER : 0;
+  hideTimer = setTimeout(hideToast, kind === "success" && onHome ? 3000 : Math.max(SHOWN_MS[kind], readingMs));
 }

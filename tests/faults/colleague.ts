@@ -81,6 +81,13 @@ async function closesQuestion(form: SharedForm, { save, holds, other }: Prepared
   return isAsked();
 }
 
+/** How often the form's dialog says what the colleague has stored there. */
+function timesSaid({ field, same }: SharedForm): number {
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden tells nobody anything
+  const words = at(field)?.closest("dialog")?.innerText ?? "";
+  return typeof same.held === "string" ? words.split(same.held).length - 1 : 0;
+}
+
 async function meetsSameField(form: SharedForm): Promise<void> {
   const prepared = await prepare(form);
   const { server, mounted, save, holds, other } = prepared;
@@ -91,6 +98,7 @@ async function meetsSameField(form: SharedForm): Promise<void> {
   await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(same.shown);
   expect(valueIn(form.field)).toBe(mine.text);
   await holds(same.held, other);
+  expect(timesSaid(form), "the value beside its field is not said again").toBeLessThan(2);
   if (!isAsked() || (await closesQuestion(form, prepared))) await (form.insist ?? save)();
   await holds(mine.held, other);
   // What is decided asks no more.

@@ -160,7 +160,7 @@ function withOutcome({ outcomes }: PassRecord, wanted: Outcome): OutboxEntry[] {
 }
 
 function sayUnsent(): void {
-  host().showToast("Часть записей не отправлена — нажми плашку «Не отправлено» под шапкой, чтобы повторить");
+  host().showToast("Часть записей не отправлена — нажми плашку «Не отправлено» под шапкой, чтобы повторить", "news");
 }
 
 /** A screen that follows its write may take a refused one back at once. It says so itself, and nothing is left to retry. */

@@ -34,8 +34,14 @@ function conflictOf({ meta: { kind } }: OutboxEntry, { reply }: Answer): OutboxC
   if (kind === "hiring-create" || kind === "task-create") return undefined;
   if (!reply.conflict && !CONFLICT_CODES.includes(code)) return undefined;
   const current = reply.current ?? asRecord(reply.details).current;
-  const { error: message = "Запись изменена на сервере", changedBy, changedAt } = reply;
-  return { current, message, code, ...(changedBy !== undefined && { changedBy, changedAt }) };
+  const { error: message = "Запись изменена на сервере", inShort, changedBy, changedAt } = reply;
+  return {
+    current,
+    message,
+    code,
+    ...(inShort !== undefined && { inShort }),
+    ...(changedBy !== undefined && { changedBy, changedAt }),
+  };
 }
 
 export function judgeReply(entry: OutboxEntry, answer: Answer): Verdict {

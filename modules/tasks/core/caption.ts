@@ -2,6 +2,7 @@ import type { TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
+import { refusalIn } from "../../../lib/screen/theirs";
 import type { Tasks } from ".";
 import { type PinnedTask, renewPin } from "./writes";
 
@@ -44,7 +45,7 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
     const refused = writes.flatMap(({ key, task: { id, title } }) => {
       const write = standings.get(key);
       const ended = ENDED[find(id)?.status ?? "new"];
-      return write?.state === "refused" ? { key, title, message: ended ?? write.message } : [];
+      return write?.state === "refused" ? { key, title, message: ended ?? refusalIn(dialog, write) } : [];
     });
     const confirmed = [...standings.values()].filter(({ state }) => state === "confirmed").length;
     const isWaiting = writes.some(({ key }) => (standings.get(key)?.state ?? "waiting") === "waiting");

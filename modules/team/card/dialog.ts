@@ -20,7 +20,7 @@ import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
-import { changeIn } from "../../../lib/screen/theirs";
+import { changeIn, refusalIn } from "../../../lib/screen/theirs";
 import { mayEditTeam } from "../access";
 import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
@@ -231,10 +231,15 @@ export function createEmployeeDialog(host: Host) {
       opening.answeredRefusal = refusal.key;
       opening.facing = faceColleague(opening, refusal.entry).finally(() => {
         opening.facing = undefined;
+        if (opening === present) paintStanding(opening);
       });
     }
-    const standing = standingOf(opening.unsettled);
-    if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
+    if (!opening.facing) paintStanding(opening, confirmed);
+  }
+
+  function paintStanding({ unsettled }: Opening, confirmed = ""): void {
+    const standing = standingOf(unsettled);
+    if (standing) showCaption(standing.state === "refused" ? refusalIn(form, standing) : WAITS, standing.state);
     else showCaption(confirmed, "confirmed");
   }
 

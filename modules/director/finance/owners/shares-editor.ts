@@ -102,9 +102,9 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
     if (!isSameActor() || outcome.kind === "ignored") return;
     if (isFailed(outcome)) {
       if (outcome.kind === "unanswered" && editing) editing.sent = partners;
-      if (outcome.kind === "conflict" && (await meetColleague(changeIn(outcome.reply))))
-        return dirbSavePartners(control);
-      return host.toast(outcome.message, "error");
+      const change = changeIn(outcome.reply);
+      if (outcome.kind === "conflict" && (await meetColleague(change))) return dirbSavePartners(control);
+      return host.toast(change.inShort || outcome.message, "error");
     }
     host.toast("Дележ сохранён", "success");
     await finance.reread();
