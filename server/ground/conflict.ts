@@ -3,7 +3,7 @@
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { changeRows } from "../../lib/domain/audit/rows";
 import { asRecords, isRecord } from "../../lib/parse";
-import { readyRows } from "../history/fields";
+import { OTHER_DATA, readyRows } from "../history/fields";
 import type { AuditEvent } from "./audit";
 import type { Call } from "./call";
 import { type Body, Refusal } from "./http";
@@ -21,9 +21,12 @@ const SAID_IN_PASSING = 60;
 
 /** `fields` are mostly the `lastChange` of the record's trail, with its `current` values. */
 export function conflict(message: string, fields: Body = {}): Refusal {
-  const moved = asRecords(fields.moved).map(({ label, now }) => (now ? `${label} — ${now}` : label));
+  const moved = asRecords(fields.moved);
+  const said = moved
+    .filter(({ field }) => field !== OTHER_DATA.field)
+    .map(({ label, now }) => (now ? `${label} — ${now}` : label));
   const by = moved.length ? [fields.changedBy] : [];
-  return new Refusal(409, [message, ...moved, ...by].join(" · "), { conflict: true, ...fields });
+  return new Refusal(409, [message, ...said, ...by].join(" · "), { conflict: true, ...fields });
 }
 
 /** The values that the write was made over: `before`, `expectedCurrent`, `expectedRevision` and their like. */

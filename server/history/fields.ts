@@ -147,7 +147,7 @@ export function valueText(key: string, value: unknown, city?: City): string {
   return VALUES[text] ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 
-const OTHER_DATA: AuditDiffRow = {
+export const OTHER_DATA: AuditDiffRow = {
   ...{ field: "other", label: "Другие данные", kind: "changed" },
   ...{ beforeText: "прежние", afterText: "состав данных изменён" },
 };
