@@ -10,6 +10,7 @@
  * Fields are known by their `name`, else their `id`. What is no field, such as a checklist, joins as one of `parts`.
  */
 import type { Html } from "../../contracts/html";
+import { closest } from "../dom/dom";
 import { type HtmlValue, html, typed } from "../dom/html";
 import { paint } from "../dom/paint";
 import { dottedDate } from "../domain/dates";
@@ -188,8 +189,12 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
 
   root.addEventListener(
     "click",
-    ({ target }) => {
-      const button = target instanceof Element && target.closest<HTMLElement>("[data-take-theirs]");
+    (event) => {
+      const line = closest(event, "[data-theirs]");
+      if (!line) return;
+      // In the label of a switch a tap on it would switch.
+      event.preventDefault();
+      const button = closest(event, "[data-take-theirs]");
       if (button) take(button.dataset.takeTheirs ?? "");
     },
     { signal },

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { html } from "../dom/html";
 import { paint } from "../dom/paint";
 import { differencesIn } from "../domain/differences";
+import { createSharedFields } from "./shared-fields";
 import { differencesHtml, judgeField } from "./theirs";
 
 test.each([
@@ -54,4 +55,20 @@ test("a question about two long texts says of each what the other lacks", () => 
     "Приходи за полчаса до смены. … Попрощайся.",
     "Приходи за час до смены. …",
   ]);
+});
+
+test("a tap on the line under a switch that has followed a colleague does not switch it", () => {
+  const card = document.createElement("form");
+  document.body.append(card);
+  paint(
+    card,
+    html`<label class="choice"><input class="switch" type="checkbox" name="on"><span>Рассылка</span></label>`,
+  );
+  const box = card.querySelector("input") ?? expect.unreachable();
+  const fields = createSharedFields(card, new AbortController().signal);
+  fields.begin();
+  fields.meet(() => Object.assign(box, { checked: true }), { by: "Анна" });
+  card.querySelector<HTMLElement>(".field-theirs")?.click();
+  expect([card.textContent, box.checked]).toEqual(["РассылкаИзменено: Анна", true]);
+  card.remove();
 });

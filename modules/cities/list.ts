@@ -77,8 +77,8 @@ function shareHtml({ id, label, input, value, isOff, toggle, isOwn, note }: Shar
         ? html`<label class="choice">${label}<input class="switch ${toggle}" type="checkbox" data-id="${id}"${marksHtml({ checked: !isOff, disabled: isLocked })}></label>`
         : html`<span class="field-label">${label}</span>`
     }
+    ${said && html`<span class="note">${said}</span>`}
     <span class="city-percent"><input class="input ${input}" type="text" inputmode="decimal" maxlength="10" autocomplete="off" value="${value}" data-id="${id}" aria-label="${`Доля, %: ${label}`}"${marksHtml({ disabled: isLocked || isOff })}><span class="note">%</span></span>
-    ${said && html`<span class="note city-share-note">${said}</span>`}
   </div>`;
 }
 

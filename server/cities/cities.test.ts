@@ -375,7 +375,9 @@ test("a city taken or given by hand is no longer the team's to give or to end", 
 interface Payment {
   amount?: number;
   approval?: string;
-  /** "before" or "after" the payment. */
+  /** The category's new name at that time. */
+  category?: string;
+  /** It got this one later. */
   renamed?: string;
 }
 
@@ -384,10 +386,11 @@ test.each([
   ["late in the next month is not taken for that month's", 25, "2026-08-03", "2026-08-21", "25.08", {}, true],
   ["by a rejected expense is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { approval: "rejected" }, true],
   ["back, as a deposit, is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amount: -40_000 }, true],
-  ["before its category was renamed", 1, "2026-07-28", "2026-07-29", "01.08", { renamed: "after" }, false],
-  ["under the category's new name", 1, "2026-07-28", "2026-07-29", "01.08", { renamed: "before" }, false],
+  ["before its category was renamed", 1, "2026-07-28", "2026-07-29", "01.08", { renamed: "Офисы" }, false],
+  ["under the category's new name", 1, "2026-07-28", "2026-07-29", "01.08", { category: "Помещения" }, false],
+  ["between two renames", 1, "2026-07-28", "2026-07-29", "01.08", { category: "Помещения", renamed: "Офисы" }, false],
 ])("rent that is paid %s", async (_how, day, paidOn, today, due, payment, isAsked) => {
-  const { amount = 40_000, approval = "pending", renamed }: Payment = payment;
+  const { amount = 40_000, approval = "pending", category = "Аренда", renamed }: Payment = payment;
   const { server, owner, rowOf } = setUp();
   const { id, rent_revision: revision } = await rowOf("severogorsk");
   const rent = { enabled: true, day, amount: 40_000, address: "", deposit: 0, revision };
@@ -397,14 +400,13 @@ test.each([
     return JSON.stringify(items).split(due).length - 1;
   };
   server.switches.setClock(Date.parse(`${paidOn}T12:00:00Z`));
-  const rename = () => owner.send("PATCH", "/api/expense-categories/c2", { name: "Помещения" });
-  if (renamed === "before") await rename();
-  const category = renamed === "before" ? "Помещения" : "Аренда";
+  const call = (name: string) => owner.send("PATCH", "/api/expense-categories/c2", { name });
+  await call(category);
   const paid = { city: "severogorsk", date: paidOn, category, amount, comment: "Офис" };
   const { status, body } = await owner.post<{ item: { id: string } }>("/api/expenses", paid);
   expect(status).toBe(200);
   await owner.post(`/api/expenses/${body.item.id}/approval`, { approval });
-  if (renamed === "after") await rename();
+  if (renamed) await call(renamed);
   const asked = await reminders();
   server.switches.setClock(Date.parse(`${today}T12:00:00Z`));
   expect((await reminders()) > asked).toBe(isAsked);

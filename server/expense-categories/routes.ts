@@ -7,7 +7,7 @@ import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isManagement, managesUsers, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { categoriesOf } from "./records";
+import { categoriesOf, renameCategory } from "./records";
 
 const trail = auditTrail<ExpenseCategory>({
   entity: "expense_category",
@@ -67,7 +67,10 @@ export const routes = [
       const present = { name: category.name };
       demandUnmoved(call.input, present, { name }, present, trail.lastChange(call, category.id));
       const note = { action: "expense_category.update" };
-      trail.changed(call, category, note, () => Object.assign(category, { name, active }));
+      trail.changed(call, category, note, () => {
+        renameCategory(call.world, category, name);
+        category.active = active;
+      });
       return { ok: true, item: category };
     },
   }),
