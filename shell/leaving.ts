@@ -1,5 +1,9 @@
+import { SIGN_IN_UNSURE } from "../lib/net/account-change";
+
 /** The two ways out of the page. A test replaces them, or it would end there. */
 export const leaving = {
-  forLogin: () => location.replace("/login"),
+  /** The answer to an own new password or login has not come, and with it this device's new cookie. */
+  isSignInUnsure: false,
+  forLogin: () => location.replace(leaving.isSignInUnsure ? `/login?${SIGN_IN_UNSURE}` : "/login"),
   reload: () => location.reload(),
 };

@@ -7,6 +7,8 @@ import { withinLimit } from "./request";
 export const ACCOUNT_CHANGING = "tarkel:account-changing";
 /** In the address: a link from elsewhere would sign the person out, and the page asks them first. */
 export const ASK_TO_LEAVE = "leave";
+/** In the sign-in page's address: the own login or password may have changed without an answer. */
+export const SIGN_IN_UNSURE = "unsure";
 
 /** The first script that asks notes it before the page's first request. */
 globalThis.TarkelAccountStamp ??= readStored(ACCOUNT_CHANGING) ?? "";

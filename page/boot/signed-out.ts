@@ -6,10 +6,15 @@ import { CHECK_INTENTS, SALE_INTENTS } from "../../lib/domain/unsent-sales";
 import { DRAFTS_PREFIX, keepUnsentOnly } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable } from "../../lib/durable-storage";
 import { keepLaunchLink } from "../../lib/launch-link";
-import { addsAccount } from "../../lib/net/account-change";
+import { addsAccount, SIGN_IN_UNSURE } from "../../lib/net/account-change";
 import { tellUnsent } from "./unsent-checks";
 
 keepLaunchLink();
+
+const message = document.querySelector(".sign-in-message");
+if (message?.textContent === "" && new URLSearchParams(location.search).has(SIGN_IN_UNSURE)) {
+  message.textContent = "Сервер не ответил, сменился ли пароль или логин. Сначала попробуй новый";
+}
 
 // Also for a session that was ended from elsewhere, as on a lost phone: without a network the app would still open it all.
 if (!addsAccount()) forgetCopies().catch(() => undefined);

@@ -53,7 +53,8 @@ export const deviceAccountRoutes = [
     apply(call) {
       const chosen = accountUnder(call);
       if (!chosen) throw new Refusal(404, "Вход в этот аккаунт на устройстве завершён. Добавь его снова");
-      goOnIn(call.http, chosen);
+      // Whoever repeats it after a lost answer may be there already, and must not lose this sign-in with the next answer.
+      if (chosen !== call.session) goOnIn(call.http, chosen);
       return { ok: true };
     },
   }),

@@ -5,9 +5,11 @@ import { json } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createServer } from "../create-server";
+import { passwordMatches } from "../ground/passwords";
 import { isSignedIn, noCity } from "../ground/rights";
 import { write } from "../ground/route";
 import { newToken, openSession } from "../ground/sessions";
+import type { Account } from "../ground/world";
 import { listen } from "./listen";
 
 const METHODS = ["POST", "PUT", "PATCH", "DELETE"] as const;
@@ -15,6 +17,9 @@ const METHODS = ["POST", "PUT", "PATCH", "DELETE"] as const;
 let applied: unknown[];
 let port: string;
 let headers: Record<string, string>;
+let account: Account;
+/** Answers how the disk takes the next record. */
+let save: () => Promise<void>;
 
 beforeEach(async () => {
   applied = [];
@@ -28,10 +33,23 @@ beforeEach(async () => {
       },
     }),
   );
-  const server = createServer({ demoPassword: "demo", extra: { routes } });
-  const [account] = server.world.accounts;
-  if (!account) throw new Error("the world has no account");
-  const { url, close } = await listen(server);
+  const site = { text: async () => "{{MESSAGE}}", serve: async () => undefined };
+  const server = createServer({ demoPassword: "demo", extra: { routes }, site });
+  const [first] = server.world.accounts;
+  if (!first) throw new Error("the world has no account");
+  account = first;
+  save = async () => undefined;
+  let isBehind = false;
+  const data = {
+    saveSoon: () => undefined,
+    isBehind: () => isBehind,
+    async save() {
+      isBehind = true;
+      await save();
+      isBehind = false;
+    },
+  };
+  const { url, close } = await listen(server, { data });
   onTestFinished(close);
   port = new URL(url).port;
   headers = { Cookie: `tarkel_session=${newToken(openSession(server.world, account, "", ""))}` };
@@ -86,4 +104,32 @@ test("a request that breaks off in the middle changes nothing and is no fault of
   expect((await send("POST")).status).toBe(200);
   expect(applied).toEqual([{}]);
   expect(complaint).not.toHaveBeenCalled();
+});
+
+test("a full disk takes neither the old password nor the sign-in of whoever sets a new one", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const change = async (path: string, fields: Record<string, string>) => {
+    const body = new URLSearchParams({ currentPassword: "demo", ...fields });
+    const sent = path.startsWith("/api") ? JSON.stringify(Object.fromEntries(body)) : body;
+    const answer = await fetch(`http://127.0.0.1:${port}${path}`, { method: "POST", headers, body: sent });
+    const [cookie] = answer.headers.getSetCookie();
+    if (cookie) headers = { Cookie: cookie };
+    return answer.text();
+  };
+  const own = { newPassword: "not-demo-1", repeatPassword: "not-demo-1" };
+  const inSettings = { password: "not-demo-2", passwordRepeat: "not-demo-2" };
+
+  save = () => Promise.reject(new Error("no space left"));
+  expect(await change("/account/password", own)).toContain("Повтори позже");
+  expect(await change("/api/me/password", inSettings)).toContain("Повтори позже");
+  expect(await send("POST")).toMatchObject({ status: 503 });
+  expect([applied, await passwordMatches("demo", account.password)]).toEqual([[], true]);
+
+  // The disk is found full only by the change itself.
+  save = async () => undefined;
+  expect((await send("POST")).status).toBe(200);
+  save = () => Promise.reject(new Error("no space left"));
+  await change("/api/me/password", inSettings);
+  save = async () => undefined;
+  expect((await send("POST")).status).toBe(200);
 });

@@ -3,7 +3,6 @@ import { createServer as createHttpServer } from "node:http";
 import { brotliCompressSync, constants, gzipSync } from "node:zlib";
 import { getRequestListener } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
-import { errorMessage } from "../../lib/parse";
 import type { CrmServer } from "../create-server";
 import { DUE_WORK } from "../domains";
 import { runDueWork } from "../ground/due-work";
@@ -75,20 +74,26 @@ async function store(data: Data, { method, url }: Request): Promise<void> {
 
 /**
  * What was not stored is not confirmed. It may be sent again: the key brings the same answer, once there is room. Until then
- * nothing is read either, or the page would take what only the memory holds for safe and drop its own copy.
+ * nothing more is taken, nor is anything read, or the page would take what only the memory holds for safe and drop its own
+ * copy.
  */
-async function onceStored(data: Data, request: Request, answer: Response): Promise<Response> {
+async function onceStored(data: Data, request: Request, ask: () => Promise<Response>): Promise<Response> {
   const { pathname } = new URL(request.url);
-  const isRead = ["GET", "HEAD"].includes(request.method) && !answer.headers.has("Set-Cookie");
   // The site's own forms answer with a page, and so store by themselves.
   const isSite = !/^\/(api|auth)\//.test(pathname);
-  if (isRead || isSite) data.saveSoon();
-  if (isSite || (isRead && !data.isBehind()) || answer.status >= 400) return answer;
+  let answer: Response | undefined;
   try {
-    await store(data, request);
+    if (data.isBehind() && !isSite) await store(data, request);
+    answer = await ask();
+    const isRead = ["GET", "HEAD"].includes(request.method) && !answer.headers.has("Set-Cookie");
+    if (isRead || isSite) data.saveSoon();
+    if (!isSite && (!isRead || data.isBehind()) && answer.status < 400) await store(data, request);
     return answer;
   } catch (error) {
-    return Response.json({ ok: false, error: errorMessage(error) }, { status: 503 });
+    if (!(error instanceof Refusal)) throw error;
+    // With a new password the memory knows the device by its new cookie only.
+    const headers = answer?.headers.getSetCookie().map((cookie): [string, string] => ["Set-Cookie", cookie]);
+    return Response.json({ ok: false, error: error.message }, { status: error.status, headers });
   }
 }
 
@@ -101,8 +106,8 @@ export async function listen(
     async (request, { incoming: { socket } }) => {
       try {
         const caller = { address: socket.remoteAddress ?? "", store: data && (() => store(data, request)) };
-        const answered = await server.fetch(platformRequest(request), caller);
-        const answer = data ? await onceStored(data, request, answered) : answered;
+        const ask = async () => server.fetch(platformRequest(request), caller);
+        const answer = await (data ? onceStored(data, request, ask) : ask());
         // In a test the server's clock is not this machine's.
         answer.headers.set("Date", tellsTime() ? new Date(server.world.now()).toUTCString() : "");
         return await compressed(request, answer);

@@ -89,6 +89,8 @@ export function siteRoutes(files: SiteFiles): Router {
         try {
           demandSamePerson(http, form.login);
           await confirmCurrentPassword(http.var, form.currentPassword);
+          // A repeat still asks for the old password, so a full disk is to be found out before that is gone.
+          await http.env.store?.();
           setOwnPassword(http, asText(form.newPassword), asText(form.repeatPassword));
           http.var.world.intents += 1;
           await http.env.store?.();

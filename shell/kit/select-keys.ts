@@ -4,18 +4,24 @@
 /** They move a closed list's choice, as does the first letter of an option. */
 const CHOOSING_KEYS = /^(Arrow(Up|Down|Left|Right)|Home|End|Page(Up|Down)|\S)$/u;
 
-/** A form is saved by its button. */
-function savesItself(select: HTMLSelectElement): boolean {
-  return !select.form?.querySelector("[type=submit], button:not([type])");
+/** Apple's systems open the list by these, and Safari lets no page open it. */
+const OPENING_KEYS = /Mac OS/.test(navigator.userAgent) ? ["ArrowUp", "ArrowDown"] : [];
+
+/** A form is saved by its button, which may stand beside it. */
+function savesItself({ form }: HTMLSelectElement): boolean {
+  return !Array.from(form?.elements ?? []).some((each) => "type" in each && each.type === "submit");
 }
 
 function onKey(event: KeyboardEvent): void {
   const { key, target, ctrlKey, metaKey, altKey } = event;
   if (!(target instanceof HTMLSelectElement) || ctrlKey || metaKey || altKey || !CHOOSING_KEYS.test(key)) return;
-  // An older browser opens its list with Alt and an arrow, or by the space bar.
-  if (target.multiple || !("showPicker" in target) || !savesItself(target)) return;
+  if (target.multiple || OPENING_KEYS.includes(key) || !savesItself(target)) return;
   event.preventDefault();
-  target.showPicker();
+  try {
+    target.showPicker();
+  } catch {
+    // Where a browser cannot or will not, the list still opens by the space bar.
+  }
 }
 
 addEventListener("keydown", onKey, true);

@@ -90,6 +90,11 @@ test.each([
     "<form><select><option>Новый<option>Не ответил<option>Отказ</select><button>Сохранить</button></form>",
     ["Не ответил", "Отказ"],
   ],
+  [
+    "stands in a form whose button is beside it",
+    "<form id=f><select><option>Новый<option>Не ответил<option>Отказ</select></form><button form=f>Сохранить</button>",
+    ["Не ответил", "Отказ"],
+  ],
 ])("an arrow key chooses nothing yet in a list that %s", async (_, markup, chosen) => {
   document.body.innerHTML = markup;
   const select = document.querySelector("select");
@@ -98,4 +103,21 @@ test.each([
   const after = [select?.value];
   await userEvent.keyboard("{ArrowDown}{Enter}");
   expect([...after, select?.value]).toEqual(chosen);
+});
+
+test.each([
+  ["lacks the way to open a list", undefined],
+  [
+    "refuses to open it",
+    () => {
+      throw new DOMException("", "NotAllowedError");
+    },
+  ],
+])("nor does it choose where the browser %s", async (_, showPicker) => {
+  document.body.innerHTML = "<select><option>Новый<option>Не ответил</select>";
+  const [select] = document.getElementsByTagName("select");
+  Object.defineProperty(select, "showPicker", { value: showPicker });
+  select?.focus();
+  await userEvent.keyboard("{ArrowDown}");
+  expect(select?.value).toBe("Новый");
 });

@@ -52,6 +52,21 @@ describe("a 401 that overlaps the own password change", () => {
 });
 
 it.each([
+  ["answered", false],
+  ["lost", true],
+])("the sign-in page knows whether the answer to a new password was lost: %s", async (_, isLost) => {
+  const { request, answer, sent, leaveForLogin } = guarded();
+  const change = request("/api/my/password", { method: "POST" }).catch(() => undefined);
+  if (isLost) sent[0]?.reject(new TypeError("Failed to fetch"));
+  else await answer(0, 400);
+  await change;
+  void request("/api/cities");
+  await answer(1, 401);
+  await vi.waitFor(() => expect(leaveForLogin).toHaveBeenCalled());
+  expect(leaving.isSignInUnsure).toBe(isLost);
+});
+
+it.each([
   ["another origin", "https://elsewhere.example/api/me", () => {}],
   ["an account switch meanwhile", "/api/cities", () => dispatchEvent(new Event("tarkel:account-changing"))],
 ])("a 401 signs nobody out: %s", async (_case, url, meanwhile) => {

@@ -161,7 +161,9 @@ export function createSessionGuard(lowerFetch: typeof fetch, otherTabs?: Credent
     let isAuthorityCurrent = captureAuthority(input);
 
     const network: typeof fetch = async (networkInput, networkInit) => {
+      if (changesCredentials) leaving.isSignInUnsure = true;
       let response = await send(networkInput, networkInit);
+      if (changesCredentials) leaving.isSignInUnsure = false;
       completeWrite?.(response.ok);
       if (response.status === 401 && (await metOwnCredentialChange(flight, signal))) {
         // A write is never repeated for its caller, but its 401 must not sign the person out either.
