@@ -34,7 +34,10 @@ function cityAudit(world: World): CityManagementAudit {
     city: city.code,
     title: city.title,
     ...scoreOf(isEarly ? judgedEarly(metrics) : metrics, bestPerHour),
-    dataQuality: [...(isEarly ? [{ key: "month", label: EARLY }] : []), ...GAPS.filter(({ key }) => metrics[key] === undefined)],
+    dataQuality: [
+      ...(isEarly ? [{ key: "month", label: EARLY }] : []),
+      ...GAPS.filter(({ key }) => metrics[key] === undefined),
+    ],
     metrics,
   }));
   cities.sort((first, second) => second.riskScore - first.riskScore);
