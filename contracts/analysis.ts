@@ -216,10 +216,6 @@ export interface HiringCounters {
   showed: number;
   /** They did not come, and have no other meeting. With `showed` the base of the attendance. */
   missed: number;
-  /** Their meeting is still to come. */
-  ahead: number;
-  /** Its day has passed, and nobody has said whether they came. */
-  unmarked: number;
   hired: number;
   /** The hired who have gone out: with the employee's card named on the shift. */
   firstShift: number;
@@ -311,7 +307,10 @@ export interface HiringAttributionReport {
     summary: Pick<HiringCounters, "candidates" | "interviews" | "hired">;
     rates: Pick<HiringRates, "showPct" | "hirePct">;
   };
-  /** `ahead` and `unmarked` are those of the stage before who are not lost to this one. */
+  /**
+   * Not lost, though they are at the stage before only: `ahead` may still come to this one, and of `unmarked` nobody has
+   * said whether they came to their meeting.
+   */
   stages: {
     code: string;
     label: string;

@@ -58,10 +58,43 @@ test("a meeting that is still to come is no no-show: the attendance is of those 
     { ...meeting(9, "planned", "2026-07-18"), id: "again" },
   );
   const { summary, rates, stages, largestDrop } = await report();
-  expect(summary).toMatchObject({ interviews: 10, showed: 4, missed: 1, ahead: 3, unmarked: 1 });
+  expect(summary).toMatchObject({ interviews: 10, showed: 4, missed: 1 });
+  expect(stages[2]).toMatchObject({ ahead: 3, unmarked: 1 });
   expect([rates.showPct, stages[2]?.conversionFromPreviousPct]).toEqual([80, 80]);
   // Two are lost before the meeting, four after it.
   expect(largestDrop).toEqual({ fromLabel: "Пришли", toLabel: "Наняты", lost: 4 });
+});
+
+test("who has only just turned up or been hired is not lost yet; who refused, or had a month's time, is", async () => {
+  const { city, report } = open();
+  const [lead, hired] = [leadsOf(city)[0], interviewsOf(city).find(({ employeeId }) => employeeId)];
+  if (!lead || !hired) throw new Error("nobody is seeded");
+  const person = (id: string) => ({ id, phone: `+7 900 100-00-0${id}`, leadId: "", noShowLeadId: "" });
+  const leads = [
+    { leadDate: "2026-07-15", status: "new" },
+    { leadDate: "2026-07-15", status: "refused" },
+    { leadDate: "2026-06-10", status: "callback" },
+  ] as const;
+  leadsOf(city).splice(
+    0,
+    Number.POSITIVE_INFINITY,
+    ...leads.map((fields, place) => ({ ...lead, ...fields, ...person(String(place)) })),
+  );
+  // Neither of these employees has ever gone out.
+  const hires = ["2026-07-15", "2026-06-10"].map((scheduledDate, place) => {
+    const createdAt = Date.parse(scheduledDate);
+    return { ...hired, ...person(String(place + 5)), scheduledDate, createdAt, employeeId: `new${place}` };
+  });
+  interviewsOf(city).splice(0, Number.POSITIVE_INFINITY, ...hires);
+  const { stages } = await report("from=2026-06-01&to=2026-07-31&city=severogorsk");
+  expect(stages.map(({ count, ahead }) => [count, ahead])).toEqual([
+    [5, 0],
+    [2, 1],
+    [2, 0],
+    [2, 0],
+    [0, 1],
+    [0, 0],
+  ]);
 });
 
 test("hires are followed to their shifts, and approved advertising to its source", async () => {

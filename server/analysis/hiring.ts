@@ -117,6 +117,15 @@ function attendanceOf({ city, interviews }: Applicant): Attendance | undefined {
 
 const isHired = ({ interviews }: Applicant) => interviews.some(({ employeeId }) => employeeId !== "");
 
+/** Whoever is not at the next stage a month later has had the time. */
+function isRecent(city: City, date: string): boolean {
+  return date > addDaysIso(calendarDateOf(city), -DAYS_TO_RETAIN);
+}
+
+function isNewHire({ city, interviews }: Applicant): boolean {
+  return interviews.some(({ employeeId, scheduledDate }) => employeeId !== "" && isRecent(city, scheduledDate));
+}
+
 /** Empty while there is no first shift. */
 function dayAfterFirst({ exits }: Applicant, days: number): string {
   return exits[0] ? addDaysIso(exits[0], days) : "";
@@ -156,8 +165,6 @@ function countersOf(applicants: readonly Applicant[]): HiringCounters {
     interviews: count((applicant) => applicant.interviews.length > 0),
     showed: thatAre("showed"),
     missed: thatAre("missed"),
-    ahead: thatAre("ahead"),
-    unmarked: thatAre("unmarked"),
     hired: count(isHired),
     firstShift: count(({ exits }) => exits.length > 0),
     fiveShifts: count(({ exits }) => exits.length >= ENOUGH_SHIFTS),
@@ -208,13 +215,31 @@ const STAGES = [
   ["fiveShifts", "5 смен"],
 ] as const;
 
-function funnelOf(counters: HiringCounters): Pick<HiringAttributionReport, "stages" | "largestDrop"> {
+/** What may still become of those who have come to the stage before, and not to this one yet. Nobody else is lost. */
+const OUTLOOKS: Partial<Record<(typeof STAGES)[number][0], (applicant: Applicant) => Attendance | undefined>> = {
+  interviews: ({ city, date, interviews, leads }) =>
+    !interviews.length && leads.some(({ status }) => status !== "refused") && isRecent(city, date)
+      ? "ahead"
+      : undefined,
+  showed: attendanceOf,
+  firstShift: (applicant) => (!applicant.exits.length && isNewHire(applicant) ? "ahead" : undefined),
+  fiveShifts(applicant) {
+    const { length } = applicant.exits;
+    return length > 0 && length < ENOUGH_SHIFTS && isNewHire(applicant) ? "ahead" : undefined;
+  },
+};
+
+function funnelOf(
+  applicants: readonly Applicant[],
+  counters: HiringCounters,
+): Pick<HiringAttributionReport, "stages" | "largestDrop"> {
   const stages = STAGES.map(([code, label], place) => {
     const before = STAGES[place - 1]?.[0];
-    const isAttendance = code === "showed";
-    const { ahead, unmarked } = isAttendance ? counters : { ahead: 0, unmarked: 0 };
+    const outlooks = applicants.map((applicant) => OUTLOOKS[code]?.(applicant));
+    const thatAre = (wanted: Attendance) => outlooks.filter((outlook) => outlook === wanted).length;
     const share = before ? percent(counters[code], counters[before]) : null;
-    const conversionFromPreviousPct = isAttendance ? ratesOf(counters).showPct : share;
+    const conversionFromPreviousPct = code === "showed" ? ratesOf(counters).showPct : share;
+    const [ahead, unmarked] = [thatAre("ahead"), thatAre("unmarked")];
     return { code, label, count: counters[code], ahead, unmarked, conversionFromPreviousPct };
   });
   const drops = stages.flatMap((stage, place) => {
@@ -343,7 +368,7 @@ function attributionReport(call: RequestCall): HiringAttributionReport {
       },
       rates: { showPct, hirePct },
     },
-    ...funnelOf(summary),
+    ...funnelOf(applicants, summary),
     sources,
     economics: { sources: sources.map((row) => economicsOf(row, spend.get(row.sourceCode) ?? [])) },
     needsReview: applicants.flatMap(({ city, interviews }) => unlinkedIn(city, interviews)),

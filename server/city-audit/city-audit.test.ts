@@ -38,6 +38,7 @@ it("on the first of a month no city is blamed for what it has not had the time t
   const findings = body.cities?.flatMap(({ issues = [] }) => issues.map(({ title }) => title));
   const early = ["Нет сборов", "Низкий сбор в час", "Нет притока новичков", "Сбор держится на одной точке"];
   expect(early.filter((title) => findings?.includes(title))).toEqual([]);
+  expect(JSON.stringify(body)).not.toContain("Все пять блоков в норме");
   expect([body.month, body.summary?.urgent, body.cities?.[0]?.dataQuality?.[0]?.key]).toEqual(["2026-08", 0, "month"]);
 });
 

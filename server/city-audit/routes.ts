@@ -6,14 +6,13 @@ import { read } from "../ground/route";
 import type { World } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { metricsOf } from "./metrics";
-import { judgedEarly, scoreOf } from "./score";
+import { EARLY, judgedEarly, scoreOf } from "./score";
 
 const METHOD =
   "Оценка строится по сменам рублёвых городов. Сбор в час считается по завершённым сменам и сравнивается с лучшим городом сети. Показатель, по которому нет данных, баллов не добавляет.";
 
 /** So many finished days tell how a month goes: each weekday is among them. */
 const TELLING_DAYS = 7;
-const EARLY = { key: "month", label: "Месяц только начался: сбор, приток и концентрация ещё не оцениваются" };
 
 const GAPS: readonly { key: keyof CityAuditMetrics; label: string }[] = [
   { key: "lateClosures", label: "Время закрытия дней не учитывается" },
@@ -35,7 +34,10 @@ function cityAudit(world: World): CityManagementAudit {
     city: city.code,
     title: city.title,
     ...scoreOf(isEarly ? judgedEarly(metrics) : metrics, bestPerHour),
-    dataQuality: [...(isEarly ? [EARLY] : []), ...GAPS.filter(({ key }) => metrics[key] === undefined)],
+    dataQuality: [
+      ...(isEarly ? [{ key: "month", label: EARLY }] : []),
+      ...GAPS.filter(({ key }) => metrics[key] === undefined),
+    ],
     metrics,
   }));
   cities.sort((first, second) => second.riskScore - first.riskScore);

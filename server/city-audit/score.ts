@@ -17,6 +17,8 @@ const NO_FINDING: AuditIssue = {
   action: "Сохранить темп и сверить показатели через неделю.",
 };
 
+export const EARLY = "Месяц только начался: сбор, приток и концентрация ещё не оцениваются";
+
 function graded(value: number, worrying: number, grave: number): Points {
   if (value >= grave) return 3;
   return value >= worrying ? 2 : 1;
@@ -105,11 +107,13 @@ export function scoreOf(metrics: CityAuditMetrics, bestPerHour: number) {
   const blocks = BLOCKS.map((block) => block(metrics, bestPerHour).filter(({ points }) => points > 1));
   const riskScore = blocks.reduce((sum, found) => sum + Math.max(1, ...found.map(({ points }) => points)), 0);
   const findings = blocks.flat().sort((first, second) => second.points - first.points);
+  // What is not judged yet is not called fine.
+  const none = metrics.revenue === undefined ? { ...NO_FINDING, reason: EARLY } : NO_FINDING;
   const { key, label } = AUDIT_PRIORITIES.find(({ from }) => riskScore >= from) ?? AUDIT_PRIORITIES[3];
   return {
     riskScore,
     riskMax: BLOCKS.length * 3,
     priority: { key, label },
-    issues: findings.length ? findings.map(({ title, reason, action }) => ({ title, reason, action })) : [NO_FINDING],
+    issues: findings.length ? findings.map(({ title, reason, action }) => ({ title, reason, action })) : [none],
   } satisfies Partial<AuditedCity>;
 }

@@ -63,12 +63,15 @@ function closedCurve(city: City, date: string): Curve | null {
   return curve;
 }
 
-/** What the date had brought by the end of this minute, spread as its checks came. Without any that is not known. */
-export function takingsBy(city: City, date: string, minute: number): number {
-  const { baseSum } = workOn(city, date).ofShifts;
-  if (minute >= DAY_MINUTES - 1) return baseSum;
+/** How much of the date's takings had come by the end of this minute, from 0 to 1. Without checks that is not known: 0. */
+export function partBy(city: City, date: string, minute: number): number {
+  if (minute >= DAY_MINUTES - 1) return 1;
   const curve = closedCurve(city, date) ?? curveOf(peekDay(city, date));
-  return curve ? Math.round((baseSum * (curve[minute] ?? 0)) / (curve[DAY_MINUTES - 1] ?? 1)) : 0;
+  return curve ? (curve[minute] ?? 0) / (curve[DAY_MINUTES - 1] || 1) : 0;
+}
+
+export function takingsBy(city: City, date: string, minute: number): number {
+  return Math.round(workOn(city, date).ofShifts.baseSum * partBy(city, date, minute));
 }
 
 export function usualTakings(city: City, date: string, { mode, period }: History = USUAL_HISTORY): UsualTakings {

@@ -7,7 +7,7 @@ import { businessDate } from "../workday/days";
 import { workOn } from "./periods";
 
 /** Eight of the same weekday make a usual one, as on Home. */
-const SAMPLED_DAYS = 8 * 7;
+export const SAMPLED_DAYS = 8 * 7;
 
 type AmountOn = (date: string) => number;
 

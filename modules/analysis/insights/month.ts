@@ -24,7 +24,7 @@ function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthShe
   const days = Math.max(datesOfMonth(sheet.month).length, previous ? datesOfMonth(previous.month).length : 0);
   const before = previous && previous.days.length > 0 ? cumulative(previous) : undefined;
   const isRunning = sheet.todayDate.startsWith(sheet.month);
-  const against = isRunning ? "к прошлому месяцу на эту же дату" : "к итогу прошлого месяца";
+  const against = isRunning ? "завершённые дни · к тем же дням прошлого месяца" : "к итогу прошлого месяца";
   const total = forecast !== null && before ? changePct(forecast, before.at(-1)) : null;
   return panelHtml({
     title: "Траектория месяца",

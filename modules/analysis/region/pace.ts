@@ -77,7 +77,7 @@ export function paceHtml(region: Region): Html {
   return panelHtml({
     title: "Люди, время и качество сбора",
     icon: "gauge",
-    note: html`${changeOrNoneHtml(monthly.trendPct)} ${inCurrency("к прошлому месяцу", region)}`,
+    note: html`${changeOrNoneHtml(monthly.trendPct)} ${monthly.trendPct !== null && inCurrency("к прошлому месяцу", region)}`,
     body: html`${stripHtml(tilesOf(region), { isCompact: true })}
       <div class="analysis-trend"><div><span class="caption">${inCurrency("Динамика оборота", region)}</span><p>${trend}</p></div>${traceHtml(
         daily.map(({ oborot }) => oborot),

@@ -91,6 +91,18 @@ test("a check moves the board's revision, the week and the goal; the passing of 
   expect((after.week.goal?.doneMonth ?? 0) - (before.week.goal?.doneMonth ?? 0)).toBe(250);
 });
 
+test("a day that has only begun puts neither the week behind the last one nor the month's forecast lower", async () => {
+  const { own, server } = start();
+  const weekAt = async (moment: string) => {
+    server.switches.setClock(`2026-07-17T${moment}:00+03:00`);
+    return (await own.get<Home>("/api/my/home")).body.week;
+  };
+  const [before, after] = [await weekAt("07:59"), await weekAt("08:01")];
+  expect(before.prevToDate).toBeGreaterThan(0);
+  expect([after.weekSum, after.prevToDate]).toEqual([before.weekSum, before.prevToDate]);
+  expect((after.forecast?.earned ?? 0) / (before.forecast?.earned ?? 0)).toBeCloseTo(1, 1);
+});
+
 test("the month counts an award that is dated its last day, and the record a day that is not closed yet", async () => {
   const { api, own, server } = start();
   const read = async () => {

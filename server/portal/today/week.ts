@@ -5,37 +5,45 @@ import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { ptopRange } from "../../../lib/domain/top-periods";
 import type { City, Employee } from "../../ground/world";
+import { minuteReached, partBy } from "../../home/usual";
+import type { PersonDay } from "../../pay/day-people";
 import { totalOf } from "../../pay/payout";
 import { daysInEveryCity } from "../../pay/people";
+import { forecastOf, SAMPLED_DAYS } from "../../summary/forecast";
 import { businessDate } from "../../workday/days";
 import { ownGoals } from "./records";
 
 const WITH_OPEN_DAYS = { withOpenDays: true };
 
-function monthSoFar(city: City, employee: Employee, today: string) {
+/** `worked` reaches back as far as the forecast looks. */
+function monthSoFar(city: City, employee: Employee, worked: readonly PersonDay[], today: string) {
   const card = { city, employee };
-  const soFar = totalOf(daysInEveryCity(card, ptopRange("month", today), WITH_OPEN_DAYS));
+  const month = payrollRange(today.slice(0, 7), "month");
+  const soFar = totalOf(worked.filter(({ date }) => month.from <= date));
   const closed = totalOf(daysInEveryCity(card, ptopRange("month", today)));
   const open = { revenue: soFar.revenue - closed.revenue, earned: soFar.payout - closed.payout };
   // The award for a month's goals is dated its last day, and owed at once.
-  const toCome = { from: addDaysIso(today, 1), to: payrollRange(today.slice(0, 7), "month").to };
+  const toCome = { from: addDaysIso(today, 1), to: month.to };
   const awarded = totalOf(daysInEveryCity(card, toCome)).payout;
   const { revenue, exits } = soFar;
   const payout = soFar.payout + awarded;
   const [dayOfMonth, length] = [Number(today.slice(8)), datesOfMonth(today.slice(0, 7)).length];
-  const forecast = Math.round((soFar.payout * length) / dayOfMonth) + awarded;
+  const earnedOn = new Map(worked.map((day) => [day.date, day.payout]));
+  const foreseen = forecastOf(city, month, soFar.payout, (date) => earnedOn.get(date) ?? 0);
+  // Nothing is known to go by before their first day has ended.
+  const forecast = foreseen ? { earned: foreseen + awarded } : undefined;
   const monthly = ownGoals(city, employee.id).get(employee.id) ?? null;
   const perDay = Math.ceil(Math.max(0, (monthly ?? 0) - payout) / (length - dayOfMonth + 1));
   const goal: PortalMonthlyGoal = {
     monthly,
     doneMonth: payout,
-    onTrack: monthly && payout > 0 ? forecast >= monthly : undefined,
+    onTrack: monthly && forecast ? forecast.earned >= monthly : undefined,
     perDay,
     perDayRevenue: payout > 0 ? Math.ceil((perDay * revenue) / payout) : 0,
   };
   return {
     month: { revenue, earned: payout, daysWorked: exits, open },
-    forecast: payout > 0 ? { earned: forecast } : undefined,
+    forecast,
     goal,
   };
 }
@@ -43,18 +51,23 @@ function monthSoFar(city: City, employee: Employee, today: string) {
 export function weekStats(city: City, employee: Employee): PortalWeekStats {
   const today = businessDate(city);
   const monday = mondayOf(today);
-  const worked = daysInEveryCity({ city, employee }, { from: addDaysIso(monday, -7), to: today }, WITH_OPEN_DAYS);
+  const sampled = { from: addDaysIso(today, -SAMPLED_DAYS), to: today };
+  const worked = daysInEveryCity({ city, employee }, sampled, WITH_OPEN_DAYS);
   const weekFrom = (first: string) =>
     WEEKDAYS_SHORT.map((dow, place) => {
       const date = addDaysIso(first, place);
       return { date, dow, sum: worked.find((row) => row.date === date)?.revenue ?? 0 };
     });
   const [days, prevDays] = [weekFrom(monday), weekFrom(addDaysIso(monday, -7))];
+  const place = weekdayIndex(today);
+  const sameDay = prevDays[place];
+  // Of the same weekday only what had come by this hour: in the morning every week would be behind.
+  const byNow = sameDay ? sameDay.sum * partBy(city, sameDay.date, minuteReached(city, today)) : 0;
   return {
     days,
     prevDays,
     weekSum: sumOf(days, ({ sum }) => sum),
-    prevToDate: sumOf(prevDays.slice(0, weekdayIndex(today) + 1), ({ sum }) => sum),
-    ...monthSoFar(city, employee, today),
+    prevToDate: sumOf(prevDays.slice(0, place), ({ sum }) => sum) + Math.round(byNow),
+    ...monthSoFar(city, employee, worked, today),
   };
 }

@@ -17,16 +17,18 @@ function genitiveOf(month: string): string {
   return MONTHS_GENITIVE[Number(month.slice(5)) - 1] ?? month;
 }
 
-function ratioHtml(ratio: number): Html {
-  if (ratio < 0) return chipHtml("не окупилась", "bad");
+function ratioHtml(ratio: number, isOver: boolean): Html {
+  // A whole month's advertising is set against the days that are there.
+  if (ratio < 0) return isOver ? chipHtml("не окупилась", "bad") : chipHtml("пока не окупилась", "warn");
   return chipHtml(`×${formatNumber(ratio)}`, ratio >= GOOD_RATIO ? "good" : "muted");
 }
 
-function rowHtml({ city, title, ad, revPrev, revCur, dRev, ratio }: AdRoiRow, adMonth: string): Html {
+function rowHtml(row: AdRoiRow, { adMonth, toDay }: DirectorAdRoiReport): Html {
+  const { city, title, ad, revPrev, revCur, dRev, ratio } = row;
   return html`<tr>
     <th scope="row">${cityNameHtml(title || city)}<small class="note" title="Реклама за ${genitiveOf(adMonth)}">реклама ${roubles(ad)}</small></th>
     <td title="Сбор: ${roubles(revPrev)} → ${roubles(revCur)}">${verdictHtml(`${signOf(dRev)}${roubles(Math.abs(dRev))}`, dRev >= 0)}</td>
-    <td>${ratioHtml(ratio)}</td>
+    <td>${ratioHtml(ratio, !toDay)}</td>
   </tr>`;
 }
 
@@ -49,7 +51,7 @@ export function adPaybackHtml({ month, today, adRoi: report }: Analytics): Html 
     body:
       placeholderHtml({ empty: "Рекламы в прошлом месяце не было" }, rows.length > 0) ??
       html`${totals.ad > 0 && html`<strong class="figure">${total}</strong>`}
-        <table class="dirb-an-table"><tbody>${rows.map((row) => rowHtml(row, adMonth))}</tbody></table>`,
+        <table class="dirb-an-table"><tbody>${rows.map((row) => rowHtml(row, report))}</tbody></table>`,
     foot: rows.length > 0 && footHtml(report),
   });
 }

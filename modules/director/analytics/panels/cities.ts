@@ -72,7 +72,7 @@ export function cityShiftHtml(model: Analytics): Html | undefined {
   rows.sort((first, second) => Math.abs(second.shift) - Math.abs(first.shift));
   return analyticsPanelHtml({
     title: "Доли сети · сдвиг за месяц",
-    note: "доля города в обороте сети, к прошлому месяцу",
+    note: `${isRunning(model) ? "завершённые дни · " : ""}доля города в обороте сети, к прошлому месяцу`,
     body: rankedBarsHtml({ rows: rows.slice(0, LISTED.shift), isInline: true }),
   });
 }

@@ -10,7 +10,7 @@ import { roubles } from "../../format";
 import { dayOfMonth, sumIn } from "../../overview/figures";
 import { type DayField, LONGEST_MONTH, sumOfDays } from "../day-figures";
 import { type Analytics, isRunning, previousOf } from "../model";
-import { analyticsPanelHtml, percentChangeHtml } from "./frame";
+import { analyticsPanelHtml, NOTHING_FINISHED, percentChangeHtml } from "./frame";
 
 const COMPARED: readonly (readonly [label: string, field: DayField, isRiseGood: boolean])[] = [
   ["Оборот", "oborot", true],
@@ -27,8 +27,6 @@ const DECADES = [
   { label: "11–20", from: 11, to: 20 },
   { label: "21–конец", from: 21, to: LONGEST_MONTH },
 ];
-
-const NOTHING_FINISHED = "Сравнение начнётся завтра: первый день месяца ещё идёт";
 
 function amountText(amount: number | undefined): string {
   return amount === undefined ? "—" : roubles(amount);
@@ -89,7 +87,7 @@ export function decadesHtml(model: Analytics): Html | undefined {
     title: "Декады: этот vs прошлый",
     icon: "calendar-range",
     help: "Месяц по декадам: 1–10, 11–20, 21–конец. Синяя полоса — этот месяц, серая — прошлый. Незавершённую декаду сравниваем честно — прошлый месяц режем к тому же дню декады.",
-    note: "оборот по декадам",
+    note: `${isRunning(model) ? "завершённые дни · " : ""}оборот по декадам`,
     body: html`<div class="dirb-an-decades">${rows}</div>`,
   });
 }

@@ -11,7 +11,7 @@ import {
   WEEKDAYS_SHORT,
   weekdayIndex,
 } from "../../../../lib/domain/calendar";
-import { changePct } from "../../../../lib/domain/compared";
+import { changePct, comparedMonths } from "../../../../lib/domain/compared";
 import { legendHtml, placeholderHtml } from "../../../../lib/screen/charts/frame";
 import { monthHeatHtml } from "../../../../lib/screen/charts/heat";
 import { type LineSeries, lineChartHtml } from "../../../../lib/screen/charts/line";
@@ -21,7 +21,7 @@ import { roubles } from "../../format";
 import { dayOfMonth } from "../../overview/figures";
 import { daysWithTakings, forecastCorridor, runningTotals, sumOfDays, weekdayMean } from "../day-figures";
 import { type Analytics, isRunning, lastFactDay, previousOf } from "../model";
-import { analyticsPanelHtml, NO_TAKINGS, signOf } from "./frame";
+import { analyticsPanelHtml, NO_TAKINGS, NOTHING_FINISHED, signOf } from "./frame";
 
 const NO_WORKED_DAYS = "За месяц ещё нет дней со сбором";
 const MEDALS = ["🥇", "🥈", "🥉"];
@@ -84,13 +84,14 @@ function weekendFootHtml(days: readonly DirectorDay[]): Html | undefined {
     }</span>`;
 }
 
-export function weekdaysHtml({ summary, today }: Analytics): Html | undefined {
+export function weekdaysHtml({ month, summary, today }: Analytics): Html | undefined {
   if (!summary) return undefined;
   // The running day would weaken its weekday.
   const finished = summary.days.filter(({ date }) => date < today);
   const means = WEEKDAYS_SHORT.map((label, weekday) => ({ label, ...weekdayMean(finished, [weekday]) }));
   const largest = Math.max(...means.map(({ mean }) => mean));
   const best = means.find(({ mean }) => mean === largest);
+  const empty = comparedMonths(month, today) ? NO_WORKED_DAYS : NOTHING_FINISHED;
   const rows = means.map((weekday) => ({
     label: weekday.label,
     value: weekday.mean,
@@ -102,7 +103,7 @@ export function weekdaysHtml({ summary, today }: Analytics): Html | undefined {
     title: "Деньги по дням недели",
     icon: "calendar-days",
     help: "Средний оборот сети по дням недели за выбранный месяц (считаются только дни, когда был сбор). Лучший день подсвечен — по нему видно, куда ставить больше людей и где не закрываться раньше.",
-    body: rankedBarsHtml({ rows: largest > 0 ? rows : [], isInline: true, empty: NO_WORKED_DAYS }),
+    body: rankedBarsHtml({ rows: largest > 0 ? rows : [], isInline: true, empty }),
     foot: weekendFootHtml(finished),
   });
 }

@@ -8,6 +8,7 @@ import { hintIcon } from "../../../../lib/screen/hint-icon";
 import { type Panel, panelHtml } from "../../../../lib/screen/look/panels";
 
 export const NO_TAKINGS = "За месяц ещё нет сборов";
+export const NOTHING_FINISHED = "Сравнение начнётся завтра: первый день месяца ещё идёт";
 
 export function analyticsPanelHtml({ title, help, ...panel }: Panel & { help?: string }): Html {
   return panelHtml({ ...panel, title: html`<span>${title}</span>${help && hintIcon(help)}` });

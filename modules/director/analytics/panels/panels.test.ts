@@ -177,6 +177,8 @@ it("the payback is judged by its ratio, and shown only under its own month", () 
     "30 ₽ → ×0,5",
     "Города без рекламы (2): прирост +1,5%",
   ]);
+  const running = adPaybackHtml(june({ adRoi: { ...adRoi, toDay: 2 } }));
+  expect(textsOf(running, ".chip").at(-1)).toBe("пока не окупилась");
   expect(adPaybackHtml(june({ adRoi, month: "2026-07" }))).toBeUndefined();
 });
 
