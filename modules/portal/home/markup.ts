@@ -32,7 +32,7 @@ const SHOWN_TRAINEES = 3;
 /** Nothing for an action that leads to a hidden tab. */
 function marksOf(action: BoardAction | undefined): Marks | undefined {
   if (!action) return undefined;
-  if (action === "check") return { "data-check-add": "" };
+  if (action === "check") return { "data-check-add": "", "aria-haspopup": "dialog" };
   if (action === "addon") return { "data-addon-open": "" };
   if (action === "tasks") return { "data-tasks-open": "" };
   return portalTabAvailable(TABS[action]) ? { "data-portal-tab": TABS[action] } : undefined;

@@ -1,0 +1,95 @@
+// Whoever decides fast decides about the records that they saw, and is not held up.
+import type { Page } from "@playwright/test";
+import { sleep } from "../lib/async";
+import { expensesOf } from "../server/expenses/records";
+import { inventoryOf } from "../server/inventory/records";
+import { expense } from "../server/summary/summary.fixture";
+import { tasksOf } from "../server/tasks/records";
+import { type App, expect, test } from "./support/app";
+
+const DECISIONS = 10;
+
+interface Desk {
+  route: string;
+  /** In each row. */
+  button: string;
+  prepare(app: App): unknown;
+  open?(page: Page): Promise<unknown>;
+  /** By the rows' keys. */
+  decided(app: App): string[];
+}
+
+function raise(message: string): never {
+  throw new Error(message);
+}
+
+const cityOf = ({ world }: App) => world.cities.find(({ code }) => code === "severogorsk") ?? raise("No such city");
+
+const DESKS: Record<string, Desk> = {
+  "«Одобрения»": {
+    route: "approvals",
+    button: "[data-approval-action=approve]",
+    prepare(app) {
+      const rows = Array.from({ length: 14 }, (_, index) =>
+        expense("2026-06-01", 100 + index, { id: `many-${index}`, approval: "pending" }),
+      );
+      expensesOf(cityOf(app)).push(...rows);
+    },
+    decided: (app) =>
+      app.world.cities.flatMap(expensesOf).flatMap(({ id, approval }) => (approval === "approved" ? id : [])),
+  },
+  "«Задачи»": {
+    route: "tasks",
+    button: "[data-tbx-action=done]",
+    prepare(app) {
+      const all = tasksOf(app.world);
+      const handedIn = all.find(({ status }) => status === "review") ?? raise("No task is handed in");
+      for (let index = 0; index < 14; index++)
+        all.push({ ...structuredClone({ ...handedIn, city: undefined }), city: handedIn.city, id: 9000 + index });
+    },
+    decided: (app) => tasksOf(app.world).flatMap(({ id, status }) => (status === "done" ? `${id}` : [])),
+  },
+  "«Инвентаризация»": {
+    route: "inventory",
+    button: "[data-inva-verdict=ok]",
+    prepare: (app) => app.api("manager").post("/api/inventory/audit/start", { city: cityOf(app).code }),
+    open: (page) => page.locator("[data-inv-mode=audit]").click(),
+    decided: (app) =>
+      inventoryOf(cityOf(app)).revisions.flatMap(({ lines }) =>
+        lines.flatMap(({ id, verdict }) => (verdict === "ok" ? `${id}` : [])),
+      ),
+  },
+};
+
+for (const [name, desk] of Object.entries(DESKS)) {
+  test(`${name}: ten quick decisions are the ten that were meant`, async ({ app }) => {
+    desk.prepare(app);
+    const page = await app.open("owner", { route: desk.route });
+    await page.setViewportSize({ width: 1440, height: 2400 });
+    await desk.open?.(page);
+    const buttons = page.locator(`main.screens ${desk.button}`);
+    await expect.poll(() => buttons.count()).toBeGreaterThanOrEqual(DECISIONS);
+    const before = new Set(desk.decided(app));
+    const decided = () =>
+      desk
+        .decided(app)
+        .filter((key) => !before.has(key))
+        .sort();
+    app.switches.delay({ path: /^\/api\// }, 300);
+    const seen = await buttons.evaluateAll((all) =>
+      all.map((button) => {
+        const { left, top, width, height } = button.getBoundingClientRect();
+        const key = button.closest<HTMLElement>("[data-id], .board-row")?.dataset.key ?? "";
+        return { key, x: left + width / 2, y: top + height / 2 };
+      }),
+    );
+    const meant = seen.slice(0, DECISIONS);
+    for (const { x, y } of meant) {
+      await page.mouse.move(x, y, { steps: 4 });
+      await sleep(150);
+      await page.mouse.click(x, y);
+      await sleep(200);
+    }
+    await expect.poll(decided).toEqual(meant.map(({ key }) => key).sort());
+  });
+}
