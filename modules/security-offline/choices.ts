@@ -1,6 +1,7 @@
-import type { AccountRole } from "../../contracts/account-access";
+import type { AccountAccess, AccountRole } from "../../contracts/account-access";
 import type { OperationRead } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
+import { parseAccountAccess } from "../../lib/domain/account-access";
 import { isAccountRole } from "../../lib/domain/account-roles";
 import { cityTitleOrCode } from "../../lib/domain/city";
 import { deviceLabel } from "../../lib/domain/device-label";
@@ -40,6 +41,8 @@ interface Offer {
   label: string;
   /** Somebody else, whom the change is about. */
   person?: string;
+  /** Theirs, where the change is of their role and cities. */
+  access?: AccountAccess;
   operation: string;
   /** Stands for the open segment of the operation's route. */
   id?: unknown;
@@ -148,7 +151,7 @@ function accountOffers(item: Members, expectedActorId: unknown, roles: AccountRo
     fields: roles.length ? ["role", "cities"] : ["cities"],
     defaults: { role: item.role, cities: item.cities },
     roles,
-    needsCity: !item.otherCities,
+    access: parseAccountAccess(item),
     fixed: { targetRef: target, action: "save", expectedActorId, expectedRevision: item.accessRevision },
     baseline: { current: item._securityAccountCurrent, entityKey: `security:account:${target}` },
   };

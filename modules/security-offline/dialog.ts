@@ -1,6 +1,8 @@
 import type { Host } from "../../contracts/host";
 import type { OutboxEntry } from "../../contracts/outbox";
 import { closest } from "../../lib/dom/dom";
+import { dutiesLeft, SHUTS_OUT, shutsOut } from "../../lib/domain/account-access";
+import { isAccountRole } from "../../lib/domain/account-roles";
 import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password";
 import { asText, errorMessage } from "../../lib/parse";
 import { readDataUrl } from "../../lib/screen/files/content";
@@ -83,6 +85,19 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
     );
   }
 
+  /** Whatever the settings say beside their own form for this. */
+  async function mayChangeAccess({ person, access }: Choice, values: Record<string, unknown>): Promise<boolean> {
+    if (!access) return true;
+    const role = isAccountRole(values.role) ? values.role : access.role;
+    const change = { role, cities: [values.cities ?? []].flat().map(asText) };
+    const isShutOut = !access.isClosed && shutsOut(access, change);
+    const outcome = [...dutiesLeft(host.state.cities, access, change), ...(isShutOut ? [SHUTS_OUT] : [])];
+    const [question, okLabel] = isShutOut
+      ? ["Закрыть вход этому человеку?", "Закрыть вход"]
+      : ["Сменить доступ этому человеку?", "Сменить доступ"];
+    return !outcome.length || host.confirm([question, `${person}.`, ...outcome].join(" "), { danger: true, okLabel });
+  }
+
   const form = createForm({ ...host, signal }, element, {
     read(fields) {
       const choice = chosen() ?? fields.refuse("Выбери действие", "choice");
@@ -90,7 +105,8 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
     },
     async send(values) {
       const choice = chosen();
-      return choice && (await mayChangeLogin(choice, values)) ? propose(choice, values) : undefined;
+      const isMeant = choice && (await mayChangeLogin(choice, values)) && (await mayChangeAccess(choice, values));
+      return isMeant ? propose(choice, values) : undefined;
     },
     success: false,
     done(outcome, { isLate }) {

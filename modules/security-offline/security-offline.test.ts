@@ -126,3 +126,20 @@ test("other people's sign-ins begin with nobody chosen, tell namesakes apart, an
     await expect.poll(async () => (await waiting()).length).toBe(queued);
   }
 });
+
+test("whoever takes somebody's last city hears what that does, and the proposal then waits", async () => {
+  const { leaveWith, waiting } = await openDevice("owner");
+  const security = await loadSecurityOffline();
+  await leaveWith("/api/admin/staff-credentials");
+  await security.open();
+  const dialog = page.getByRole("dialog", { name: "Доступ и безопасность" });
+  await userEvent.selectOptions(dialog.getByLabelText("Действие"), "Ольга Громова · Северогорск · @manager · Доступ");
+  await dialog.getByRole("checkbox", { name: "Северогорск" }).click();
+  await dialog.getByRole("button", { name: "Сохранить предложение" }).click();
+  await expect
+    .poll(() => find("#confirmDialog").textContent)
+    .toMatch(/Без руководителя останется: Северогорск.*аккаунт закроется/);
+  expect(await waiting()).toEqual([]);
+  find("#confirmOkBtn").click();
+  await expect.poll(waiting).toMatchObject([{ body: { cities: [], role: "manager" } }]);
+});

@@ -5,19 +5,14 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { type AccessChoice, dutiesLeft, SHUTS_OUT, seesAllCities, shutsOut } from "../../../lib/domain/account-access";
 import { isAccountRole, ROLE_LABELS } from "../../../lib/domain/account-roles";
-import { leftBehind } from "../../../lib/domain/duties";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { cityChoices } from "../../../lib/screen/look/city-choices";
 import type { Roster } from "./accounts";
 import { cityTitle, personHtml } from "./markup";
-
-const SHUTS_OUT =
-  "Городов не останется: аккаунт закроется, и его сеансы завершатся на всех устройствах. Любой город откроет его снова.";
-
-type Choice = Pick<AccessChange, "role" | "cities">;
 
 interface Subject {
   account: AccountAccess;
@@ -39,28 +34,12 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
     unanswered: "Сервер не ответил. Проверь подключение и сохрани ещё раз",
   });
 
-  function readChoice({ role }: AccountAccess): Choice {
+  function readChoice({ role }: AccountAccess): AccessChoice {
     const boxes = [...accessCities.querySelectorAll<HTMLInputElement>(":checked")];
     return {
       role: isAccountRole(accessRole.value) ? accessRole.value : role,
       cities: boxes.map(({ value }) => value),
     };
-  }
-
-  const seesAllCities = ({ allCities, role: had }: AccountAccess, role: Choice["role"]) =>
-    role === "observer" || (allCities && role === had);
-
-  /** Nothing is left to work with: the person has gone. */
-  const shutsOut = (account: AccountAccess, { role, cities }: Choice) =>
-    !cities.length && !account.otherCities && !seesAllCities(account, role);
-
-  function dutiesLeft(account: AccountAccess, { role, cities }: Choice): string[] {
-    const titles = (codes: string[] = []) => codes.map((code) => cityTitle(state.cities, code));
-    const mayLead = role !== "recruiter" && role !== "observer";
-    return leftBehind({
-      leads: titles(account.leads?.filter((code) => !mayLead || !cities.includes(code))),
-      earnsIn: titles(account.earnsIn?.filter((code) => role !== account.role || !cities.includes(code))),
-    });
   }
 
   /** Says in words what a save would do. */
@@ -79,7 +58,7 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
         ${isObserver && html`<p>Наблюдатель видит все города и ничего не меняет.</p>`}
         ${!seesAll && gained && html`<p><span class="tone-good">Получит доступ:</span> <span data-i18n-skip>${gained}</span></p>`}
         ${!seesAll && lost && html`<p><span class="tone-warn">Потеряет доступ:</span> <span data-i18n-skip>${lost}</span></p>`}
-        ${dutiesLeft(account, { role, cities }).map((duty) => html`<p class="tone-warn">${duty}</p>`)}
+        ${dutiesLeft(state.cities, account, { role, cities }).map((duty) => html`<p class="tone-warn">${duty}</p>`)}
         ${shutsOut(account, { role, cities }) && html`<p class="tone-bad">${SHUTS_OUT}</p>`}
         ${role !== account.role && html`<p>После смены роли человеку нужно будет войти заново.</p>`}`,
     );

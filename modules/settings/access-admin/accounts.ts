@@ -1,7 +1,8 @@
 import type { AccountAccess, AccountRole } from "../../../contracts/account-access";
 import type { Reply } from "../../../contracts/reply";
+import { parseAccountAccess } from "../../../lib/domain/account-access";
 import { isAccountRole, ROLE_LABELS } from "../../../lib/domain/account-roles";
-import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { asRecords } from "../../../lib/parse";
 
 export interface Roster {
   accounts: AccountAccess[];
@@ -21,24 +22,6 @@ function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-function parseAccount(item: Record<string, unknown>): AccountAccess {
-  return {
-    accountKey: asText(item.accountKey),
-    full_name: asText(item.full_name) || asText(item.login),
-    login: asText(item.login),
-    role: isAccountRole(item.role) ? item.role : "manager",
-    cities: listOf(item.cities).map(asText),
-    otherCities: asNumber(item.otherCities),
-    allCities: item.allCities === true,
-    // A save would replace a role that this page does not know. Of a photographer only the sign-in may be set.
-    protected: item.protected !== false || !isAccountRole(item.role) || item.role === "photographer",
-    accessRevision: asNumber(item.accessRevision),
-    leads: listOf(item.leads).map(asText),
-    earnsIn: listOf(item.earnsIn).map(asText),
-    isClosed: item.isClosed === true,
-  };
-}
-
 function byRoleAndName(one: AccountAccess, other: AccountAccess): number {
   return (
     ROLE_ORDER.indexOf(one.role) - ROLE_ORDER.indexOf(other.role) || one.full_name.localeCompare(other.full_name, "ru")
@@ -50,7 +33,7 @@ export function parseRoster(reply: Reply): Roster {
     // Who has no login yet stands in the reply for the offline proposals alone.
     accounts: asRecords(reply.items)
       .filter(({ login }) => login)
-      .map(parseAccount)
+      .map(parseAccountAccess)
       .sort(byRoleAndName),
     grantableRoles: listOf(reply.grantableRoles).filter(isAccountRole),
   };
