@@ -43,6 +43,26 @@ test("a notification of a city's automation opens the passport of that city", as
   ]);
 });
 
+test("a regional manager who is named but can't open the city gets access from its card, also before the first sign-in", async () => {
+  const server = startInProcess();
+  const [city] = server.world.cities;
+  if (!city) throw new Error("no city");
+  const give = () => row(1, '[data-action="give-city-access"]');
+  city.regionalTelegram = "manager2";
+  await openCities("owner", server);
+  await expect.poll(() => row(1).textContent).toContain("@manager2 получает долю, но не может открыть город.");
+  give().click();
+  await expect.poll(() => find("#accessDialog").matches("[open]")).toBe(true);
+  expect(find("#accessPerson").textContent).toContain("@manager2");
+  find("#accessDialog [data-dialog-dismiss]").click();
+
+  city.regionalTelegram = "nobody";
+  await globals.loadAdminCities();
+  await expect.poll(() => give().dataset.login).toBe("nobody");
+  give().click();
+  await expect.poll(() => document.body.textContent).toContain("У @nobody ещё нет аккаунта.");
+});
+
 test("a refused share goes back to what the server has", async () => {
   const { toasts, stored } = await openCities();
   await userEvent.fill(row(1, ".city-admin-input"), "99");

@@ -84,13 +84,10 @@ function shareHtml({ id, label, input, value, isOff, toggle, isOwn, note }: Shar
 
 export const isSameLogin = (one: string, other: string) => one !== "" && one.toLowerCase() === other.toLowerCase();
 
-/** To get a city's share opens nothing: whoever is named may still have no access to the city. */
-const holdersWithoutAccess = (city: AdminCity): string[] =>
-  [
-    { name: city.regional_tg, isKnown: city.regional_tg_resolved },
-    { name: city.regional_director_tg, isKnown: city.regional_director_tg_resolved },
-  ].flatMap(({ name, isKnown }) =>
-    isKnown && !city.managers.some(({ username }) => isSameLogin(username, name)) ? [name] : [],
+/** To get a city's share opens nothing: whoever is named may still have no access to the city, or no account at all. */
+const holdersWithoutAccess = ({ managers, regional_tg, regional_director_tg }: AdminCity): string[] =>
+  [...new Set([regional_tg, regional_director_tg])].filter(
+    (name) => name && !managers.some(({ username }) => isSameLogin(username, name)),
   );
 
 function nameHtml(

@@ -170,7 +170,8 @@ test("a city archived meanwhile is left, can be chosen again while it owes someb
   expect(state.summaryCity).toBe("b");
   await setCurrentCity("a");
   await refreshCities();
-  expect([state.summaryCity, document.querySelector('[data-city="a"]')?.textContent]).toEqual(["a", "Город aархив"]);
+  expect([state.summaryCity, document.querySelector('[data-city="a"]')?.textContent]).toEqual(["a", "Город a архив"]);
+  expect(document.getElementById("citySwitcherLabel")?.textContent).toBe("Город a архив");
 
   setUp();
   firstRead.mockResolvedValue(list());

@@ -13,14 +13,16 @@ import { currentCity } from "./current-city";
 
 const byId = (id: string) => document.getElementById(id);
 
-function cityName(code: string, title: string): Html {
-  return html`${cityDot(code)}<span class="city-name" data-i18n-skip>${title}</span>`;
+function cityName({ code, title, is_active }: Pick<CityRecord, "code" | "title" | "is_active">): Html {
+  const archived = is_active === false && html` <small class="note">архив</small>`;
+  return html`${cityDot(code)}<span class="city-name" data-i18n-skip>${title || code}</span>${archived}`;
 }
 
-function option({ code, title, is_active }: CityRecord, isCurrent: boolean): Html {
+function option(city: CityRecord, isCurrent: boolean): Html {
+  const { code } = city;
   return html`<button type="button" role="option" class="city-switcher-option${isCurrent && " active"}"
     data-city="${code}" aria-selected="${String(isCurrent)}"${isCurrent && html` aria-current="true"`}
-    >${cityName(code, title || code)}${is_active === false && html`<small class="note">архив</small>`}${isCurrent && icon("check")}</button>`;
+    >${cityName(city)}${isCurrent && icon("check")}</button>`;
 }
 
 export function closeSidebarCity(): void {
@@ -47,7 +49,8 @@ export function renderCitySwitcher(): void {
   const code = currentCity();
   const { title } = cityFacts(state.cities, code);
   showPageTitle();
-  paint(byId("citySwitcherLabel"), cityName(code, title));
+  const known = state.cities.find((city) => city.code === code);
+  paint(byId("citySwitcherLabel"), cityName({ code, title, is_active: known?.is_active }));
   updateSidebarUser();
   paintText(byId("mobileActionCity"), title);
 

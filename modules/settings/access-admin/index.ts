@@ -139,6 +139,7 @@ export function createAccessAdmin(host: Host) {
       accessCityFilter.value = newcomer ? "" : code;
       render();
       if (newcomer && !newcomer.protected) editAccount(newcomer.accountKey);
+      if (login && !newcomer) host.toast(`У @${login} ещё нет аккаунта. Создай его в «Логины и пароли».`, "info");
       accessList.querySelector<HTMLElement>(`[data-key="${CSS.escape(personPrincipal)}"]`)?.focus();
       return true;
     },
