@@ -60,11 +60,6 @@ function sourceText({ regionalAssigned, salaryMode, opening, salaryPct, adminPct
     : `Источник: региональный процент · ${percent(salaryPct ?? regionalPct)} от чистой`;
 }
 
-function receiptStatus(payout: RegionalSalaryTransfer, { marksSalary }: PaymentRights): string {
-  if (payout.receipt) return "Чек прикреплён";
-  return marksSalary ? "Чек пока не прикреплён" : "Прикрепляет назначенный получатель или уполномоченный руководитель";
-}
-
 function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: TransfersView): Html | false {
   const place = payoutPlace(payout);
   const button = (label: string, iconName: string, mark: string, isBare = false) =>
@@ -79,9 +74,9 @@ function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: Transf
     ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}`;
 }
 
-function periodOf({ date, periodLabel }: RegionalSalaryTransfer, isDirector: boolean): string[] {
-  if (!isDirector) return [`За ${dottedDate(date)}`];
-  return [`Период ${periodLabel || "не указан"}`, monthLabelRu(date.slice(0, 7)), `Дата выплаты: ${dottedDate(date)}`];
+/** Whether there is a receipt is said by the row's buttons. Who has none learns here who attaches it. */
+function receiptNote({ receipt }: RegionalSalaryTransfer, { marksSalary }: PaymentRights): string[] {
+  return receipt || marksSalary ? [] : ["Прикрепляет назначенный получатель или уполномоченный руководитель"];
 }
 
 /** Money of before the city changed hands must not go to whoever has it now. */
@@ -91,20 +86,23 @@ function recipientOf({ recipient }: RegionalSalaryTransfer): Html[] {
 }
 
 function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
-  const { city, date, amount, currencyCode, paid, receipt, invalidated } = payout;
+  const { city, date, amount, currencyCode, paid, receipt, invalidated, periodLabel } = payout;
   const kind = kindOf(payout);
   const isDirector = kind === "director";
+  const notes = [
+    ...(isDirector ? ["Чек выплаты РегДиру", `Дата выплаты: ${dottedDate(date)}`] : []),
+    ...recipientOf(payout),
+    ...receiptNote(payout, view.rights),
+    ...(invalidated ? [html`<span class="tone-warn">Начисление изменилось — нужна сверка</span>`] : []),
+  ];
   const key = `${city}:${date}:${kind}`;
   return boardRowHtml({
     key,
     lead: icon("paperclip", receipt ? "tone-good" : "muted"),
-    title: isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу",
-    note: dotted([
-      ...periodOf(payout, isDirector),
-      ...recipientOf(payout),
-      receiptStatus(payout, view.rights),
-      ...(invalidated ? [html`<span class="tone-warn">Начисление изменилось — нужна сверка</span>`] : []),
-    ]),
+    title: isDirector
+      ? `Период ${periodLabel || "не указан"} · ${monthLabelRu(date.slice(0, 7))}`
+      : `За ${dottedDate(date)}`,
+    note: notes.length > 0 && dotted(notes),
     cells: [
       html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note">Выплата не отмечена</small>`}</span>`,
       paidToggleHtml(payout, view.rights, { hasLabel: true }),
