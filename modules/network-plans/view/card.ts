@@ -44,6 +44,14 @@ function roleText({ source, label, pct }: NetworkBusinessRole): string {
   return `${name} · ${pct === null ? "процент не назначен" : `${formatCount(pct * 100)}%`}`;
 }
 
+/** Who answers for the city, where the cards of several people stand together. */
+function ownerHtml({ owner }: Card): Html | false {
+  if (owner === undefined) return false;
+  const { uid = "", displayName } = owner ?? {};
+  const name = owner ? displayName || "Руководитель" : "Назначение не подтверждено";
+  return html`<p class="caption"${uid && html` title="Telegram ID: ${uid}"`} data-network-owner="${uid || "unassigned"}">${name}</p>`;
+}
+
 function identityHtml(card: Card, { generatedAt, isConfirmed }: Observation): Html {
   const owners = card.owner ? [card.owner] : card.owners;
   const roles = owners.flatMap(({ businessRoles }) => businessRoles.map(roleText)).join(" · ");
@@ -52,7 +60,7 @@ function identityHtml(card: Card, { generatedAt, isConfirmed }: Observation): Ht
   return html`<p class="note"><span>${dateText(card.planDate)}</span> · <span>${
     time === "—" ? "Время недоступно" : `${time} в городе`
   }</span></p>
-    <p class="note">${roles || "Зарплатное назначение не подтверждено"}</p>
+    ${ownerHtml(card)}<p class="note">${roles || "Зарплатное назначение не подтверждено"}</p>
     ${worksHere && html`<p class="note">Работает здесь · администратор города</p>`}
     ${approvalHtml(card.plan, !isConfirmed || card.plan?.isStale === true)}`;
 }

@@ -9,7 +9,7 @@ import { formatCount, money } from "../format";
 interface Sum {
   currency: string;
   amount: number | null;
-  caption: Html;
+  caption: Html | false;
 }
 
 /** Nothing known is no sum, and never 0. */
@@ -21,9 +21,7 @@ function total(values: readonly (number | null | undefined)[]): number | null {
 function takingsOf(cities: readonly City[]): Omit<Sum, "currency"> {
   const known = cities.filter(({ takings }) => takings !== null).length;
   const caption =
-    known < cities.length
-      ? html`<span>Получен сбор ${known}/${cities.length}</span> · <span>сумма неполная</span>`
-      : html`Сбор за рабочую дату`;
+    known < cities.length && html`<span>Получен сбор ${known}/${cities.length}</span> · <span>сумма неполная</span>`;
   return { amount: total(cities.map(({ takings }) => takings)), caption };
 }
 
@@ -44,11 +42,11 @@ function sums(
   if (cities.length === 0) return { figure: "—", note: "Нет доступных городов" };
   const currencies = [...new Set(cities.map(({ currency }) => currency))];
   return {
-    body: currencies.map((currency) => {
+    body: html`<div class="network-totals">${currencies.map((currency) => {
       const { amount, caption } = sumUp(cities.filter((city) => city.currency === currency));
       const marks = { "data-network-money": kind, "data-currency": currency, "data-amount-minor": amount ?? "" };
-      return html`<div class="network-total" data-key="${currency}"><strong class="figure"${marksHtml(marks)}>${money(amount, currency)}</strong><span class="note">${caption}</span></div>`;
-    }),
+      return html`<div class="network-total" data-key="${currency}"><strong class="figure"${marksHtml(marks)}>${money(amount, currency)}</strong>${caption && html`<span class="note">${caption}</span>`}</div>`;
+    })}</div>`,
   };
 }
 
@@ -64,6 +62,7 @@ export function kpisHtml(cities: readonly City[]): Html {
       caption: isFuture ? "Сбор текущего рабочего дня" : "Собрано сейчас",
       icon: "wallet",
       tone: "good",
+      note: "Сбор за рабочую дату",
       ...sums(cities, "actual", takingsOf),
     },
     {

@@ -13,7 +13,7 @@ import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { type Card, type Filter, isFuturePlan, isShown } from "../cities";
 import { clockText, dateText } from "../format";
 import type { Managers, Network, NetworkRequest } from "../reply";
-import { cardHtml, type Observation } from "./card";
+import { cardHtml } from "./card";
 import { kpisHtml } from "./kpis";
 
 export interface PanelView extends Omit<NetworkRequest, "detailCity"> {
@@ -76,25 +76,6 @@ function barHtml(panel: Panel): Html {
       { value: "tomorrow", label: "Завтра" },
     ],
   });
-  const date = html`<label class="network-date"><span class="sr-only">Выбрать рабочую дату</span><input class="input" type="date" data-date-filter value="${view.date}" aria-label="Рабочая дата" data-network-date></label>`;
-  const back = buttonHtml({ label: "Сегодня", kind: "quiet", marks: { "data-network-today": true } });
-  const refresh = iconButtonHtml({
-    label: "Обновить данные",
-    icon: "refresh-cw",
-    marks: { "data-network-refresh": true, disabled: isRenewing },
-  });
-  return viewBarHtml({
-    start: html`<h2 class="title network-title"><span>Планы</span> <span class="note">${dayLabel(cards)}</span></h2>${days}`,
-    end: [view.date ? back : "", date, managerHtml(panel), refresh],
-  });
-}
-
-function scopeText({ network, title, view }: Panel): string {
-  return network?.scopeLabel || title || (view.role === "director" ? "Ваши города · Регдир" : "Ваши города · Регионал");
-}
-
-function roleBarHtml(panel: Panel): Html {
-  const { view, network, status } = panel;
   const roles = segmentsHtml({
     label: "Роль руководителя",
     mark: "data-network-role",
@@ -104,13 +85,32 @@ function roleBarHtml(panel: Panel): Html {
       { value: "director", label: "Регдиры", icon: "briefcase-business" },
     ],
   });
+  const date = html`<label class="network-date"><span class="sr-only">Выбрать рабочую дату</span><input class="input" type="date" data-date-filter value="${view.date}" aria-label="Рабочая дата" data-network-date></label>`;
+  const back = buttonHtml({ label: "Сегодня", kind: "quiet", marks: { "data-network-today": true } });
+  const refresh = iconButtonHtml({
+    label: "Обновить данные",
+    icon: "refresh-cw",
+    marks: { "data-network-refresh": true, disabled: isRenewing },
+  });
+  return viewBarHtml({
+    start: html`<h2 class="caption"><span class="sr-only">Планы</span> <b>${dayLabel(cards)}</b></h2>${days}${roles}`,
+    end: [view.date ? back : "", date, managerHtml(panel), refresh],
+  });
+}
+
+function scopeText({ network, title, view }: Panel): string {
+  return network?.scopeLabel || title || (view.role === "director" ? "Ваши города · Регдир" : "Ваши города · Регионал");
+}
+
+/** Whose cities these are, and of when. */
+function scopeHtml(panel: Panel): Html {
+  const { network, status } = panel;
   const isSaved = status.savedAt !== undefined;
   const time = clockText(isSaved ? status.savedAt : network?.generatedAt);
-  return html`<div class="network-scope">${roles}<span class="note network-role-hint">Города и проценты — по выбранной роли</span>
-    <p class="note push" role="status">${
-      network &&
-      html`<span>${scopeText(panel)}</span> · <span>${citiesText(network.cities.length)}</span> · <span>${isSaved ? "Сохранено" : "Автообновление"}</span> · <span>${time}</span> · <span>ваше время</span>`
-    }</p></div>`;
+  return html`<p class="note network-scope" role="status">${
+    network &&
+    html`<span>${scopeText(panel)}</span> · <span>${citiesText(network.cities.length)}</span> · <span>${isSaved ? "Сохранено" : "Автообновление"}</span> · <span>${time}</span> · <span>ваше время</span>`
+  }</p>`;
 }
 
 const titlesOf = (cards: readonly Card[]) => [...new Set(cards.map(({ title }) => title))].join(", ");
@@ -143,42 +143,29 @@ function alertsHtml({ status, network, cards }: Panel): Html[] {
   ].filter((shown) => shown !== false && shown !== undefined);
 }
 
-function filterBarHtml({ view }: Panel): Html {
+function filterBarHtml(panel: Panel): Html {
+  const { view } = panel;
   const filters = segmentsHtml({
     label: "Фильтр городов",
     mark: "data-network-filter",
     chosen: view.filter,
     choices: FILTERS,
   });
-  return html`<div class="toolbar network-filters">${filters}<label class="network-search">${icon("search")}<input class="input" type="search" value="${view.search}" placeholder="Найти город" aria-label="Найти город" autocomplete="off" data-network-search></label></div>`;
-}
-
-function groupsHtml({ view, openKey }: Panel, shown: readonly Card[], seen: Observation): Html[] {
-  const draw = (cards: readonly Card[]) =>
-    panelGridHtml(
-      cards.map((card) => cardHtml(card, seen, card.key === openKey)),
-      280,
-    );
-  if (shown.every(({ owner }) => owner === undefined)) return [html`<div data-key="cities">${draw(shown)}</div>`];
-  const role = view.role === "director" ? "Регдир" : "Регионал";
-  const uidOf = ({ owner }: Card) => String(owner?.uid ?? "");
-  return [...new Set(shown.map(uidOf))].map((uid) => {
-    const cards = shown.filter((card) => uidOf(card) === uid);
-    const name = cards[0]?.owner ? cards[0].owner.displayName || "Руководитель" : "Назначение не подтверждено";
-    return html`<section class="network-group" data-key="owner:${uid}" data-network-owner="${uid || "unassigned"}">
-      <header${uid && html` title="Telegram ID: ${uid}"`}><h3>${name}</h3><span class="note"><span>${role}</span> · <span>${citiesText(cards.length)}</span></span></header>${draw(cards)}</section>`;
-  });
+  return html`<div class="toolbar network-filters">${filters}${scopeHtml(panel)}<label class="network-search">${icon("search")}<input class="input" type="search" value="${view.search}" placeholder="Найти город" aria-label="Найти город" autocomplete="off" data-network-search></label></div>`;
 }
 
 function listHtml(panel: Panel): Html {
-  const { network, cards, view, status } = panel;
+  const { network, cards, view, status, openKey } = panel;
   const shown = cards.filter((card) => isShown(card, view));
   const isConfirmed = !status.failure && status.savedAt === undefined;
   const seen = { generatedAt: network?.generatedAt ?? "", isConfirmed };
   const isFuture = cards.some(isFuturePlan);
   return html`<div class="network-list" role="region" aria-label="Города">${
     shown.length > 0
-      ? groupsHtml(panel, shown, seen)
+      ? panelGridHtml(
+          shown.map((card) => cardHtml(card, seen, card.key === openKey)),
+          280,
+        )
       : html`<div class="panel" data-key="empty">${emptyHtml({
           icon: "map-pin",
           title: cards.length > 0 ? "Городов по этому фильтру нет" : "Нет назначенных доступных городов",
@@ -188,7 +175,7 @@ function listHtml(panel: Panel): Html {
       isFuture
         ? html`<span>Планы на завтра; оборот — за текущий рабочий день.</span> <span>Процент выполнения не сравнивается с завтрашним планом.</span>`
         : html`<span>План и факт — за рабочую дату каждого города.</span>`
-    } <span>Изменения обновляются автоматически.</span></p>`;
+    } <span>Города и проценты — по выбранной роли</span>. <span>Изменения обновляются автоматически.</span></p>`;
 }
 
 const FAILURE_TITLES: Readonly<Record<string, string>> = {
@@ -213,7 +200,6 @@ export function panelHtml(panel: Panel): Html {
     Boolean(status.failure) || status.savedAt !== undefined || cards.some(({ plan }) => !plan || plan.isStale);
   return html`<div class="${classes("stack network", network && isStale && "is-stale")}" aria-busy="${String(status.loading === "load")}">
     ${barHtml(panel)}
-    ${roleBarHtml(panel)}
     ${
       network
         ? html`<div class="stack network-alerts" data-key="alerts">${alertsHtml(panel)}</div>
