@@ -1,13 +1,12 @@
-// Around the board's cards: the figures, the filters and the bar of the selection.
+// Around the board's cards: the totals, the filters and the bar of the selection.
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, type Choice, pillsHtml, segmentsHtml } from "../../../lib/screen/look/controls";
-import { stripHtml } from "../../../lib/screen/look/figures";
 import { fieldHtml, type Option, selectHtml } from "../filter-fields";
 import { moneyOf, totalOf } from "../wording";
-import { APVB_SLA_DAYS, byCity, isOverdue, matching, type QueueFilter, type QueueItem } from "./items";
+import { APVB_SLA_DAYS, byCity, matching, type QueueFilter, type QueueItem } from "./items";
 import { approveAllHtml } from "./pieces";
 
 export interface BarModel {
@@ -66,23 +65,6 @@ function filtersHtml(model: BarModel): Html {
       ${segmentsHtml({ label: "Тип расхода", mark: "data-apvb-fkind", chosen: filter.kind, choices: kinds })}
       ${(cities.length > 1 || filter.city) && pillsHtml({ label: "Город", mark: "data-apvb-fcity", chosen: filter.city, choices: cityPills })}
     </div>`;
-}
-
-export function metricsHtml({ waiting, filter }: BarModel): Html {
-  const overdue = waiting.filter((item) => isOverdue(item)).length;
-  const figure = (name: string, value: string | number, isDanger = false) =>
-    html`<span class="${isDanger && "is-danger"}" data-apvb-metric="${name}">${value}</span>`;
-  return html`<section aria-label="Итоги очереди">${stripHtml([
-    { caption: "Очередь", icon: "inbox", figure: figure("count", waiting.length) },
-    { caption: "Сумма", icon: "wallet", tone: "bad", figure: figure("sum", totalOf(waiting)) },
-    {
-      caption: `Старше ${APVB_SLA_DAYS} дн.`,
-      icon: "alarm-clock",
-      tone: "warn",
-      figure: figure("overdue", overdue, overdue > 0),
-    },
-    { caption: "На экране", icon: "eye", figure: figure("shown", matching(waiting, filter).length) },
-  ])}</section>`;
 }
 
 export function commandBarHtml(model: BarModel): Html {

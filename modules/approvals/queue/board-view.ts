@@ -8,7 +8,7 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Receipts } from "../receipts";
 import { kindChipHtml, moneyOf } from "../wording";
-import { type BarModel, commandBarHtml, metricsHtml, selectionBarHtml } from "./board-bar";
+import { type BarModel, commandBarHtml, selectionBarHtml } from "./board-bar";
 import { type CityGroup, isOverdue, type QueueItem } from "./items";
 import { cityHeadHtml, decisionButtonsHtml, purposeHtml } from "./pieces";
 import type { Progress } from "./store";
@@ -58,7 +58,7 @@ function apvbCard(item: QueueItem, model: BoardModel): Html {
     data-apvb-pick="${id}" data-requires-write${progress && " disabled"}><span>${icon("check")}</span></button>`;
   return html`<article class="${className}" data-key="${id}" data-id="${id}">
     <header>${mayDecide && pick}<strong class="amount approvals-amount">${moneyOf(item)}</strong>${kindChipHtml(item.kind)}</header>
-    ${purposeHtml(item)}${waitHtml(item)}${model.receipts.approvalFilesHtml(item, "apvb-files")}
+    <div class="apvb-about"><div>${purposeHtml(item)}${waitHtml(item)}</div>${model.receipts.approvalFilesHtml(item, "apvb-files")}</div>
     ${mayDecide && decisionButtonsHtml(buttons)}
   </article>`;
 }
@@ -92,7 +92,7 @@ function nothingHtml({ isQueueEmpty }: BoardModel): Html {
 
 export function boardHtml(model: BoardModel): Html {
   const { groups, selected, isQueueEmpty, isBusy } = model;
-  return html`${metricsHtml(model)}${!isQueueEmpty && commandBarHtml(model)}
+  return html`${!isQueueEmpty && commandBarHtml(model)}
     ${groups.length ? groups.map((group) => groupHtml(group, model)) : nothingHtml(model)}
     ${selected.length > 0 && selectionBarHtml(selected, isBusy("selected"))}`;
 }
