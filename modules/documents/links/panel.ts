@@ -3,7 +3,7 @@ import type { CustomLink } from "../../../contracts/documents";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
 import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
@@ -32,30 +32,21 @@ function addressHtml(url: string, className: string, body: Html): Html {
     : html`<span${marksHtml({ class: className })}>${body}</span>`;
 }
 
-function cardHtml({ links, mayEdit }: PanelLook, token: LinkToken, title: string, iconName: string): Html {
-  const url = quickLinkCurrentValue(links, token);
-  const body = (about: Html | string) =>
-    html`${icon(iconName)}<span><b>${title}</b><small class="note">${about}</small></span>`;
-  if (url) {
-    const shown = typed(url.replace(/^https?:\/\//i, "").replace(/\/+$/, ""));
-    return html`<div class="qlinks-card">${addressHtml(url, "card", body(shown))}${mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true })}</div>`;
-  }
-  return html`${mayEdit && html`<div class="qlinks-card"><button class="card" type="button" data-qlink-edit="${token}" data-requires-write>${body("не задано")}</button></div>`}`;
-}
-
 /** Nothing for a link that is not set, unless the person may set it. */
-function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, service: string, label: string): Html | false {
+function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, mark: Html, label: string): Html | false {
   const url = quickLinkCurrentValue(links, token);
   if (url) {
     const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true });
-    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${serviceBrandHtml(service)}${label}`)}${pencil}</span>`;
+    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${mark}${label}`)}${pencil}</span>`;
   }
   const marks = { "data-qlink-edit": token, "data-requires-write": true };
   return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });
 }
 
 function cityHtml(look: PanelLook, { code, title }: CityRecord): Html {
-  const slots = GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, `city:${code}:${kind}`, service, label));
+  const slots = GROUPS.map(({ kind, service, label }) =>
+    quickLinkSlot(look, `city:${code}:${kind}`, serviceBrandHtml(service), label),
+  );
   const { tg, vk } = look.links.cities[code] ?? {};
   const share = { label: "Поделиться ссылками города", icon: "share-2", marks: { "data-qlink-share": code } };
   return html`<li data-key="${code}">
@@ -77,19 +68,20 @@ function bodyHtml(look: PanelLook): Html {
   const custom = links.custom.map((link, index) => link.url && customHtml(look, link, index)).filter(Boolean);
   const add =
     mayEdit && buttonHtml({ label: "Добавить ссылку", icon: "plus", isSmall: true, marks: { "data-qlink-add": true } });
-  return html`<div class="qlinks-top">
-      ${cardHtml(look, "site", "Наш сайт", "globe")}${cardHtml(look, "app", "Приложение", "smartphone")}
-      <div class="toolbar">${GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, kind, service, label))}</div>
+  return html`<div class="qlinks-group">
+      ${quickLinkSlot(look, "site", icon("globe"), "Наш сайт")}${quickLinkSlot(look, "app", icon("smartphone"), "Приложение")}
+      ${GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, kind, serviceBrandHtml(service), label))}
     </div>
-    ${cities.length > 0 && html`<h4 class="caption">Города · ТГ и ВК группы</h4><ul class="qlinks-cities">${cities.map((city) => cityHtml(look, city))}</ul>`}
-    ${(custom.length > 0 || add) && html`<h4 class="caption">Другие ссылки</h4><div class="toolbar">${custom}${add}</div>`}`;
+    ${cities.length > 0 && html`<div class="qlinks-group"><h4 class="caption">Города · ТГ и ВК группы</h4><ul class="${classes("qlinks-cities", cities.length > 1 && "is-long")}">${cities.map((city) => cityHtml(look, city))}</ul></div>`}
+    ${(custom.length > 0 || add) && html`<div class="qlinks-group"><h4 class="caption">Другие ссылки</h4>${custom}${add}</div>`}
+    ${mayEdit && html`<p class="note">Правь карандашом</p>`}`;
 }
 
 export function panelHtml(look: PanelLook): Html {
-  const { isOpen, mayEdit } = look;
+  const { isOpen } = look;
   return html`<section id="qlinksPanel" class="panel qlinks">
     <button class="qlinks-toggle" type="button" aria-expanded="${String(isOpen)}" aria-controls="qlinksBody" data-qlinks-toggle>
-      ${icon("link")}<b>Ссылки</b>${mayEdit && isOpen && html`<span class="note">Правь карандашом</span>`}${icon(isOpen ? "chevron-up" : "chevron-down")}
+      ${icon("link")}<b>Ссылки</b>${icon(isOpen ? "chevron-up" : "chevron-down")}
     </button>
     <div id="qlinksBody" class="qlinks-body"${marksHtml({ hidden: !isOpen })}>${isOpen && bodyHtml(look)}</div>
   </section>`;
