@@ -119,10 +119,17 @@ test("an unpicked date is the running day through the night, and turns at eight"
   await reloadAt("2026-07-17T08:01:00+03:00");
   expect(textOf(".homeb-lead")).toContain("Сегодня, 17 июля Сбор ещё не начался");
   expect(textOf("#homebOnShift")).toContain("Выходов сегодня ещё нет");
-  await expect.poll(() => textOf("#homebRace")).toContain("Сбор дня ещё не пошёл Вчера: топ-3 1 Северогорск");
-  expect(textOf(".homeb-card")).toMatch(/вчера [\d ]+₽.*день не открыт/);
+  await expect.poll(() => textOf(".homeb-card")).toMatch(/вчера [\d ]+₽.*день не открыт/);
   await reload();
   expect(server.switches.requests({ path: /dashboard\?date=2026-07-16/ })).toHaveLength(3);
+});
+
+test("before the day's first takings the race shows yesterday's; whoever has one city sees none", async () => {
+  const { reloadAt } = await openHomeIn("regional");
+  await reloadAt("2026-07-17T08:01:00+03:00");
+  await expect.poll(() => textOf("#homebRace")).toMatch(/Сбор дня ещё не пошёл Вчера: топ-3 1 \S+/);
+  await openHomeIn("manager");
+  expect(find("#homebRace").checkVisibility()).toBe(false);
 });
 
 test("the unclosed days unfold to their cities; a tap opens the earliest, unless the switch is refused", async () => {

@@ -93,6 +93,8 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
     const alerts = alertsHtml(view, areDaysUnfolded);
     patch(elements.homebHero, heroHtml(view));
     const hasRaceChanged = patch(elements.homebRace, raceHtml(view));
+    // One city races nobody.
+    elements.homebRace.toggleAttribute("hidden", host.state.cities.length === 1);
     const least = leastRoomBeside(elements.homebRace);
     const isRoomKnown = least !== undefined && least >= homebOnShiftLimit();
     if (isRoomKnown) room = least;
