@@ -74,7 +74,7 @@ test("transfers that are marked one after another leave those of the other citie
   await page.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 40_000 });
   await page.getByRole("tab", { name: "Переводы" }).click();
   const marks = page.locator("#dirbShip").getByRole("switch");
-  for (const [place, sent] of [60, 59, 58, 57].entries()) {
+  for (const [place, sent] of [62, 63, 64, 65].entries()) {
     await marks.nth(place).click();
     await expect(page.locator("#dirbShip")).toContainText(`Отправлено ${sent}/79`);
   }

@@ -1,4 +1,5 @@
 // «Переводы»: every city's transfers of the month. The marks and receipts are the very records of the cities' summaries.
+import { createStillList } from "../../../lib/dom/at-work";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -7,7 +8,7 @@ import { bindShipmentCells, createSentSwitch } from "../../../lib/screen/payment
 import { shipmentsOf } from "../../../lib/screen/payments/stores";
 import type { Director, Part } from "../context";
 import { dirFinanceReadOnly } from "../finance/access";
-import { cityTransfers, datesUntil, type Proofs } from "./model";
+import { cityTransfers, datesUntil, type Proofs, type TransferDay } from "./model";
 import { transfersHtml } from "./view";
 
 export function createTransfersPanel(director: Director): Part {
@@ -15,6 +16,8 @@ export function createTransfersPanel(director: Director): Part {
   const { state } = host;
   const { dirbShip } = findElements({ dirbShip: "element" });
   const sent = createSentSwitch(host, { readAgain, repaint: renderDirbShip });
+  /** A day that is marked stays where it is, for its receipt or a second thought, until the hand leaves. */
+  const still = createStillList<string>(dirbShip, (key) => key, renderDirbShip, host.signal);
   const canMark = () => canMarkShipment(state) && !dirFinanceReadOnly(state, reads.data);
   const canAttach = () => canAttachReceipt(state) && !dirFinanceReadOnly(state, reads.data);
 
@@ -38,9 +41,16 @@ export function createTransfersPanel(director: Director): Part {
     const { dirLoading, dirError, _dirRefreshError } = reads.data;
     const dates = datesUntil(month, host.city.businessDate());
     const rows = byCity.filter(({ oborot, transfer }) => oborot || transfer);
+    const cities = rows.map((row) => cityTransfers(row, dates, proofsOf(row.city, month)));
+    const keyOf = (city: string, { date }: TransferDay) => `${city} ${date}`;
+    const unsettled = cities.flatMap(({ row, days }) =>
+      days.filter(({ isSent, review }) => !isSent || review).map((day) => keyOf(row.city, day)),
+    );
+    const open = new Set(still.hold(unsettled, month).map(({ row }) => row));
     const view = transfersHtml({
       month,
-      cities: rows.map((row) => cityTransfers(row, dates, proofsOf(row.city, month))),
+      cities,
+      isOpen: (city, day) => open.has(keyOf(city, day)),
       isCurrent: reads.areAmountsCurrent(),
       monthRead: _dirRefreshError || dirError ? "failed" : dirLoading ? "running" : "idle",
       canMark: canMark(),

@@ -20,6 +20,8 @@ export interface TransfersView {
   monthRead: "failed" | "running" | "idle";
   canMark: boolean;
   canAttach: boolean;
+  /** Still to be sent or checked, or so until a moment ago. The others are folded. */
+  isOpen(city: string, day: TransferDay): boolean;
 }
 
 const MONTHS = ["янв", "фев", "мар", "апр", "мая", "июн", "июл", "авг", "сен", "окт", "ноя", "дек"];
@@ -55,6 +57,16 @@ function dayHtml(view: TransfersView, city: CityTransfers, day: TransferDay): Ht
   </li>`;
 }
 
+function daysHtml(view: TransfersView, city: CityTransfers): Html {
+  const open = city.days.filter((day) => view.isOpen(city.row.city, day));
+  const folded = city.days.filter((day) => !open.includes(day));
+  const listHtml = (days: readonly TransferDay[]) => html`<ol>${days.map((day) => dayHtml(view, city, day))}</ol>`;
+  return html`${open.length > 0 && listHtml(open)}${
+    folded.length > 0 &&
+    html`<details data-key="sent"><summary><span>Отправленные</span> <span class="note">${folded.length}</span>${icon("chevron-down", "fold-mark")}</summary>${listHtml(folded)}</details>`
+  }`;
+}
+
 function cardHtml(view: TransfersView, city: CityTransfers): Html {
   const { row, isConfirmed, days } = city;
   const { listed, sent, withReceipt, withReview } = countersOf(days);
@@ -69,7 +81,7 @@ function cardHtml(view: TransfersView, city: CityTransfers): Html {
     </header>
     <p class="dirb-ship-total"><span class="caption" title="${caption}">${caption}</span><strong class="figure">${globals.formatMoney(row.transfer, row.currencyCode)}</strong></p>
     ${meterHtml({ value: sent, of: listed, tone: withReview ? "warn" : isComplete ? "good" : "teal", size: "thin" })}
-    ${listed ? html`<ol>${days.map((day) => dayHtml(view, city, day))}</ol>` : html`<p class="note dirb-ship-empty">Дней с деньгами пока нет</p>`}
+    ${listed ? daysHtml(view, city) : html`<p class="note dirb-ship-empty">Дней с деньгами пока нет</p>`}
   </article>`;
 }
 
