@@ -70,6 +70,16 @@ test.each(["Всё время", "Список"])("while «%s» is read, the mont
   await expect.poll(sums).toEqual([expect.stringContaining("₽"), expect.stringContaining("₽")]);
 });
 
+test("the tiles set the spending against the takings of the month that the list shows", async () => {
+  const { server } = await mountBook();
+  await press("Прошлый");
+  const asked = () => server.switches.requests({ path: "/api/finance/report" }).map(({ query }) => query.slice(-7));
+  await expect.poll(asked).toEqual(["2026-07", "2026-06"]);
+  await press("Сумма");
+  await settled();
+  expect(asked()).toHaveLength(2);
+});
+
 test("a sum that is none is refused, and a true minus stays a refund", async () => {
   const { toasts, server, c } = await mountBook();
   for (const [typed, problem] of [
@@ -92,7 +102,7 @@ test("lowering an approved sum asks why, sends it back for approval and is annou
   await enter("a", "amount", "1200");
   await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();
   await settled();
-  await userEvent.click(find("#financeSummary"));
+  await userEvent.click(find("#finbHint"));
   expect([field("a", "amount").value.replace(/\s/, ""), a.amount]).toEqual(["1500", 1500]);
 
   await enter("a", "amount", "1200");

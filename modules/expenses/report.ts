@@ -1,4 +1,7 @@
-/** A month's approved spending against its takings. The month is its own, whatever period the list shows. */
+/**
+ * A month's approved spending against its takings. On the board it is the month of the list, and the tiles show it; above
+ * the classic list, which has all months, it is a line with a month of its own.
+ */
 import type { FinanceReportReply } from "../../contracts/expenses";
 import type { Reply } from "../../contracts/reply";
 import { findElements } from "../../lib/dom/elements";
@@ -41,7 +44,7 @@ export function createReport(book: Book) {
     reportToday: "button",
   });
   let chosenMonth = "";
-  const month = () => chosenMonth || book.currentMonth();
+  const month = () => (book.isBoard() ? book.period().month : chosenMonth) || book.currentMonth();
 
   const read = createRead(host, {
     url: () =>
@@ -58,6 +61,7 @@ export function createReport(book: Book) {
   }
 
   function paint(): void {
+    elements.financeReport.toggleAttribute("hidden", book.isBoard());
     patch(elements.reportMonth, monthStepperHtml({ month: month() }));
     elements.reportToday.toggleAttribute("disabled", month() === book.currentMonth());
     paintText(elements.financeReportLine, lineText());
@@ -68,6 +72,11 @@ export function createReport(book: Book) {
     return read.load();
   }
 
+  /** The list may show another month by now. */
+  function follow(): void {
+    if (read.data?.month !== month()) void read.load();
+  }
+
   bindActions(host, elements.financeReport, { click: { month: choose } });
-  return { paint, read };
+  return { paint, read, follow };
 }

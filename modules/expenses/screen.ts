@@ -126,6 +126,7 @@ export default defineScreen({
 
     function choose(change: Partial<Filters>): Promise<boolean> {
       Object.assign(filters, { offset: 0 }, change);
+      report.follow();
       return readRows();
     }
 
