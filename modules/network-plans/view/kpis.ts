@@ -57,7 +57,7 @@ export function kpisHtml(cities: readonly City[]): Html {
   const planned = cities.map(({ plan }) => plan?.people ?? null);
   const lacksPeople = worked.includes(null) || planned.includes(null);
   const people = formatCount(total(planned));
-  return stripHtml([
+  const tiles: Tile[] = [
     {
       caption: isFuture ? "Сбор текущего рабочего дня" : "Собрано сейчас",
       icon: "wallet",
@@ -85,5 +85,6 @@ export function kpisHtml(cities: readonly City[]): Html {
       figure: `${cities.filter((city) => reasonsFor(city).length > 0).length} / ${cities.length}`,
       note: "Городов требуют проверки",
     },
-  ]);
+  ];
+  return stripHtml(tiles, { isCompact: true });
 }
