@@ -74,8 +74,14 @@ test("transfers that are marked one after another leave those of the other citie
   await page.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 40_000 });
   await page.getByRole("tab", { name: "Переводы" }).click();
   const marks = page.locator("#dirbShip").getByRole("switch");
+  await expect(marks.first()).toBeEnabled();
+  const unsent = await marks.count();
   for (const [place, sent] of [62, 63, 64, 65].entries()) {
     await marks.nth(place).click();
     await expect(page.locator("#dirbShip")).toContainText(`Отправлено ${sent}/79`);
   }
+  // They are folded once the hand has left them.
+  await expect(marks).toHaveCount(unsent);
+  await page.mouse.move(0, 0);
+  await expect(marks).toHaveCount(unsent - 4);
 });

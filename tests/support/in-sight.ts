@@ -6,7 +6,7 @@ interface Sight {
   things?: string[];
   /** Those that only a window of this kind has room for, by its media query. */
   roomier?: Record<string, string>;
-  /** Begins in the first half of a laptop's window. */
+  /** Begins in the first half of a laptop's window of 768 px, and no lower in a lower one. */
   inFirstHalf?: string;
   /** Of the table's first row that matches, the cells under these headings. */
   row?: string;
@@ -21,6 +21,8 @@ export const LOOKED_FOR: Record<string, Sight | undefined> = {
   },
   "regional Сводные": { row: ".is-today", columns: ["День", "Оборот", "Чистая", "Отправка", "Статус", "Города"] },
   "dir Сводка": { row: ".is-today", columns: ["День", "Оборот", "Отправка", "Чистая"] },
+  dir: { inFirstHalf: ".network-card" },
+  "dir Переводы": { inFirstHalf: ".dirb-ship-day" },
   "dir Города": { row: ".is-today", columns: ["Дата", "За день"] },
   payroll: { row: "tbody tr", columns: ["Сотрудник", "К выплате", "Действия"] },
   home: { things: [".homeb-takings"], roomier: { "(min-height: 700px)": "#homebAlerts .homeb-row" } },
@@ -32,6 +34,9 @@ export const LOOKED_FOR: Record<string, Sight | undefined> = {
     },
   },
   finance: { roomier: { "(min-width: 1200px)": ".expense-card:nth-of-type(3) .exp-approval > .chip" } },
+  team: { inFirstHalf: ".team-card" },
+  approvals: { inFirstHalf: ".apvb-card" },
+  integrity: { inFirstHalf: "[data-integrity-issue]" },
   shifts: {
     things: [".shift-day.is-today > :first-child"],
     roomier: { "(min-width: 1200px)": ".shift-day:last-child > :first-child" },
@@ -75,7 +80,8 @@ function findOutOfSight({ things = [], roomier = {}, inFirstHalf, row = "", colu
   for (const name of columns) found.push({ name: `«${name}»`, element: cells?.children[headings.indexOf(name)] });
   const hidden = found.filter(({ element }) => !element || !isInSight(element)).map(({ name }) => name);
   const first = innerWidth > 1100 && inFirstHalf && find(inFirstHalf);
-  if (first && first.getBoundingClientRect().top > innerHeight / 2) hidden.push(`${inFirstHalf} in the first half`);
+  if (first && first.getBoundingClientRect().top > Math.max(innerHeight, 768) / 2)
+    hidden.push(`${inFirstHalf} in the first half`);
   return row && hidden.length === found.length ? [row] : hidden;
 }
 
