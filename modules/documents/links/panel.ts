@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
@@ -38,7 +39,7 @@ function cardHtml({ links, mayEdit }: PanelLook, token: LinkToken, title: string
     html`${icon(iconName)}<span><b>${title}</b><small class="note">${about}</small></span>`;
   if (url) {
     const shown = typed(url.replace(/^https?:\/\//i, "").replace(/\/+$/, ""));
-    return html`<div class="qlinks-card">${addressHtml(url, "card", body(shown))}${mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true })}</div>`;
+    return html`<div class="qlinks-card"${rowName(title)}>${addressHtml(url, "card", body(shown))}${mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true })}</div>`;
   }
   return html`${mayEdit && html`<div class="qlinks-card"><button class="card" type="button" data-qlink-edit="${token}" data-requires-write>${body("не задано")}</button></div>`}`;
 }
@@ -48,7 +49,7 @@ function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, service:
   const url = quickLinkCurrentValue(links, token);
   if (url) {
     const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true });
-    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${serviceBrandHtml(service)}${label}`)}${pencil}</span>`;
+    return html`<span class="qlinks-slot"${rowName(label)}>${addressHtml(url, "btn btn-sm", html`${serviceBrandHtml(service)}${label}`)}${pencil}</span>`;
   }
   const marks = { "data-qlink-edit": token, "data-requires-write": true };
   return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });
@@ -58,17 +59,17 @@ function cityHtml(look: PanelLook, { code, title }: CityRecord): Html {
   const slots = GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, `city:${code}:${kind}`, service, label));
   const { tg, vk } = look.links.cities[code] ?? {};
   const share = { label: "Поделиться ссылками города", icon: "share-2", marks: { "data-qlink-share": code } };
-  return html`<li data-key="${code}">
+  return html`<div data-key="${code}"${rowName(title || code)}>
     <span class="qlinks-city">${cityDot(code)}${title || code}</span>
     ${slots.some(Boolean) ? slots : html`<span class="note">ссылки скоро</span>`}
     ${(tg || vk) && iconButtonHtml({ ...share, kind: "quiet", isSmall: true })}
-  </li>`;
+  </div>`;
 }
 
 function customHtml({ mayEdit }: PanelLook, { label, url }: CustomLink, index: number): Html {
   const body = html`${icon("link")}${typed(label || url)}`;
   const pencil = mayEdit && pencilHtml({ "data-qlink-custom": index });
-  return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", body)}${pencil}</span>`;
+  return html`<span class="qlinks-slot"${rowName(label || url)}>${addressHtml(url, "btn btn-sm", body)}${pencil}</span>`;
 }
 
 function bodyHtml(look: PanelLook): Html {
@@ -81,7 +82,7 @@ function bodyHtml(look: PanelLook): Html {
       ${cardHtml(look, "site", "Наш сайт", "globe")}${cardHtml(look, "app", "Приложение", "smartphone")}
       <div class="toolbar">${GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, kind, service, label))}</div>
     </div>
-    ${cities.length > 0 && html`<h4 class="caption">Города · ТГ и ВК группы</h4><ul class="qlinks-cities">${cities.map((city) => cityHtml(look, city))}</ul>`}
+    ${cities.length > 0 && html`<h4 class="caption">Города · ТГ и ВК группы</h4><div class="qlinks-cities">${cities.map((city) => cityHtml(look, city))}</div>`}
     ${(custom.length > 0 || add) && html`<h4 class="caption">Другие ссылки</h4><div class="toolbar">${custom}${add}</div>`}`;
 }
 

@@ -95,10 +95,12 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
   const kind = kindOf(payout);
   const isDirector = kind === "director";
   const key = `${city}:${date}:${kind}`;
+  const title = isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу";
   return boardRowHtml({
     key,
     lead: icon("paperclip", receipt ? "tone-good" : "muted"),
-    title: isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу",
+    title,
+    name: [title, dottedDate(date)],
     note: dotted([
       ...periodOf(payout, isDirector),
       ...recipientOf(payout),
