@@ -70,7 +70,7 @@ function checksLineHtml(row: WorkdayRow, who: string, checks: RowChecksInfo | nu
   const amount = globals.formatMoney(checks.amount);
   const text = dotted([count, html`<span class="chk-diff-amount">≠&nbsp;${amount}</span>`]);
   if (!mayEdit()) return html`<span class="beta-sub-checks" title="Σ чеков ${amount}">${text}</span>`;
-  return html`<button class="beta-sub-checks chk-diff" type="button" aria-label="${`${who}: сбор по чекам, ${amount}`}" data-rev-chip="${row.id}" data-amount="${checks.amount}"
+  return html`<button class="beta-sub-checks chk-diff" type="button" aria-label="${`${who}: ${count} · ≠ ${amount}`}" data-rev-chip="${row.id}" data-amount="${checks.amount}"
     title="Σ чеков ${amount} — тап подставит в Сбор">${text}</button>`;
 }
 
