@@ -119,7 +119,7 @@ test("of two files with one name the one that is renamed is the person's who sta
   await globalThis.TarkelOfflineOperations?.read(path);
   await globalThis.TarkelOfflineOperations?.whenReadSaved(path);
   await globalThis.TarkelOfflineOperations?.open();
-  const scans = dialog.getByRole("group").filter({ hasText: "Скан.pdf" });
+  const scans = dialog.getByRole("article").filter({ hasText: "Скан.pdf" });
   const scan = scans.filter({ hasText: "Северогорск · Тимур Садыков" });
   await expect.element(scans.nth(1)).toBeVisible();
   await scan.getByText("Переименовать").click();
