@@ -66,14 +66,14 @@ test("a refused command is shown with what hangs on it, and can be removed witho
 
   await page.context().setOffline(true);
   await chip(page).click();
-  const [refused] = await queue(page).getByRole("article").all();
-  await expect(queue(page).getByRole("article")).toHaveCount(2);
+  const [refused] = await queue(page).getByRole("group").all();
+  await expect(queue(page).getByRole("group")).toHaveCount(2);
   await expect(queue(page)).toContainText("Ваш вариант сохранён; автоматическая перезапись остановлена.");
   await (refused ?? queue(page)).getByRole("button", { name: "Убрать отклонённое предложение" }).first().click();
   await expect(page.locator("#confirmDetail")).toHaveText(/План рабочего дня · 61\s000\s₽.*связанные.*62\s000\s₽/s);
   await button(page, "Убрать").click();
   await expect(queue(page)).toContainText("В очереди ничего нет");
-  await expect(queue(page).getByRole("article")).toHaveCount(0);
+  await expect(queue(page).getByRole("group")).toHaveCount(0);
   expect(storedDay(app).plan).toBe(55_000);
 });
 

@@ -155,7 +155,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await form.getByLabel("Телефон", { exact: true }).fill("+7 900 111-22-33");
     await form.getByRole("button", { name: "Avito" }).click();
     await form.getByRole("button", { name: "Сохранить" }).click();
-    const lead = page.getByRole("article").filter({ hasText: NAME });
+    const lead = page.getByRole("group", { name: NAME });
     await lead.getByRole("button", { name: "Записать на собес" }).click();
     await page.locator("#interviewDialog [name=time]").fill("16:00");
     await button(page, "Записать").click();
@@ -250,7 +250,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await button(manager, "Сохранить").click();
     await expect(form).toBeHidden();
     await button(director, "Обновить").click();
-    const card = director.getByRole("article").filter({ hasText: "Бумага для принтера" });
+    const card = director.getByRole("group", { name: "Бумага для принтера" });
     await card.getByRole("button", { name: "Одобрить" }).click();
     await expect(card.getByRole("button", { name: "Одобрен", exact: true })).toBeDisabled();
   });

@@ -53,6 +53,7 @@ function addonProductCardHtml(item: CatalogueProduct, history: Html | undefined)
     : html`${PLACEHOLDERS[category]}<span class="note">Добавь фото</span>`;
   return recordCardHtml({
     key: id,
+    name,
     marks: { "data-archived": !item.active },
     head: html`<span class="catalogue-picture">${picture}</span>
       <span class="catalogue-name"><span class="note">${ADDON_CATEGORY_LABELS[category]}</span><b>${typed(name)}</b>${stateHtml(item)}</span>`,

@@ -44,9 +44,9 @@ export function textOf(selector: string): string {
   return find(selector).textContent.replace(/\s+/g, " ").trim();
 }
 
-/** The cards or rows on screen; the one under the cursor in brackets. */
+/** The cards or rows that wait, without the greyed ones; the one under the cursor in brackets. */
 export function shownIds(): string {
-  const rows = findAll(".approvals-row");
+  const rows = findAll(".approvals-row:not(.approval-row-pending)");
   return rows.map((row) => (row.matches(".apvb-card-active") ? `[${row.dataset.id}]` : row.dataset.id)).join(" ");
 }
 

@@ -1,10 +1,12 @@
 // A city as one card: who and what it is, its shares, its office and whoever has access to it.
+
 import type { AdminCity, CityManager } from "../../contracts/cities";
 import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../lib/dom/marks";
+import { rowName } from "../../lib/dom/row-name";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { toneClass } from "../../lib/screen/look/tone";
@@ -244,7 +246,7 @@ function problemHtml({ is_active, provision, automation }: AdminCity): Html | un
 
 export function cityRowHtml(city: AdminCity, rights: CityRights, isRenaming: boolean): Html {
   const isLocked = !rights.edits || !city.is_active;
-  return html`<article class="card city-row${city.is_active ? "" : " archived"}" data-key="${city.id}" data-id="${city.id}" data-city-id="${city.id}">
+  return html`<article class="card city-row${city.is_active ? "" : " archived"}" data-key="${city.id}" data-id="${city.id}" data-city-id="${city.id}"${rowName(city.title ?? city.code)}>
     <header class="toolbar">${headHtml(city, isRenaming)}${provisionChip(city)}${actionsHtml(city, rights)}</header>
     ${problemHtml(city)}
     ${sharesHtml(city, isLocked, rights.edits)}${rentHtml(city, isLocked)}${managersHtml(city, rights.edits && city.is_active)}

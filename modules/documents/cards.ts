@@ -6,6 +6,7 @@ import { dotted } from "../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../lib/dom/marks";
+import { rowName } from "../../lib/dom/row-name";
 import { cityDot, cityTitleByCode } from "../../lib/domain/city";
 import { filesText } from "../../lib/domain/counts";
 import { folded } from "../../lib/domain/find-text";
@@ -164,7 +165,7 @@ export function tickHtml({ picked }: Look, document: DriveDocument): Html {
 /** The name opens the folder from anywhere on its card. */
 export function folderCardHtml(look: Look, folder: DriveFolder): Html {
   const { id, name, city } = folder;
-  return html`<article class="card docs-folder" data-key="folder ${id}" data-folder-id="${id}">
+  return html`<article class="card docs-folder" data-key="folder ${id}" data-folder-id="${id}"${rowName(name, cityTitleByCode(look.host.state.cities, city))}>
     ${icon("folder")}
     <div class="docs-folder-text">
       <button class="docs-folder-name" type="button" title="${name}" aria-label="Открыть папку ${name}" data-docs-go="${id}">${docbHighlight(name, look.view.search)}</button>

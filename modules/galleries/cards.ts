@@ -3,6 +3,7 @@ import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { rowName } from "../../lib/dom/row-name";
 import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
 import { buttonHtml, chipHtml, iconButtonHtml, pillsHtml } from "../../lib/screen/look/controls";
 import { stripHtml } from "../../lib/screen/look/figures";
@@ -70,7 +71,7 @@ function cardHtml(gallery: ManagerGallery, price: string): Html {
   ];
   const link = (href: string, label: string, name: string, marks: Html) =>
     html`<a class="btn btn-quiet btn-icon" href="${href}" aria-label="${label}" title="${label}" ${marks}>${icon(name)}</a>`;
-  return html`<article class="card gm-card" data-key="${id}" data-gm-id="${id}">
+  return html`<article class="card gm-card" data-key="${id}" data-gm-id="${id}"${rowName(title)}>
     ${coverHtml(gallery)}
     <div class="gm-card-body">
       <p class="note">${cityTitle}</p>

@@ -221,6 +221,7 @@ export function cardHtml(issue: Issue, context: CardContext): Html {
     key: id,
     face: { icon: look.icon, tone: look.tone },
     title: html`${titleOf(issue)} ${chipHtml(look.label, look.tone)}`,
+    name: [titleOf(issue), cityTitleByCode(cities, city), changedText(issue, cities)],
     reason: html`<span class="integrity-facts">
       ${city && html`<span>${cityDot(city)}${typed(cityTitleByCode(cities, city))}</span>`}
       <span>${icon(actor.name ? "user" : "bot")}${actor.name ? typed(actor.name) : "Система"}</span>

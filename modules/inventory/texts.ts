@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Уменьшить": ["Decrease", "Паменшыць", "Азайту"],
   "Имущество": ["Property", "Маёмасць", "Мүлік"],
   "Склад недоступен": ["The stock is unavailable", "Склад недаступны", "Қойма қолжетімсіз"],
   "Загружаю данные города…": ["Loading the city's data…", "Загружаю даныя горада…", "Қала деректері жүктелуде…"],

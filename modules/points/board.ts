@@ -47,6 +47,7 @@ function cardHtml(point: Point, league: League, geography: Geography): Html {
   const { name, rank, perHour, strength, takings, exits, perExit, averageTime } = point;
   return recordCardHtml({
     key: name,
+    name: name || "—",
     head: html`<header class="points-card-head">${placeHtml(rank)}<b title="${name}">${typed(name || "—")}</b>${geography.controlHtml(point)}</header>`,
     figure: rateText(perHour),
     body: meterHtml({ value: perHour ?? 0, of: league.bestRate, tone: strength ? STRENGTH_TONES[strength] : "muted" }),

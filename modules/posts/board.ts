@@ -1,10 +1,12 @@
 // The posts as cards, with what this person may do to each.
+
 import type { Html } from "../../contracts/html";
 import type { PostRecord, PostStatus } from "../../contracts/posts";
 import type { SignedInProfile } from "../../contracts/profile";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { rowName } from "../../lib/dom/row-name";
 import { canApproveBonus } from "../../lib/domain/approval-rights";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { POST_STATUS_META } from "../../lib/domain/post-statuses";
@@ -73,7 +75,7 @@ function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html | 
 function cardHtml(post: PostRecord, { profile, cityTitle }: BoardView): Html {
   const { id, title, body, city, status, photoCount, createdByName, decisionNote } = post;
   const decision = decisionText(post);
-  return html`<article class="card post-card" data-post-id="${id}" data-key="${id}">
+  return html`<article class="card post-card" data-post-id="${id}" data-key="${id}"${rowName(title || "Без заголовка")}>
     <div class="toolbar">${postStatusChip(status)}<span class="note">${city ? cityTitle(city) : "Общий"}</span>${
       photoCount > 0 && html`<span class="note post-count">${icon("image")}${photoCount}</span>`
     }</div>
@@ -88,7 +90,7 @@ function cardHtml(post: PostRecord, { profile, cityTitle }: BoardView): Html {
 function unsavedHtml({ key, body, message }: UnsavedPost, { cityTitle }: BoardView): Html {
   const [title, text, city] = [body.title, body.body, body.city].map(asText);
   const forget = { label: "Удалить", icon: "trash-2", marks: { "data-post-forget": key } };
-  return html`<article class="card post-card" data-key="${key}">
+  return html`<article class="card post-card" data-key="${key}"${rowName(title || "Без заголовка")}>
     <div class="toolbar">${chipHtml("Не сохранён", "bad", "triangle-alert")}<span class="note">${city ? cityTitle(city) : "Общий"}</span></div>
     <h3 class="title">${title ? typed(title) : "Без заголовка"}</h3>
     ${text && html`<p class="post-text">${typed(text)}</p>`}

@@ -2,6 +2,7 @@ import type { Html } from "../../contracts/html";
 import type { ReminderKind, ReminderRecord } from "../../contracts/reminders";
 import { html } from "../../lib/dom/html";
 import { classes, type Marks } from "../../lib/dom/marks";
+import { rowName } from "../../lib/dom/row-name";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
 
 const KINDS: Readonly<Record<ReminderKind, string>> = {
@@ -34,7 +35,7 @@ function rowHtml(item: ReminderRecord, mayEdit: boolean): Html {
   const { id, text, countLeft, enabled } = item;
   const edit = { "data-rem-edit": id, "data-requires-write": true, "aria-label": "Изменить напоминание" };
   const toggle = { "data-rem-toggle": id, "data-rem-on": enabled ? "0" : "1" };
-  return html`<article class="${classes("rem-row", !enabled && "is-off")}" data-key="${id}" data-reminder-id="${id}">
+  return html`<article class="${classes("rem-row", !enabled && "is-off")}" data-key="${id}" data-reminder-id="${id}"${rowName(text)}>
     <div class="rem-text">
       <b data-i18n-skip>${text}</b>
       <span class="note">${scheduleHtml(item)}${countLeft !== null && html` · <span>осталось ${countLeft}</span>`}${nextHtml(item)}</span>

@@ -1,4 +1,5 @@
 // The list of a city's staffing patterns, and what they do to the shown week's norm. Bookings are never touched.
+
 import type { Html } from "../../contracts/html";
 import type { Reply } from "../../contracts/reply";
 import type { ShiftTemplate } from "../../contracts/shifts";
@@ -7,6 +8,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { rowName } from "../../lib/dom/row-name";
 import { sumOf } from "../../lib/domain/money";
 import { isLeased } from "../../lib/domain/shift-replies";
 import { withQuery } from "../../lib/net/api";
@@ -41,7 +43,7 @@ function parseTemplate(row: Record<string, unknown>): ShiftTemplate {
 
 function cardHtml({ id, name, note, cells }: ShiftTemplate, hasWeek: boolean): Html {
   const size = `${cells.length} ячеек · ${sumOf(cells, ({ capacity }) => capacity)} мест`;
-  return html`<article class="shift-template" data-key="${id}" data-template="${id}">
+  return html`<article class="shift-template" data-key="${id}" data-template="${id}"${rowName(name)}>
     <div><b data-i18n-skip>${name}</b>${note && html`<p class="caption" data-i18n-skip>${note}</p>`}<p class="note">${size}</p></div>
     <div class="toolbar">
       ${buttonHtml({ label: "Применить", icon: "calendar-check", marks: { "data-template-apply": id, "data-requires-write": true, disabled: !hasWeek } })}

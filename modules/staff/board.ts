@@ -18,6 +18,7 @@ function cardHtml(
 ): Html {
   return recordCardHtml({
     key: name,
+    name,
     head: html`<span class="staff-face">${avatarHtml({ name, photo, size: "lg" })}${placeHtml(rank)}</span>
       <b class="staff-name" title="${name}">${typed(name)}</b>`,
     figure: money(takings),

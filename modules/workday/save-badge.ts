@@ -2,6 +2,7 @@ import type { Host } from "../../contracts/host";
 import type { WorkdaySaveStatus } from "../../contracts/workday-view";
 import { isPauseOver } from "../../lib/async";
 import { paintText } from "../../lib/dom/paint";
+import { say } from "../../lib/dom/say";
 import { globals } from "../../lib/globals";
 
 const TEXTS: Readonly<Record<WorkdaySaveStatus, string | undefined>> = {
@@ -26,6 +27,11 @@ const READ_STATES: readonly WorkdaySaveStatus[] = ["loading", "read-error", "rea
 const SAVED_STAYS_MS = 2000;
 const WAITS_FOR_SAVED: readonly WorkdaySaveStatus[] = ["loading", "read-loaded", "loaded"];
 
+/** What became of a save. A typed sum passes through several states, of which only the last is said; an error has its message. */
+const LAST_WORDS: readonly WorkdaySaveStatus[] = ["saved", "draft-saved", "stale"];
+const LAST_WORD_MS = 1500;
+
+let lastWord: ReturnType<typeof setTimeout> | undefined;
 let savedStays: ReturnType<typeof setTimeout> | undefined;
 let postponed: WorkdaySaveStatus | undefined;
 
@@ -69,6 +75,11 @@ function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   }
 }
 
+function sayLastWord(status: WorkdaySaveStatus): void {
+  clearTimeout(lastWord);
+  if (LAST_WORDS.includes(status)) lastWord = setTimeout(() => say(TEXTS[status] ?? ""), LAST_WORD_MS);
+}
+
 function endSavedStay(): void {
   savedStays = undefined;
   if (postponed) setWorkdaySaveState(postponed);
@@ -82,7 +93,10 @@ export function setWorkdaySaveState(status: WorkdaySaveStatus): void {
   clearTimeout(savedStays);
   savedStays = status === "saved" ? setTimeout(endSavedStay, SAVED_STAYS_MS) : undefined;
   if (READ_STATES.includes(status)) showReadState(badge, status);
-  else showWriteState(badge, status);
+  else {
+    showWriteState(badge, status);
+    sayLastWord(status);
+  }
 }
 
 /** When the network drops, every row of the day fails in the same breath: one toast says it all. */

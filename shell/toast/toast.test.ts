@@ -17,6 +17,26 @@ test("a message that says why a dialog opens stands above that dialog", async ()
   await expect.poll(() => enteredOver).toEqual([false, true]);
 });
 
+test("a message is said within the dialog that is open, also when that opens over it, and outside once it has closed", async () => {
+  document.body.innerHTML = `<div id="toast" popover="manual"></div><dialog></dialog><p id="spokenLine" aria-live="polite"></p>`;
+  const dialog = document.querySelector("dialog");
+  elements.toast = document.querySelector("div") ?? undefined;
+  /** What a live region says that is not behind a dialog. */
+  const heard = () => {
+    const lines = [...document.querySelectorAll("[aria-live], [role=status]")];
+    return lines.filter((line) => !dialog?.open || dialog.contains(line)).map((line) => line.textContent);
+  };
+  showToast("Впиши план города", "error");
+  dialog?.showModal();
+  await expect.poll(heard).toEqual(["Впиши план города"]);
+  showToast("Нет сети", "error");
+  await expect.poll(heard).toEqual(["Нет сети"]);
+  dialog?.close();
+  showToast("Сохранено");
+  await expect.poll(heard).toEqual(["Сохранено"]);
+  expect(document.querySelector("dialog [aria-live]")).toBeNull();
+});
+
 test("news waits until nobody types and for a message that came meanwhile, which does not wait", () => {
   vi.useFakeTimers();
   document.body.innerHTML = `<div id="toast" popover="manual"></div>`;

@@ -1,4 +1,5 @@
 import type { ToastKind } from "../../contracts/globals/shell";
+import { say } from "../../lib/dom/say";
 import { safelyRunTarkelMotion } from "../kit/motion/start";
 import { handsRestFor } from "../live/live-refresh";
 import { elements, state } from "../state";
@@ -98,6 +99,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   lastMessage = message;
   const look = kind === "cheer" ? "success" : kind;
   toast.textContent = message;
+  say(message);
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === look);
   toast.classList.add("visible");
   // Few browsers from before 2025 tell that a dialog has opened. News comes too often to be raised each time.

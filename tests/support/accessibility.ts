@@ -14,6 +14,10 @@ const LEFT_OUT = {
   "scrollable-region-focusable": { enabled: false },
 };
 
+function loadAxe(page: Page): Promise<unknown> {
+  return page.evaluate(`globalThis.axe || (() => { ${AXE} })()`);
+}
+
 function run(page: Page, options: RunOptions): Promise<AxeResults["violations"]> {
   return page.evaluate(
     async (asked) => (await Reflect.get(window, "axe").run({ ...asked, resultTypes: ["violations"] })).violations,
@@ -31,7 +35,7 @@ function setTheme(page: Page, name: string): Promise<void> {
 
 /** What keeps somebody from using the page as it stands: everything in its own theme, contrast in the other as well. */
 export async function accessibilityFaults(page: Page): Promise<string[]> {
-  await page.evaluate(`globalThis.axe || (() => { ${AXE} })()`);
+  await loadAxe(page);
   const inOwnTheme = await run(page, { rules: LEFT_OUT });
   const theme = await page.evaluate(() => document.documentElement.dataset.theme ?? "dark");
   await setTheme(page, theme === "light" ? "dark" : "light");
@@ -42,9 +46,54 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
     .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 160)} ${node.failureSummary}`));
 }
 
+/** Runs in the page. */
+function findNamesakes(): string[] {
+  const axe = Reflect.get(window, "axe");
+  const root = document.querySelector("dialog[open]") ?? document.body;
+  axe.setup(root);
+  const nameOf = (element: Element): string => axe.commons.text.accessibleText(element);
+  /** What a screen reader tells of a place when the focus comes into it. */
+  const placeOf = (around: Element): string => {
+    if (around.matches("tr")) return around.querySelector("th")?.textContent.trim() ?? "";
+    if (around.matches("h1, h2, h3, h4, h5, h6")) return around.textContent.trim();
+    const isNamed = around.matches(
+      "fieldset, [role=group], [role=region], [role=tablist], section, nav, aside, [role=dialog]",
+    );
+    return isNamed ? nameOf(around) : "";
+  };
+
+  const known = new Map<string, Element>();
+  const faults = new Set<string>();
+  for (const control of root.querySelectorAll<HTMLElement>(
+    "a[href], button, input, select, textarea, summary, [role=button]",
+  )) {
+    if (control.tabIndex < 0 || !control.checkVisibility({ visibilityProperty: true })) continue;
+    const words = [control.localName, nameOf(control)];
+    for (let around = control.parentElement; around && around !== root; around = around.parentElement)
+      words.unshift(placeOf(around));
+    const called = words.filter(Boolean).join(" › ");
+    const namesake = known.get(called);
+    const leadsToTheSame = control.matches("a") && control.getAttribute("href") === namesake?.getAttribute("href");
+    if (namesake && !leadsToTheSame) faults.add(`two are called "${called}"`);
+    known.set(called, control);
+  }
+  axe.teardown();
+  return [...faults];
+}
+
+/**
+ * Controls that whoever hears the page can't tell apart: mostly those of a list, whose rows don't say whose they are. A list is
+ * found by that alone, however it is made.
+ */
+export async function namesakes(page: Page): Promise<string[]> {
+  await loadAxe(page);
+  return page.evaluate(findNamesakes);
+}
+
 /** Nothing is cut or too small to hit, and everybody can use it. */
 export async function expectSound(page: Page, what: string): Promise<void> {
   await expect.soft.poll(() => layoutFaults(page), what).toEqual([]);
   // A figure that is still counting up has not yet reached its name.
   await expect.soft.poll(() => accessibilityFaults(page), { message: what, timeout: 30_000 }).toEqual([]);
+  await expect.soft.poll(() => namesakes(page), what).toEqual([]);
 }

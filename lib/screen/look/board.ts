@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
+import { rowName } from "../../dom/row-name";
 import { type Tone, toneClass } from "./tone";
 import "./controls.css";
 import "./rows.css";
@@ -62,6 +63,8 @@ export interface BoardRow {
   /** Before the title: a date, a time, an avatar. `--lead` on the board sets its width. */
   lead?: HtmlValue;
   title: HtmlValue;
+  /** What tells the row from its neighbours for whoever hears it. Lead and title unless said. */
+  name?: readonly HtmlValue[];
   /** The second line. */
   note?: HtmlValue;
   /** One for each of the board's `columns`; on a phone they follow in a line of their own. */
@@ -84,6 +87,7 @@ export function boardRowHtml(row: BoardRow): Html {
     tick,
     lead,
     title,
+    name = [lead, title],
     note,
     cells = [],
     opens,
@@ -94,14 +98,14 @@ export function boardRowHtml(row: BoardRow): Html {
     marks,
   } = row;
   const unfolds = details !== undefined;
-  const name = opens
+  const heading = opens
     ? html`<button class="board-title board-open" type="button" aria-expanded="${String(isOpen)}"${marksHtml(opens)}>${title}</button>`
     : html`<div class="board-title">${title}</div>`;
   const className = classes("board-row", isOpen && (unfolds ? "is-unfolded" : "is-open"), isLocal && "is-local");
-  return html`<article class="${className}" data-key="${key}"${marksHtml({ "data-gone": isGone, ...marks })}>
+  return html`<article class="${className}" data-key="${key}"${rowName(...name)}${marksHtml({ "data-gone": isGone, ...marks })}>
     <div class="board-line">
       ${tick}${lead && html`<div class="board-lead">${lead}</div>`}
-      <div class="board-main">${name}${note && html`<div class="note">${note}</div>`}</div>
+      <div class="board-main">${heading}${note && html`<div class="note">${note}</div>`}</div>
       ${cells.length > 0 && html`<div class="board-cells">${cells.map((cell) => html`<div>${cell}</div>`)}</div>`}
       ${opens && icon(unfolds ? "chevron-down" : "chevron-right", "board-chevron")}
     </div>

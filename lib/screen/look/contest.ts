@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
+import { rowName } from "../../dom/row-name";
 import type { Fact } from "./figures";
 import { avatarHtml, type Person } from "./person";
 import { toneClass } from "./tone";
@@ -19,6 +20,8 @@ export interface Match {
   key: string;
   title: HtmlValue;
   icon?: string;
+  /** What tells it from its neighbours for whoever hears it. The title unless said. */
+  name?: readonly HtmlValue[];
   chips?: HtmlValue;
   /** On the right of the head: a `matchStatusHtml`. */
   status?: HtmlValue;
@@ -31,8 +34,8 @@ export interface Match {
 }
 
 export function matchHtml(match: Match): Html {
-  const { key, title, chips, status, body, verdict, terms, actions, marks } = match;
-  return html`<article class="panel match" data-key="${key}"${marksHtml(marks)}>
+  const { key, title, name = [title], chips, status, body, verdict, terms, actions, marks } = match;
+  return html`<article class="panel match" data-key="${key}"${rowName(...name)}${marksHtml(marks)}>
     <header class="match-head"><h3>${icon(match.icon ?? "swords")}<span>${title}</span></h3>${chips}${status}</header>
     <div class="match-body">${body}</div>
     ${

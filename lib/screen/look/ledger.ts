@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
+import { rowName } from "../../dom/row-name";
 import { formatNumber } from "../../domain/money";
 import { iconButtonHtml } from "./controls";
 import { type Tone, toneClass } from "./tone";
@@ -113,7 +114,7 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
   const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open", own);
   return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
     drawer &&
-    html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack">${drawer}</div></td></tr>`
+    html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack"${rowName(columns[0]?.cell(row))}>${drawer}</div></td></tr>`
   }`;
 }
 

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
+import { rowName } from "../../dom/row-name";
 import { avatarHue, initialsOf } from "../../domain/people";
 import { type Fact, factsHtml } from "./figures";
 import "./records.css";
@@ -50,6 +51,8 @@ export function personHtml(person: Person): Html {
 
 export interface RecordCard {
   key: string;
+  /** Whose card it is, for whoever hears the page. */
+  name: HtmlValue;
   /** A `personHtml`, or a cover and a name. */
   head: HtmlValue;
   figure?: HtmlValue;
@@ -60,8 +63,8 @@ export interface RecordCard {
 }
 
 /** These stand in `panelGridHtml(cards, 280)`. */
-export function recordCardHtml({ key, head, figure, facts, body, actions, marks }: RecordCard): Html {
-  return html`<article class="card record-card" data-key="${key}"${marksHtml(marks)}>
+export function recordCardHtml({ key, name, head, figure, facts, body, actions, marks }: RecordCard): Html {
+  return html`<article class="card record-card" data-key="${key}"${rowName(name)}${marksHtml(marks)}>
     <header class="toolbar">${head}</header>
     ${figure !== undefined && html`<strong class="figure">${figure}</strong>`}
     ${facts && factsHtml(facts)}${body}${actions && html`<footer class="toolbar">${actions}</footer>`}

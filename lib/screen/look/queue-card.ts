@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
+import { rowName } from "../../dom/row-name";
 import { avatarHtml, type Person } from "./person";
 import { type Tone, toneClass } from "./tone";
 import "./controls.css";
@@ -18,6 +19,8 @@ export interface QueueCard {
   key: string;
   face: Person | { icon: string; tone?: Tone };
   title: HtmlValue;
+  /** What tells it from its neighbours for whoever hears it. The title unless said. */
+  name?: readonly HtmlValue[];
   reason?: HtmlValue;
   amount?: HtmlValue;
   body?: HtmlValue;
@@ -31,8 +34,9 @@ function faceHtml(face: QueueCard["face"]): Html {
   return html`<span class="queue-icon ${toneClass(face.tone ?? "muted")}">${icon(face.icon)}</span>`;
 }
 
-export function queueCardHtml({ key, face, title, reason, amount, body, actions, state, marks }: QueueCard): Html {
-  return html`<article class="${classes("card queue-card", state && `is-${state}`)}" data-key="${key}"${marksHtml(marks)}>
+export function queueCardHtml(card: QueueCard): Html {
+  const { key, face, title, name = [title], reason, amount, body, actions, state, marks } = card;
+  return html`<article class="${classes("card queue-card", state && `is-${state}`)}" data-key="${key}"${rowName(...name)}${marksHtml(marks)}>
     <header>
       ${faceHtml(state === "confirmed" ? { icon: "check", tone: "good" } : face)}
       <div class="queue-text"><h3>${title}</h3>${reason && html`<p class="caption">${reason}</p>`}</div>

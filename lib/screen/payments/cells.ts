@@ -27,7 +27,7 @@ export function pressOf(button: HTMLElement): Press {
   return { isMade, amount: isMade && amount ? Number(amount) : undefined };
 }
 
-export function attachButtonHtml(marks: Html): Html {
-  return html`<button class="receipt-attach" type="button" ${marks} data-requires-write title="Добавить чеки"
-    aria-label="Добавить чеки">${icon("paperclip")}</button>`;
+export function attachButtonHtml(label: string, marks: Html): Html {
+  return html`<button class="receipt-attach" type="button" ${marks} data-requires-write title="${label}"
+    aria-label="${label}">${icon("paperclip")}</button>`;
 }

@@ -70,7 +70,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     return html`<span class="regional-salary-control"${needsReview && html` title="${PAYOUT_CHANGED}"`}>${figure}<span
       class="ship-cell${needsReview && " needs-review"}">${toggleHtml(city, date, amount)}<span class="finance-receipt-control">
         ${count !== undefined && html`<button class="receipt-chip" type="button" data-regpay-receipt="${date}" data-regpay-city="${city}" title="Чеки · ${count}">${icon("file")}<span class="sr-only">Чеки · </span>${count}</button>`}
-        ${accessOf(city, date).canAttach && attachButtonHtml(html`data-regpay-attach="${date}" data-regpay-city="${city}"`)}
+        ${accessOf(city, date).canAttach && attachButtonHtml("Добавить чеки выплаты", html`data-regpay-attach="${date}" data-regpay-city="${city}"`)}
       </span></span></span>`;
   }
 

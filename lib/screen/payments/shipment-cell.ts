@@ -3,6 +3,7 @@ import type { ReceiptCollection, ReceiptFile } from "../../../contracts/receipts
 import type { ShipmentReview } from "../../../contracts/summary";
 import { html } from "../../dom/html";
 import { icon } from "../../dom/icon";
+import { rowName } from "../../dom/row-name";
 import { receiptEndpoint } from "../../domain/receipts";
 import { globals } from "../../globals";
 import { withQuery } from "../../net/api";
@@ -11,6 +12,8 @@ import "./shipment-cell.css";
 
 /** All that one day's cell shows. */
 interface ShipmentCell {
+  /** Whose it is, where no row of a table says so. */
+  name?: string;
   city: string;
   date: string;
   /** The city's, where that is not the current one. */
@@ -64,11 +67,11 @@ function chipsHtml({ city, date }: ShipmentCell, { items, count }: ReceiptCollec
 }
 
 export function shipmentCellHtml(cell: ShipmentCell): Html {
-  const { city, date, receipts, review } = cell;
-  return html`<span class="ship-cell${review && " needs-review"}" data-ship-city="${city}" data-ship-day="${date}">
+  const { city, date, name, receipts, review } = cell;
+  return html`<span class="ship-cell${review && " needs-review"}" data-ship-city="${city}" data-ship-day="${date}"${name && rowName(name)}>
     ${toggleHtml(cell)}
     <span class="finance-receipt-control">
-      ${receipts && chipsHtml(cell, receipts)}${cell.canAttach && attachButtonHtml(html`data-ship-attach="${date}"`)}
+      ${receipts && chipsHtml(cell, receipts)}${cell.canAttach && attachButtonHtml("Добавить чеки отправки", html`data-ship-attach="${date}"`)}
     </span>
     ${review && html`<button class="ship-review says-hint" type="button" data-hint="${reviewText(review, cell.currency)}"><b aria-hidden="true">!</b> <span>Сумма изменилась — сверить</span></button>`}
   </span>`;

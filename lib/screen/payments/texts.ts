@@ -1,6 +1,8 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Добавить чеки отправки": ["Add receipts of the transfer", "Дадаць чэкі адпраўкі", "Аударым чектерін қосу"],
+  "Добавить чеки выплаты": ["Add receipts of the payout", "Дадаць чэкі выплаты", "Төлем чектерін қосу"],
   "Отметка ещё не проверена": ["The mark has not been checked yet", "Адзнака яшчэ не правераная", "Белгі әлі тексерілмеген"],
   "Отметка сохранена": ["The mark is saved", "Адзнака захаваная", "Белгі сақталды"],
   "Сервер не ответил.": ["The server did not respond.", "Сервер не адказаў.", "Сервер жауап бермеді."],

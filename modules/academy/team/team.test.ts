@@ -9,7 +9,7 @@ import { find } from "../../../tests/support/on-page";
 import { lastActivityText } from "./everyone";
 import { ranked } from "./progress";
 
-const row = (name: string) => page.getByRole("article").filter({ hasText: name });
+const row = (name: string) => page.getByRole("group").filter({ hasText: name });
 
 test.each([
   ["", "не начинал"],

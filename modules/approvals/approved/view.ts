@@ -3,6 +3,7 @@ import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { EXPENSE_KIND_LABELS } from "../../../lib/domain/expenses";
@@ -63,7 +64,7 @@ export function summaryHtml(journal: Journal | undefined, { failure }: ReadStatu
 
 function approvedExpenseRow(item: ApprovedExpenseItem, receipts: Receipts): Html {
   const moment = (stamp: string) => cityMoment(stamp, item.timezone, { withYear: true }) ?? (stamp || "нет данных");
-  return html`<article class="journal-row" data-key="${item.id}" data-approved-expense-id="${item.id}">
+  return html`<article class="journal-row" data-key="${item.id}" data-approved-expense-id="${item.id}"${rowName(item.category || "Без категории", item.comment, item.cityTitle, formatDayShort(item.date))}>
     <div>
       <p class="journal-name"><b>${item.category ? typed(item.category) : "Без категории"}</b>${kindChipHtml(item.kind)}</p>
       <p>${typedOr(item.comment, "Назначение не указано")}</p>

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -97,7 +98,7 @@ function approvalPenaltyRow(item: UnclosedPenaltyCase, context: RowContext): Htm
     isSmall: true,
     marks: { "data-approval-penalty-cancel": id, "data-requires-write": true, disabled: isBusy },
   };
-  return html`<article class="${classes("journal-row", cancelled && "is-cancelled")}" data-key="${id}" data-approval-penalty-id="${id}">
+  return html`<article class="${classes("journal-row", cancelled && "is-cancelled")}" data-key="${id}" data-approval-penalty-id="${id}"${rowName(`${item.cityTitle} · Рабочий день ${dottedDate(item.sourceDate)}`)}>
     <div>
       <p class="journal-name">${cityDot(item.city)}<b>${typed(item.cityTitle)}</b><span>${`Рабочий день ${dottedDate(item.sourceDate)}`}</span></p>
       <p>${item.reason}</p>

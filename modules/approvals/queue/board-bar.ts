@@ -76,7 +76,7 @@ export function commandBarHtml(model: BarModel): Html {
     <div class="apvb-bar-line">
       <p data-apvb-summary><b>${`В очереди ${waiting.length} на ${totalOf(waiting)}`}</b>${isFiltered && html` · <span>${`показано ${shownText}`}</span>`}</p>
       <p data-apvb-mobile-context><b>${filter.city ? typed(cityTitle) : "Все города"}</b> · <span>${shownText}</span></p>
-      ${mayDecide && html`<p class="note apvb-keys">J, K — по карточкам · A — одобрить · D — отклонить · X — выделить</p>`}
+      ${mayDecide && html`<p class="note apvb-keys">J, K — по карточкам · A — одобрить · D — отклонить · X — выделить · Z — вернуть</p>`}
       ${mayDecide && !isFiltered && approveAllHtml(`Одобрить все (${waiting.length})`, isBusy("all"))}
     </div>
     ${filtersHtml(model)}

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -10,7 +11,7 @@ import type { Receipts } from "../receipts";
 import { kindChipHtml, moneyOf } from "../wording";
 import { type BarModel, commandBarHtml, selectionBarHtml } from "./board-bar";
 import { type CityGroup, isOverdue, type QueueItem } from "./items";
-import { cityHeadHtml, decisionButtonsHtml, purposeHtml } from "./pieces";
+import { cityHeadHtml, decisionButtonsHtml, itemName, purposeHtml } from "./pieces";
 import type { Progress } from "./store";
 
 interface BoardModel extends BarModel {
@@ -56,7 +57,7 @@ function apvbCard(item: QueueItem, model: BoardModel): Html {
   );
   const pick = html`<button class="apvb-pick" type="button" aria-label="Выделить расход" aria-pressed="${String(isPicked)}"
     data-apvb-pick="${id}" data-requires-write${progress && " disabled"}><span>${icon("check")}</span></button>`;
-  return html`<article class="${className}" data-key="${id}" data-id="${id}">
+  return html`<article class="${className}" data-key="${id}" data-id="${id}" tabindex="-1"${itemName(item)}>
     <header>${mayDecide && pick}<strong class="amount approvals-amount">${moneyOf(item)}</strong>${kindChipHtml(item.kind)}</header>
     <div class="apvb-about"><div>${purposeHtml(item)}${waitHtml(item)}</div>${model.receipts.approvalFilesHtml(item, "apvb-files")}</div>
     ${mayDecide && decisionButtonsHtml(buttons)}
@@ -73,7 +74,7 @@ function groupHtml(group: CityGroup, model: BoardModel): Html {
   };
   // Under a kind filter the button would approve more than the person sees.
   const offersBulk = !model.filter.kind && model.mayDecideCity(city);
-  return html`<section class="apvb-group" data-key="${city}" data-apvb-group-city="${city}">
+  return html`<section class="apvb-group" data-key="${city}" data-apvb-group-city="${city}"${rowName(group.title)}>
     <header>
       ${cityHeadHtml(group, counted)}
       ${offersBulk && buttonHtml({ label: `Одобрить город (${counted.length})`, kind: "quiet", isSmall: true, marks })}

@@ -33,7 +33,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   const undo = createUndo(host, decisions.returnToQueue);
   const picked = new Set<string>();
   let filter = NO_FILTER;
-  /** The card that the keys decide about: the outlined one, which is also the one with the focus. */
+  /** The outlined card. The keys decide about it once it has the focus, too. */
   let activeId: string | undefined;
   /** After a decision the next card stands at its place. */
   let cursor = 0;
@@ -54,13 +54,15 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
 
   const isLeaving = (id: string) => (queue.progressOf(id) ?? "sending") !== "sending";
   const cardIds = () => groups().flatMap(({ items }) => items.map(({ id }) => id).filter((id) => !isLeaving(id)));
-  const cardOf = (id = "") => root.querySelector(`[data-id="${CSS.escape(id)}"]`) ?? undefined;
+  const cardOf = (id = "") => root.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`) ?? undefined;
+  const focusedId = () => root.querySelector<HTMLElement>("[data-id]:focus-within")?.dataset.id;
   const selected = () => oldestFirst(queue.waiting()).filter(({ id }) => picked.has(id));
 
   function paint(): void {
     isShown = true;
     cityOrder = groups().map(({ city }) => city);
     const ids = cardIds();
+    const hadFocus = activeId !== undefined && activeId === focusedId();
     if (activeId && !ids.includes(activeId)) {
       steppedAt = performance.now();
       activeId = undefined;
@@ -84,6 +86,8 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
       receipts,
     });
     patch(root, queue.read.data ? board : html``);
+    // Whoever decides by key goes on with the next card.
+    if (hadFocus && focusedId() !== activeId) cardOf(activeId)?.focus({ preventScroll: true });
   }
 
   /** Never right after a decision on a card: the next press of A would meet a card that the person has not seen. */
@@ -108,10 +112,12 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   function moveCursor(step: number): void {
     const ids = cardIds();
     steppedAt = -MEANT_MS;
-    activeId = ids[Math.max(0, Math.min(cursor + step, ids.length - 1))];
-    repaint();
+    // The first press only comes into the queue.
+    const place = focusedId() ? cursor + step : cursor;
+    activeId = ids[Math.max(0, Math.min(place, ids.length - 1))];
     const card = cardOf(activeId);
-    if (document.activeElement?.closest("[data-id]")) card?.querySelector("button")?.focus({ preventScroll: true });
+    card?.focus({ preventScroll: true });
+    repaint();
     card?.scrollIntoView({ block: "nearest", behavior: gamifReduceMotion() ? "auto" : "smooth" });
   }
 
@@ -130,7 +136,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     repaint();
   }
 
-  const onActiveCard: Record<Exclude<Hotkey, "reset">, (id: string) => unknown> = {
+  const onActiveCard: Record<Exclude<Hotkey, "reset" | "undo">, (id: string) => unknown> = {
     next: () => moveCursor(1),
     previous: () => moveCursor(-1),
     approve: (id) => apvbActOnCard(id, "approved"),
@@ -142,10 +148,14 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     const hotkey = isShown && globals.canApprove() && hotkeyOf(event);
     if (!hotkey) return;
     if (hotkey === "reset") narrow(NO_FILTER);
+    if (hotkey === "undo") return void undo.last();
     const id = activeId;
     if (hotkey === "reset" || !id) return;
-    event.preventDefault();
     const isStep = hotkey === "next" || hotkey === "previous";
+    if (!isStep && focusedId() !== id) return;
+    event.preventDefault();
+    // A button in the card loses the focus once the decision is on its way.
+    if (!isStep) cardOf(id)?.focus({ preventScroll: true });
     if (isStep || performance.now() - steppedAt > MEANT_MS) onActiveCard[hotkey](id);
     else showNotTaken(cardOf(id));
   }

@@ -15,7 +15,7 @@ import { canApproveCity } from "../rights";
 import { expensesText, kindChipHtml, moneyOf, totalOf } from "../wording";
 import type { Decisions } from "./decisions";
 import { byCity, type CityGroup, type QueueItem } from "./items";
-import { approveAllHtml, cityHeadHtml, decisionButtonsHtml, onDecisionClick, purposeHtml } from "./pieces";
+import { approveAllHtml, cityHeadHtml, decisionButtonsHtml, itemName, onDecisionClick, purposeHtml } from "./pieces";
 import { APPROVALS_BLOCKS } from "./rail";
 import type { Queue } from "./store";
 
@@ -33,7 +33,7 @@ export function createClassic({ host, receipts, repaint }: Approvals, queue: Que
     const progress = queue.progressOf(item.id);
     const isBusy = Boolean(progress);
     const decided = progress === "gone" && queue.decided.get(item.id);
-    return html`<article class="${classes("approvals-row approvals-line", isBusy && "approval-row-pending")}" data-key="${item.id}" data-id="${item.id}">
+    return html`<article class="${classes("approvals-row approvals-line", isBusy && "approval-row-pending")}" data-key="${item.id}" data-id="${item.id}"${itemName(item)}>
       <div class="approvals-line-main">
         <header>
           <strong class="amount approvals-amount">${moneyOf(item)}</strong>${kindChipHtml(item.kind)}

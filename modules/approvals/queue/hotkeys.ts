@@ -1,7 +1,7 @@
 // The board is worked from the keyboard. Keys go by their place, so the Russian layout serves as well.
 import { closest, isEntryField, isRendered } from "../../../lib/dom/dom";
 
-export type Hotkey = "reset" | "next" | "previous" | "approve" | "reject" | "pick";
+export type Hotkey = "reset" | "next" | "previous" | "approve" | "reject" | "pick" | "undo";
 
 const HOTKEYS: Readonly<Record<string, Hotkey>> = {
   Escape: "reset",
@@ -12,6 +12,7 @@ const HOTKEYS: Readonly<Record<string, Hotkey>> = {
   KeyA: "approve",
   KeyD: "reject",
   KeyX: "pick",
+  KeyZ: "undo",
 };
 
 export function hotkeyOf(event: KeyboardEvent): Hotkey | undefined {

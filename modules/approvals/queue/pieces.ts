@@ -2,11 +2,17 @@
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
-import { totalOf, typedOr } from "../wording";
+import { moneyOf, totalOf, typedOr } from "../wording";
 import type { CityGroup, QueueItem } from "./items";
 import type { Decision } from "./store";
+
+export function itemName(item: QueueItem): Html {
+  return rowName(moneyOf(item), item.comment || item.category, item.cityTitle, item.date && formatDayShort(item.date));
+}
 
 export function purposeHtml({ comment, category }: QueueItem): Html {
   return html`<p class="approvals-comment" title="${comment}">${typedOr(comment, "без комментария")}</p>

@@ -19,6 +19,10 @@ test("the queue is worked from the keyboard, and a decision is taken back", asyn
   const { toasts, stored } = await mountQueue();
   expect(shownIds()).toBe("[a] b c d");
 
+  // From elsewhere on the page the keys decide nothing: J comes into the queue first.
+  press("KeyA");
+  expect(textOf("#approvalsNavBadge")).toBe("4");
+  press("KeyJ");
   press("KeyA");
   expect(textOf("#approvalsNavBadge")).toBe("3");
   // Its city no longer has the oldest expense, and keeps its place all the same.
@@ -29,10 +33,22 @@ test("the queue is worked from the keyboard, and a decision is taken back", asyn
   expect(stored()).toBe("a:approved b:pending c:rejected d:pending");
   expect(textOf(".apvb-undo-reject p")).toBe("Отклонён · 30 000 ₸ · Аксай");
 
-  find(".apvb-undo-reject button").click();
-  await expect.poll(() => findAll(".apvb-card").length).toBe(3);
+  press("KeyZ");
+  await expect.poll(shownIds).toBe("b c [d]");
   expect(stored()).toBe("a:approved b:pending c:pending d:pending");
   expect(toasts).toEqual(["Расход одобрен", "Расход отклонён", "Возвращено в очередь"]);
+});
+
+test("a decision can be taken back for as long as the focus is on the button", async () => {
+  await mountQueue();
+  press("KeyJ");
+  press("KeyA");
+  await expect.poll(() => findAll(".apvb-undo").length).toBe(1);
+  find(".apvb-undo button").focus();
+  await sleep(5500);
+  expect(findAll(".apvb-undo")).toHaveLength(1);
+  find("[data-id=b]").focus();
+  await expect.poll(() => findAll(".apvb-undo")).toEqual([]);
 });
 
 test("the keys decide about the card that has the focus, and about none that has just come under them", async () => {
@@ -51,7 +67,7 @@ test("the keys decide about the card that has the focus, and about none that has
   press("KeyA");
   await isNextThere;
   press("KeyA");
-  expect(findAll(".approval-row-pending")).toEqual([]);
+  expect(findAll(".approval-row-pending").map(({ dataset }) => dataset.id)).toEqual(["c"]);
   await sleep(450);
   press("KeyA");
   await expect.poll(stored).toBe("a:pending b:pending c:approved d:approved");
@@ -60,6 +76,7 @@ test("the keys decide about the card that has the focus, and about none that has
 test("a held key, a second press, a double click, a shortcut and typing decide nothing more", async () => {
   const { server, stored } = await mountQueue();
   const slow = server.switches.hold(DECISION);
+  press("KeyJ");
   press("KeyA");
   press("KeyD");
   slow.off();
@@ -69,13 +86,14 @@ test("a held key, a second press, a double click, a shortcut and typing decide n
   find("[data-id=b] [data-approval-action]").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 }));
   press("KeyD", { ctrlKey: true });
   press("KeyA", {}, find("[data-apvb-mobile-city]"));
-  expect(findAll(".approval-row-pending")).toEqual([]);
+  expect(shownIds()).toBe("[b] c d");
   expect(stored()).toBe("a:approved b:pending c:pending d:pending");
 });
 
 test("deciding the filter's last card puts no unseen card under the cursor", async () => {
   await mountQueue();
   find("[data-apvb-fcity=aksai]").click();
+  press("KeyJ");
   press("KeyA");
   await expect.poll(shownIds).toBe("");
   press("Escape");
@@ -99,6 +117,7 @@ test("tenge is never added to roubles", async () => {
 test("a refused decision gives the card back; one whose reply was lost is settled by the next read", async () => {
   const { server, toasts } = await mountQueue();
   server.switches.refuse({ ...DECISION, times: 1 }, 409, { ok: false, error: "Месяц закрыт" });
+  press("KeyJ");
   press("KeyA");
   await expect.poll(() => toasts).toEqual(["Не удалось: Месяц закрыт"]);
   expect([shownIds(), textOf("#approvalsNavBadge"), findAll(".apvb-undo")]).toEqual(["[a] b c d", "4", []]);
@@ -116,6 +135,7 @@ test.each([
 ])("what was corrected since the queue was read is shown before it is approved: %o", async (change, shown) => {
   const { server, toasts, stored } = await mountQueue();
   await server.api("owner").send("PATCH", "/api/expenses/a", change);
+  press("KeyJ");
   press("KeyA");
   await expect.poll(() => toasts).toEqual(["Не удалось: Расход уже исправили — проверь его и реши заново"]);
   await expect.poll(() => textOf("[data-id=a]")).toContain(shown);
@@ -135,6 +155,7 @@ test("a read that left before a decision does not bring the card back", async ()
   const late = server.switches.holdReply({ ...QUEUE_READ, times: 1 });
   const reloaded = reload();
   await late.hit;
+  press("KeyJ");
   press("KeyA");
   await expect.poll(shownIds).toBe("[b] c d");
   late.off();

@@ -47,14 +47,22 @@ export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision
     return entry && returnToQueue(entry.item, entry.decision);
   }
 
+  /** Whoever has come to the button by key is not hurried. */
+  function expire(id: string): void {
+    if (!stack.contains(document.activeElement)) drop(id);
+    // Within the event the focus is still there, or on its way to the next button.
+    else stack.addEventListener("focusout", () => setTimeout(() => expire(id)), { once: true, signal: host.signal });
+  }
+
   bindActions(host, stack, { click: { "apvb-undo": apvbUndo } });
 
   return {
     offer(item: QueueItem, decision: Decision): void {
       const id = String(++lastId);
       keep([...entries, { id, item, decision }]);
-      setTimeout(() => drop(id), APVB_UNDO_MS);
+      setTimeout(() => expire(id), APVB_UNDO_MS);
     },
+    last: () => apvbUndo(entries.at(-1)?.id ?? ""),
     clear: () => keep([]),
   };
 }

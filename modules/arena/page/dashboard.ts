@@ -1,8 +1,11 @@
 // The section of matches: what waits for the person, the practice, and the network's duels.
+
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml, chipHtml, iconButtonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -33,7 +36,7 @@ function queueRowHtml(duel: Duel): Html {
     ? duel.participants.map(({ cityName }) => cityName || "Город")
     : duel.participants.map(({ name }) => name || "Фотограф");
   const waitsFor = isCityDuel(duel) ? "Вызов города" : "Ждёт подтверждения";
-  return html`<div class="arena-row" data-key="${duel.id}">
+  return html`<div class="arena-row" data-key="${duel.id}"${rowName(names.join(" · "), formatDayShort(duel.date), duel.wagerComment)}>
     <span class="arena-faces">${names.slice(0, MOST_FACES).map((name) => avatarHtml({ name }))}</span>
     <div class="arena-row-text">
       <b>${typed(names.join(" · "))}</b><span class="note">${duel.status === "pending" ? waitsFor : "Нужен финал"}</span>

@@ -47,7 +47,7 @@ function lineHtml({ duel, contenders, terms, view, opens }: Line): Html {
     <div class="duel-line-sides">${sides}</div>
     <div class="duel-line-terms"><span>${waiting && html`${waiting} · `}${standing}</span><span class="note">${terms.join(" · ")}</span></div>
     ${iconButtonHtml({
-      label: opens,
+      label: `${opens}: ${contenders.map(({ name }) => name).join(", ")}`,
       icon: "chevron-right",
       kind: "quiet",
       marks: { "data-open-workday-duels": true, "data-open-workday-duel-view": view },

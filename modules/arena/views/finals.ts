@@ -1,10 +1,12 @@
 // What the season's archive and the history say alike of a final or a cancellation.
+
 import type { DuelSideKind } from "../../../contracts/arena";
 import type { DuelArchiveEntry } from "../../../contracts/arena-league";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { dottedDate } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import "./league.css";
@@ -41,7 +43,7 @@ export function entryRowHtml({ key, kind, title, notes, end, marks }: EntryRow):
   return html`<li class="duel-entry" data-key="${key}"${marksHtml(marks)}>
     <span class="duel-entry-kind">${icon(KINDS[kind].icon)}</span>
     <div class="duel-entry-text"><b>${title}</b>${notes.map((note) => html`<span class="note">${note}</span>`)}</div>
-    <div class="duel-entry-end">${end}</div>
+    <div class="duel-entry-end"${rowName(title)}>${end}</div>
   </li>`;
 }
 

@@ -212,6 +212,7 @@ export function duelCardHtml(duel: PhotographerDuel): Html {
   return matchHtml({
     ...(a && b && !duel.isGroup ? pairContent(duel, a, b) : groupContent(duel)),
     key: duel.id,
+    name: duel.participants.map(({ name }) => name),
     chips: [cityChipHtml(duel), timeChipHtml(duel), chipHtml(stakeLabel(duel), "gold")],
     status: statusHtml(duel.status, duel.tieNeedsDecision ? "Ничья" : undefined),
     actions: photographerControlsHtml(duel),

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage, outstandingMinor } from "../../../lib/domain/leader-salary";
@@ -121,7 +122,7 @@ function cardHtml(row: CityRow, controls: LeaderControls): Html {
     ["Зарубы городов", signedMoney(duels, currency), duels > 0 ? "good" : duels < 0 ? "bad" : "muted"],
     [due < 0 ? "Долг" : "Осталось", money(due)],
   ]);
-  return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city}" data-leader-city="${row.city}">
+  return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city}" data-leader-city="${row.city}"${rowName(nameOf(person) || row.title || row.city)}>
     ${personHtml({ name: nameOf(person) || row.title || row.city, photo: person?.avatar, note: roleLine(row) })}
     ${!isResolved && warningHtml(whyUnresolved(row, controls))}
     ${assignmentHtml(row, controls)}

@@ -2,8 +2,10 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { monthLabelRu, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { cityColor, cityDot } from "../../../lib/domain/city";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
@@ -37,6 +39,7 @@ function cellHtml(view: TransfersView, { row, isConfirmed }: CityTransfers, day:
   if (!isConfirmed) return html`<span class="ship-cell">${unknownMarkHtml("Статус не подтверждён")}</span>`;
   return shipmentCellHtml({
     ...day,
+    name: formatDayShort(day.date),
     city: row.city,
     currency: row.currencyCode,
     hasTransfer: day.hasMoney,
@@ -74,7 +77,7 @@ function cardHtml(view: TransfersView, city: CityTransfers): Html {
   const caption = view.isCurrent
     ? "Отправка за месяц"
     : `Последняя подтверждённая отправка · ${monthLabelRu(view.month)} · не обновлена`;
-  return html`<article class="${classes("card dirb-ship-card", isComplete && "is-complete", withReview > 0 && "has-review")}" data-key="${row.city}" style="--city:${cityColor(row.city)}">
+  return html`<article class="${classes("card dirb-ship-card", isComplete && "is-complete", withReview > 0 && "has-review")}" data-key="${row.city}" style="--city:${cityColor(row.city)}"${rowName(row.title)}>
     <header>
       <button class="dirb-ship-cname" type="button" data-dirb-race-city="${row.city}" title="Открыть «${row.title}» в Сводных">${cityDot(row.city)}${typed(row.title)}</button>
       <span class="note">${isConfirmed ? `Отправлено ${sent}/${listed} · чеков ${withReceipt}` : UNKNOWN_COUNTERS}</span>

@@ -2,8 +2,10 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
+import { cityTitleByCode } from "../../../lib/domain/city";
 import { chipsHtml, docbHighlight, documentMenuHtml, downloadMarks, fileMetaHtml, type Look, tickHtml } from "../cards";
-import { type DriveDocument, docbExtLabel, docbToneFor, docsIconFor, titleOf } from "../record";
+import { type DriveDocument, docbExtLabel, docbToneFor, docsFormatDate, docsIconFor, titleOf } from "../record";
 
 function titleHtml(look: Look, document: DriveDocument): Html {
   const title = docbHighlight(titleOf(document), look.view.search);
@@ -27,7 +29,7 @@ export function docbCardHtml(look: Look, document: DriveDocument): Html {
     `docb-tone-${docbToneFor(name, mime)}`,
     look.picked.has(id) && "is-selected",
   );
-  return html`<article class="${className}" data-key="${id}" data-id="${id}">
+  return html`<article class="${className}" data-key="${id}" data-id="${id}"${rowName(titleOf(document), cityTitleByCode(look.host.state.cities, document.city), docsFormatDate(document.uploadedAt))}>
     <div class="docb-cover">${icon(isNote ? "sticky-note" : docsIconFor(name, mime))}<small data-i18n-skip>${docbExtLabel(name)}</small></div>
     ${tickHtml(look, document)}${documentMenuHtml(look, document)}
     <div class="docb-body">

@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
@@ -37,7 +38,7 @@ function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, mark: Ht
   const url = quickLinkCurrentValue(links, token);
   if (url) {
     const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true });
-    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${mark}${label}`)}${pencil}</span>`;
+    return html`<span class="qlinks-slot"${rowName(label)}>${addressHtml(url, "btn btn-sm", html`${mark}${label}`)}${pencil}</span>`;
   }
   const marks = { "data-qlink-edit": token, "data-requires-write": true };
   return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });
@@ -49,17 +50,17 @@ function cityHtml(look: PanelLook, { code, title }: CityRecord): Html {
   );
   const { tg, vk } = look.links.cities[code] ?? {};
   const share = { label: "Поделиться ссылками города", icon: "share-2", marks: { "data-qlink-share": code } };
-  return html`<li data-key="${code}">
+  return html`<div data-key="${code}"${rowName(title || code)}>
     <span class="qlinks-city">${cityDot(code)}${title || code}</span>
     ${slots.some(Boolean) ? slots : html`<span class="note">ссылки скоро</span>`}
     ${(tg || vk) && iconButtonHtml({ ...share, kind: "quiet", isSmall: true })}
-  </li>`;
+  </div>`;
 }
 
 function customHtml({ mayEdit }: PanelLook, { label, url }: CustomLink, index: number): Html {
   const body = html`${icon("link")}${typed(label || url)}`;
   const pencil = mayEdit && pencilHtml({ "data-qlink-custom": index });
-  return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", body)}${pencil}</span>`;
+  return html`<span class="qlinks-slot"${rowName(label || url)}>${addressHtml(url, "btn btn-sm", body)}${pencil}</span>`;
 }
 
 function bodyHtml(look: PanelLook): Html {
@@ -72,7 +73,7 @@ function bodyHtml(look: PanelLook): Html {
       ${quickLinkSlot(look, "site", icon("globe"), "Наш сайт")}${quickLinkSlot(look, "app", icon("smartphone"), "Приложение")}
       ${GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, kind, serviceBrandHtml(service), label))}
     </div>
-    ${cities.length > 0 && html`<div class="qlinks-group"><h4 class="caption">Города · ТГ и ВК группы</h4><ul class="${classes("qlinks-cities", cities.length > 1 && "is-long")}">${cities.map((city) => cityHtml(look, city))}</ul></div>`}
+    ${cities.length > 0 && html`<div class="qlinks-group"><h4 class="caption">Города · ТГ и ВК группы</h4><div class="${classes("qlinks-cities", cities.length > 1 && "is-long")}">${cities.map((city) => cityHtml(look, city))}</div></div>`}
     ${(custom.length > 0 || add) && html`<div class="qlinks-group"><h4 class="caption">Другие ссылки</h4>${custom}${add}</div>`}
     ${mayEdit && html`<p class="note">Правь карандашом</p>`}`;
 }

@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { isPending, MAX_COMMENT_LENGTH } from "../../../lib/domain/expenses";
 import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -68,8 +69,10 @@ function filesHtml({ record, waitingFiles }: Card, count: number, title: string,
 function rowHtml(card: Card, className: string, cells: readonly Html[]): Html {
   const { record, draft, mayWrite } = card;
   const states = classes(record.approval === "rejected" && "is-rej", isPending(record) && "is-pend");
+  const { date, amount, comment } = record;
+  const name = [formatDayShort(date), `${moneyText(amount)} ${currencySign(card.currency)}`, comment].filter(Boolean);
   const marks = { "data-id": record.id, "data-kind": record.kind, "data-saving": draft && "1" };
-  return html`<article class="board-row expense-card ${className} ${states}"${marksHtml(marks)}><div class="board-line">
+  return html`<article class="board-row expense-card ${className} ${states}"${rowName(name.join(" · "))}${marksHtml(marks)}><div class="board-line">
     ${cells}<div class="exp-approval">${approvalHtml(card)}</div>
     <div class="exp-delete on-hover">${mayWrite && actionHtml("delete", "Удалить расход", "trash-2")}</div>
   </div></article>`;

@@ -1,8 +1,10 @@
 // The classic list: a full card for every interview.
+
 import type { InterviewRecord } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import type { ListItem } from "../../../lib/dom/patch";
+import { rowName } from "../../../lib/dom/row-name";
 import { nothingFoundHtml } from "../../../lib/screen/list-search";
 import { type Choice, tabsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -40,7 +42,7 @@ function contactsHtml(interview: InterviewRecord): Html {
 }
 
 function renderInterviewCard(interview: InterviewRecord, { viewer, today }: ListView): Html {
-  return html`<article class="card iv-card" data-interview-row="${interview.id}">
+  return html`<article class="card iv-card" data-interview-row="${interview.id}"${rowName(interview.name || "—")}>
     <header class="iv-card-head">
       ${timeHtml(interview)}
       <div class="iv-facts">

@@ -109,6 +109,7 @@ export function leadCard(lead: LeadRecord, stuckDays: number | undefined, look: 
   const isStuck = stuckDays !== undefined;
   return recordCardHtml({
     key: lead.id,
+    name: lead.name,
     head: html`${nameHtml(lead)}${statusSelectHtml(lead)}`,
     body: html`<p class="lead-comment">${typed([lead.phone, lead.comment].filter(Boolean).join(" · ") || "—")}</p>
       <div class="lead-facts">

@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityWallClock, dayAndTime, formatShortDate } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { boardHtml } from "../../../lib/screen/look/board";
@@ -73,7 +74,7 @@ function cityCardHtml({ code, title, timezone, today, tomorrow, stats }: Workspa
       note: formatShortDate(date),
       press: { ...action("list"), "data-scope": scope },
     });
-  return html`<article class="card stack rco-city" data-key="${code}" tabindex="-1">
+  return html`<article class="card stack rco-city" data-key="${code}" tabindex="-1"${rowName(title)}>
     <header>
       <div><p class="note">Найм команды</p><h3 class="title">${title}</h3></div>
       <div title="${timezone || "Часовой пояс недоступен"}"><p class="note">Местное время</p><time class="title">${localTime(timezone)}</time></div>
@@ -117,7 +118,7 @@ function personRowHtml(record: Candidate): Html {
     html`<div class="toolbar">${MARKS.map(({ status, label: text }) =>
       button(text, { "data-rco-action": "mark", "data-status": status, disabled: status === card.status }),
     )}</div>`;
-  return html`<article class="board-row rco-person" data-key="${keyOf(record)}" tabindex="-1">
+  return html`<article class="board-row rco-person" data-key="${keyOf(record)}" tabindex="-1"${rowName(nameHtml(card))}>
     <div class="rco-person-text">
       <p class="toolbar">${nameHtml(card)}${chipHtml(label, tone)}</p>
       <p>${dotted([card.cityName || card.cityCode, what])}</p>

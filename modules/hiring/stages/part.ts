@@ -55,6 +55,7 @@ function rowHtml(record: Candidate): Html {
   return boardRowHtml({
     key,
     title: nameHtml(card),
+    name: [nameHtml(card), card.phone, date && formatShortDate(date)],
     note: contactLineHtml(card),
     cells: [date && `${formatShortDate(date)} ${time}`, reachLinksHtml(card), book],
     opens: { "data-stage-open": key },

@@ -1,9 +1,11 @@
 // The dialog's content: how many changes weigh how much, and each of them with both values.
+
 import type { AuditEvent } from "../../../contracts/history";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { actionLabel } from "../../../lib/domain/audit/actions";
 import type { Cities } from "../../../lib/domain/audit/display";
 import type { ShownEvent } from "../../../lib/domain/audit/merge";
@@ -62,7 +64,7 @@ function cardHtml(event: ShownEvent, cities: Cities, decisions: Decisions): Html
   const label = severity.key === "review" && inventory ? "Требует проверки" : severity.label;
   const author = html`<span>Изменил</span>: ${typed(authorOf(event).name)}`;
   const saves = event._rawEvents.length;
-  return html`<article class="card change-card" data-key="${event.id}">
+  return html`<article class="card change-card" data-key="${event.id}"${rowName(headlineHtml(event, cities))}>
     <header>
       <span class="timeline-node ${toneClass(actionTone(event))}">${icon(actionIcon(event.action))}</span>
       <div><h3>${headlineHtml(event, cities)}</h3>

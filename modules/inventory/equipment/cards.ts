@@ -1,10 +1,12 @@
 // Named equipment on the board, and what the card and the details share.
+
 import type { Html } from "../../../contracts/html";
 import type { InventoryUnit } from "../../../contracts/inventory";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { type Button, buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { type Fact, factsHtml } from "../../../lib/screen/look/figures";
 import { artworkHtml } from "../artwork";
@@ -44,7 +46,7 @@ export function unitCardHtml(inventory: Inventory, unit: InventoryUnit, isBusy: 
   if (cost > 0) facts.push(["Стоимость", priceText(cost, inventory.host)]);
   if (status === "issued" && holder) facts.push(["На руках", typed(holder)]);
   const className = classes("card record-card inb2-card", isBusy && "is-busy", inRepair && "is-problem");
-  return html`<article class="${className}" data-key="${id}" data-inb-id="${id}">
+  return html`<article class="${className}" data-key="${id}" data-inb-id="${id}"${rowName(name)}>
     <header class="inv-card-head">${chipHtml(kindLabel(kind), "muted", KIND_ICONS[kind] ?? "package")}${standingChipHtml(status)}</header>
     ${(kind === "camera" || kind === "lens") && artworkHtml({ category: kind, name })}
     <div class="inv-name"><h2 title="${name}" data-i18n-skip>${name}</h2>${selectionHtml(inventory, id)}</div>

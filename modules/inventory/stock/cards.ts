@@ -1,8 +1,10 @@
 // The stock on the board: a card for a row, one for a group of camera bodies, and a body's line inside its group.
+
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { INV_CATEGORY_MAP, INV_STATUSES } from "../../../lib/domain/stock-tables";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { pluralize } from "../../../lib/text";
@@ -76,7 +78,7 @@ export function groupCardHtml({ inventory }: CardFacts, group: SerialGroup<Stock
     items.some(({ waiting }) => waiting) && "is-local",
     items.some(({ status }) => BROKEN.includes(status)) && "is-problem",
   );
-  return html`<article class="${className}" data-key="${group.key}" data-inb-group="${id}">
+  return html`<article class="${className}" data-key="${group.key}" data-inb-group="${id}"${rowName(name)}>
     <header class="inv-card-head">
       ${chipHtml(INV_CATEGORY_MAP[category] ?? category, "muted", "camera")}
       ${chipHtml(html`${items.length} <span>${pluralize(items.length, "серийник", "серийника", "серийников")}</span>`, "muted", "hash")}
@@ -105,7 +107,7 @@ export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow)
       isSmall: true,
       marks: { "data-inv-action": action, title, "data-requires-write": true },
     });
-  return html`<div class="${classes("inv-unit", isBusy && "is-busy", row.waiting && "is-local", status === "repair" && "is-problem")}" data-key="${id}" data-inb-id="${id}">
+  return html`<div class="${classes("inv-unit", isBusy && "is-busy", row.waiting && "is-local", status === "repair" && "is-problem")}" data-key="${id}" data-inb-id="${id}"${rowName(serialTitle(row))}>
     <label class="inv-serial" title="${serialTitle(row)}"><span class="sr-only">Серийный номер</span>
       <input class="input" data-inv-serial="${id}" value="${serial}" maxlength="80" autocomplete="off" placeholder="Серийник (с задней стенки)"${marksHtml({ title: hint, "data-doubled": isDoubled, disabled: isBusy || !mayWrite })}>
       ${hint && html`<span class="note tone-warn">${hint}</span>`}
@@ -149,7 +151,7 @@ export function stockCardHtml({ inventory }: CardFacts, row: StockRow): Html {
     html`<span class="note" title="${priceProvenance(row)}">${priceText(price, inventory.host)}<span>/шт</span></span>`;
   const bodies = isSingleCamera(row) || qty <= 1 ? serialTitle(row) : `${qty} корпусов`;
   const known = !isNew(row);
-  return html`<article class="${className}" data-key="${id}" data-inb-id="${id}" data-inv-issues="${issues.join(" ")}">
+  return html`<article class="${className}" data-key="${id}" data-inb-id="${id}" data-inv-issues="${issues.join(" ")}"${rowName(name, row.serial)}>
     <header class="inv-card-head">
       ${chipHtml(INV_CATEGORY_MAP[category] ?? category, "muted", "tag")}
       ${inRepair && repairHtml(row)}${known && filesButtonHtml(row)}

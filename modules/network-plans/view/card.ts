@@ -3,6 +3,7 @@ import type { NetworkBusinessRole } from "../../../contracts/network-today";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -132,7 +133,7 @@ export function cardHtml(card: Card, seen: Observation, isOpen: boolean): Html {
     kind: "quiet",
     marks: { "data-network-plan": card.key, disabled: !isIsoDate(card.businessDate) },
   });
-  return html`<article class="card network-card is-${cityLevel(card)}" data-key="${card.key}" data-network-row="${card.key}">
+  return html`<article class="card network-card is-${cityLevel(card)}" data-key="${card.key}" data-network-row="${card.key}"${rowName(day)}>
     <div class="network-identity">
       <header><button class="network-toggle" type="button"${marksHtml(toggle)}>${cityDot(card.code)}<b>${card.title}</b>${icon("chevron-right")}</button>${edit}</header>
       ${identityHtml(card, seen)}

@@ -146,7 +146,7 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
   const personalScope = globalThis.TarkelOfflineResources?.scope();
   await store(kind, path, body, { ...refusal, meta: { kind, ...meta, personalScope } });
   await globals.openDeviceQueue();
-  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("article");
+  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
   await expect.element(card).toHaveTextContent(text);
   await expect.element(card).not.toHaveTextContent("3 000");
   await expect.element(card.getByRole("button").first()).toHaveTextContent(/Открыть|Скопировать текст/);
@@ -157,7 +157,7 @@ test("offline, a tap on the chip leaves a refused check removable; the dialog ca
   await store("check", "/api/my/check", { amount: 1500 }, { status: "failed", lastError: "Смена закрыта" });
   pwa.pwaRefreshChip();
   await page.getByRole("button", { name: "Не отправлено: 1 · нажми для повтора" }).click();
-  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("article");
+  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
   await expect
     .element(card)
     .toHaveTextContent(/Чек\s*1\s500\s₽\s*Не отправлено: Смена закрыта.*сверь его с менеджером/);

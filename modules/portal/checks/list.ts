@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { PortalCheckRow } from "../../../contracts/portal-checks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { checkSourceMeta } from "../../../lib/domain/checks";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
@@ -25,7 +26,7 @@ function sourceHtml(source: string, sourceLabel = ""): Html {
 }
 
 function waitingHtml({ key, amount, day, problem, mayRetry, needsRepeat }: WaitingCheck): Html {
-  return html`<div class="own-check is-waiting" data-key="waiting ${key}" data-check-id="">
+  return html`<div class="own-check is-waiting" data-key="waiting ${key}" data-check-id=""${rowName(fmtRub(amount))}>
     <b>${fmtRub(amount)}</b>
     <p>${sourceHtml("manual")}${day && html`<span class="check-note">${day}</span>`}${problem && html`<span class="check-note is-problem">${problem}</span>`}</p>
     ${needsRepeat && html`<button class="btn btn-sm" type="button" data-check-add>Повторить</button>`}
@@ -37,7 +38,7 @@ function waitingHtml({ key, amount, day, problem, mayRetry, needsRepeat }: Waiti
 function rowHtml(check: CheckRow, isNew: boolean): Html {
   const { id, voided } = check;
   const isEditable = !voided && id !== "" && check.editableUntil > Date.now();
-  return html`<div class="own-check${voided && " own-check-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}">
+  return html`<div class="own-check${voided && " own-check-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}"${rowName(`${fmtRub(check.amount)} · ${check.at}`)}>
     <b>${fmtRub(check.amount)}</b>
     <p>${sourceHtml(check.source, check.sourceLabel)}${voided && deletionHtml(check)}</p>
     ${

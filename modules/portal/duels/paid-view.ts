@@ -1,10 +1,12 @@
 // What the disclosure of the money duels holds: the city's match, colleagues' challenges, the own duel, the day's people.
+
 import type { PhotographerDuel } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import type { DuelShift } from "../../../contracts/portal-duels";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelHtml } from "../../../lib/screen/look/panels";
@@ -27,7 +29,7 @@ const STATES = { self: "Это ты", busy: "Уже в зарубе", free: "М�
 function approvalHtml(duel: PhotographerDuel, controls: Controls): Html {
   const [first, second] = duel.participants.map(({ name, avatarUrl }) => personHtml({ name, photo: avatarUrl }));
   const marks = { "data-my-duel-approve": duel.id, "data-requires-write": true, disabled: !controls.mayAnswer(duel) };
-  return html`<div class="rival-row duel-approval" data-key="${duel.id}">
+  return html`<div class="rival-row duel-approval" data-key="${duel.id}"${rowName(duel.participants.map(({ name }) => name).join(" · "))}>
     ${first}<span class="note">VS</span>${second}${buttonHtml({ label: "Подтвердить", marks })}
   </div>`;
 }
@@ -77,7 +79,7 @@ function shiftRowHtml(shift: DuelShift, centre: Centre, controls: Controls): Htm
   ];
   const marks = { "data-my-duel-create": employeeId, "data-requires-write": true, disabled: !controls.mayChallenge };
   const isOffered = state === "free" && !centre.duel && !portalProfileReadOnly();
-  return html`<div class="rival-row" data-key="${employeeId}" data-state="${state}">
+  return html`<div class="rival-row" data-key="${employeeId}" data-state="${state}"${rowName(name)}>
     ${personHtml({ name, photo: avatarUrl, note: dotted(details.filter(Boolean)) })}
     <div class="rival-end">
       <span><span class="note">сбор</span> <b class="amount">${fmtRub(revenue)}</b></span>

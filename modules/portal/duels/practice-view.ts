@@ -6,6 +6,7 @@ import type { ArenaPracticeReply, PracticeOpponent } from "../../../contracts/po
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { pluralChecks } from "../../../lib/domain/checks";
 import { cityWallClock, parseTimestamp } from "../../../lib/domain/dates";
 import { levelOfCode } from "../../../lib/domain/levels";
@@ -120,7 +121,7 @@ function practiceCardHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfI
 function opponentHtml({ employeeId, name, level, location, reasons }: PracticeOpponent): Html {
   const place = dotted([level && levelOfCode(level), location && typed(location)].filter(Boolean));
   const note = html`${place}${dotted(reasons.length ? reasons : ["Данных для сравнения пока мало"])}`;
-  return html`<div class="rival-row" data-key="${employeeId}">
+  return html`<div class="rival-row" data-key="${employeeId}"${rowName(name)}>
     ${personHtml({ name, note })}${buttonHtml({ label: "Выбрать", marks: { "data-practice-create": employeeId, "data-requires-write": true } })}
   </div>`;
 }

@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { isLocalGallery } from "../../../lib/domain/own-writes";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { fmtRub } from "../cabinet";
@@ -54,7 +55,7 @@ function progressHtml({ id }: Gallery, { done, total, text, retry }: Progress): 
 function cardHtml(gallery: Gallery, progress: Progress | undefined): Html {
   const isPending = Boolean(gallery.offlinePending) || isLocalGallery(gallery.id);
   const look = classes("gallery-card", isPending && "is-local", isExpired(gallery.expiresAt) && "is-expired");
-  return html`<article class="${look}" data-key="${gallery.key}" data-gallery-id="${gallery.id}" tabindex="0">
+  return html`<article class="${look}" data-key="${gallery.key}" data-gallery-id="${gallery.id}"${rowName(titleOf(gallery))} tabindex="0">
     <div class="gallery-head"><span class="gallery-cover">${icon("images")}</span><h2 class="gallery-title">${typed(titleOf(gallery))}</h2></div>
     ${chipsHtml(gallery, isPending)}
     ${gallery.offlineError && html`<p class="gallery-problem">${gallery.offlineError}</p>`}

@@ -1,8 +1,10 @@
 // The week of open places: its reply and its markup. The server's lists are shown unfiltered.
+
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import type { OpenSlot, ShiftSlot } from "../../../contracts/shifts";
 import { html } from "../../../lib/dom/html";
+import { rowName } from "../../../lib/dom/row-name";
 import { isUnanswered } from "../../../lib/domain/shift-board";
 import { parseSlots } from "../../../lib/domain/shift-replies";
 import { asRecords, asText } from "../../../lib/parse";
@@ -54,7 +56,7 @@ function entryHtml({ id, slot_date, slot_time, status }: ShiftSlot): Html {
         buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } }),
       ]
     : chipHtml("подтверждено", "good");
-  return html`<div class="my-entry" data-key="${id}"><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
+  return html`<div class="my-entry" data-key="${id}"${rowName(`${portalDayLabel(slot_date)}, ${slot_time.slice(0, 5)}`)}><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
 }
 
 export function mineHtml({ mine }: OwnWeek): Html {
@@ -75,7 +77,7 @@ export function openSlotsHtml({ open }: OwnWeek): Html {
     });
   const days = [...new Set(open.map(({ slotDate }) => slotDate))].map(
     (date) =>
-      html`<div class="my-open-day" data-key="${date}"><b>${portalDayLabel(date)}</b>${open.filter(({ slotDate }) => slotDate === date).map(timeHtml)}</div>`,
+      html`<div class="my-open-day" data-key="${date}"${rowName(portalDayLabel(date))}><b>${portalDayLabel(date)}</b>${open.filter(({ slotDate }) => slotDate === date).map(timeHtml)}</div>`,
   );
   return html`<h2 class="portal-caption">Свободное время</h2><div class="panel list">${days}</div>`;
 }

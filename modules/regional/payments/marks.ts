@@ -6,7 +6,7 @@ import type { RegionalSalaryTransfer, RegionalShipmentMark } from "../../../cont
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
-import { markIcon, unknownMarkHtml } from "../../../lib/screen/payments/cells";
+import { attachButtonHtml, markIcon, unknownMarkHtml } from "../../../lib/screen/payments/cells";
 import type { Region } from "../context";
 import { money } from "../format";
 import { kindOf } from "./lookups";
@@ -36,11 +36,6 @@ function receiptsHtml(receipt: ReceiptCollection, marks: Marks): Html {
   return html`<button class="receipt-chip" type="button"${marksHtml(marks)}>${icon("file")}<span>Чеки · ${receipt.count}</span></button>`;
 }
 
-function attachHtml(marks: Marks): Html {
-  const names = { title: "Добавить чеки", "aria-label": "Добавить чеки" };
-  return html`<button class="receipt-attach" type="button" data-requires-write${marksHtml({ ...names, ...marks })}>${icon("paperclip")}</button>`;
-}
-
 function toggleClass(isMade: boolean, amount: number, mayMark = true): string {
   return classes("ship-toggle", isMade ? "is-sent" : "is-waiting", !amount && "is-muted", !mayMark && "is-readonly");
 }
@@ -60,7 +55,8 @@ export function shipmentControlsHtml(mark: RegionalShipmentMark | undefined, rig
   return html`<span class="ship-cell">${sentToggleHtml(mark, rights)}${
     mark.receipt
       ? receiptsHtml(mark.receipt, { "data-reg-receipt-open": true, ...place })
-      : rights.marksShipments && attachHtml({ "data-reg-receipt-attach": true, ...place })
+      : rights.marksShipments &&
+        attachButtonHtml("Добавить чеки отправки", marksHtml({ "data-reg-receipt-attach": true, ...place }))
   }</span>`;
 }
 
@@ -97,7 +93,10 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
 function payoutReceiptsHtml(payout: RegionalSalaryTransfer, { marksSalary }: PaymentRights): Html | false {
   const place = payoutPlace(payout);
   if (payout.receipt) return receiptsHtml(payout.receipt, { "data-reg-salary-receipt-open": true, ...place });
-  return marksSalary && attachHtml({ "data-reg-salary-receipt-attach": true, ...place });
+  return (
+    marksSalary &&
+    attachButtonHtml("Добавить чеки выплаты", marksHtml({ "data-reg-salary-receipt-attach": true, ...place }))
+  );
 }
 
 /** The amount with its mark and receipts, for a city's row. */

@@ -96,12 +96,14 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
     ...(invalidated ? [html`<span class="tone-warn">Начисление изменилось — нужна сверка</span>`] : []),
   ];
   const key = `${city}:${date}:${kind}`;
+  const what = isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу";
   return boardRowHtml({
     key,
     lead: icon("paperclip", receipt ? "tone-good" : "muted"),
     title: isDirector
       ? `Период ${periodLabel || "не указан"} · ${monthLabelRu(date.slice(0, 7))}`
       : `За ${dottedDate(date)}`,
+    name: [what, dottedDate(date)],
     note: notes.length > 0 && dotted(notes),
     cells: [
       html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note">Выплата не отмечена</small>`}</span>`,

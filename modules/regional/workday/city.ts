@@ -1,10 +1,12 @@
 // A city's card on the working date: its money, plan, marks, shifts and what was deleted.
+
 import type { Html } from "../../../contracts/html";
 import type { RegionalRecord, RegionalWorkday } from "../../../contracts/regional";
 import type { DeletedWorkShift } from "../../../contracts/workday-api";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { formatNumber } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -128,7 +130,7 @@ export function workdayCityHtml(region: Region, regional: RegionalRecord, workda
   const chip = chipHtml(statusLabel(day), day && !isClosed ? "good" : "muted", isClosed ? "badge-check" : "radio");
   const count = `${formatNumber(shifts.length)} ${pluralize(shifts.length, "выход", "выхода", "выходов")}`;
   const deleted = deletedShifts.length ? `${formatNumber(deletedShifts.length)} удалено` : "архив чист";
-  return html`<section class="panel region-day" data-key="${city}" data-reg-workday-city="${city}">
+  return html`<section class="panel region-day" data-key="${city}" data-reg-workday-city="${city}"${rowName(cityTitle)}>
     <header class="region-day-head">
       <h3>${cityDot(city)}${typed(cityTitle)}</h3>
       ${chip}

@@ -1,8 +1,10 @@
 // A shift of the day: a line to read, which opens into its form. The form's fields are drawn from its draft.
+
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { LEVEL_TO_CODE, levelOfCode, STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
 import type { ShownForm } from "../../../lib/screen/drafts";
@@ -88,7 +90,7 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
   const field = (name: keyof ShiftTexts, label: string, more?: FieldOptions) =>
     fieldHtml(form, isLocked, name, label, more);
   const isUnsaved = shift._new || form.typed.length > 0;
-  return html`<form class="region-shift-form" data-draft="${key}" data-city="${city}" data-reg-shift-form data-requires-write="shown" novalidate>
+  return html`<form class="region-shift-form"${rowName(shift.employee_name || "Новый выход")} data-draft="${key}" data-city="${city}" data-reg-shift-form data-requires-write="shown" novalidate>
     <div class="region-shift-fields">
       ${field("employee_name", "Сотрудник", { placeholder: "ФИО, @ник, телефон", isRequired: true, list: `staff-${key}`, trouble: region.people.namesNobody(key) && NOBODY_HTML })}
       <datalist id="staff-${key}">${employeeOptionsHtml(region.staff.of(city))}</datalist>
@@ -126,7 +128,7 @@ export function shiftEditorHtml(region: Region, listed: ListedShift, place: numb
   const mayEdit = rights.canWrite && !rights.isClosed;
   const label = isOpen ? "Свернуть" : mayEdit ? "Редактировать выход" : "Подробнее";
   return html`<li class="${classes("region-editor", isOpen && "is-open")}" data-key="${key}">
-    <div class="region-editor-head"${marksHtml(toggle)}>
+    <div class="region-editor-head"${rowName(`${shift.employee_name || "Новый выход"} №${place}`)}${marksHtml(toggle)}>
       <span class="region-place">${place}</span>
       ${personHtml({
         name: shift.employee_name || "Новый выход",

@@ -1,9 +1,12 @@
 // A person in a cell. Every view gives its chips the same marks, so one set of handlers serves them all.
+
 import type { Html } from "../../../contracts/html";
 import type { ShiftSlot } from "../../../contracts/shifts";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { employeePhotoUrl, shortFio } from "../../../lib/domain/people";
 import { telHref } from "../../../lib/domain/phone";
@@ -76,7 +79,7 @@ function chipHtml({ selected, waiting }: WeekView, slot: ShiftSlot, kind: string
   };
   const marked = classes(kind, status?.cls, waiting.has(id) && "is-waiting", selected?.has(id) && "is-chosen");
   return html`<div class="card-opens shift-chip ${marked}"
-    style="--person:${shiftColor(name)};--status:${status?.color ?? "var(--line-2)"}"${marksHtml(marks)}>${content}</div>`;
+    style="--person:${shiftColor(name)};--status:${status?.color ?? "var(--line-2)"}"${rowName(name, `${formatDayShort(slot.slot_date)}, ${slot.slot_time}`)}${marksHtml(marks)}>${content}</div>`;
 }
 
 /** In the table the row gives the time. */

@@ -3,6 +3,7 @@ import type { TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { cityTitleByCode } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
@@ -137,7 +138,7 @@ export function taskCardHtml(
 ): Html {
   const { id, title, priority, need_photo } = task;
   const look = classes("tsk-card", "card", `is-${priority}`, isOpen && "is-open", isClosed(task) && "is-closed");
-  return html`<article class="${look}" data-key="${id}" data-tsk-id="${id}">
+  return html`<article class="${look}" data-key="${id}" data-tsk-id="${id}"${rowName(title)}>
     <button class="tsk-head" type="button" data-tsk-toggle="${id}" aria-expanded="${String(isOpen)}">
       <span class="tsk-title">${kindBadgeHtml(task)}<b>${typed(title)}</b>${need_photo && html` <span title="Нужно фото-подтверждение">📷</span>`}</span>
       <span class="tsk-facts">${whoHtml(tasks, task, mode)}${groupChipHtml(task)}${checklistChipHtml(task)}${dueChipHtml(task)}${statusChipHtml(task)}</span>

@@ -59,6 +59,7 @@ function taskRowHtml(workspace: Workspace, row: Row, selection: Selection): Html
       mayTick ? selection.tickHtml(row.key, `Выбрать задачу «${title}»`) : html`<span class="tick"></span>`,
     ],
     title: html`${originHtml(task)}${typed(title)}`,
+    name: [typed(title), assigneeHtml(task), workspace.cityTitle(task.city), dueHtml(task)],
     note: html`${assigneeHtml(task)} · ${typed(workspace.cityTitle(task.city))}`,
     cells: [
       total > 0 && html`<span class="task-progress" title="Чек-лист">${icon("list-checks")}${done}/${total}</span>`,

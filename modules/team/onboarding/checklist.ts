@@ -1,9 +1,11 @@
 // A person's checklist: its reply and its rows.
+
 import type { Html } from "../../../contracts/html";
 import type { OnboardingChecklist, OnboardingStep } from "../../../contracts/onboarding";
 import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -27,7 +29,7 @@ function formatOnbDate(doneAt: string | null): string {
 
 function onboardingStepRow({ step_id: id, step, done, done_at, note, active }: OnboardingStep): Html {
   const marks = { role: "checkbox", "aria-checked": String(done), "data-onb-toggle": id };
-  return html`<div class="${classes("onb-step", done && "is-done", !active && "is-archived")}" data-key="${id}" data-step-id="${id}">
+  return html`<div class="${classes("onb-step", done && "is-done", !active && "is-archived")}" data-key="${id}" data-step-id="${id}"${rowName(step)}>
     ${iconButtonHtml({ label: done ? "Снять отметку" : "Отметить выполненным", icon: "check", isSmall: true, marks })}
     <span>${typed(step)} ${!active && chipHtml("архив")}</span>
     <span class="note">${formatOnbDate(done_at)}</span>

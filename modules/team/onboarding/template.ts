@@ -1,4 +1,5 @@
 // The editor of the network's steps, under the checklist.
+
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { OnboardingTemplateStep } from "../../../contracts/onboarding";
@@ -7,6 +8,7 @@ import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { rowName } from "../../../lib/dom/row-name";
 import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand, type Write } from "../../../lib/screen/command";
@@ -19,7 +21,7 @@ const PATH = "/api/onboarding/template";
 
 function rowHtml({ id, step, active }: OnboardingTemplateStep): Html {
   const look = active ? { label: "Архивировать", icon: "eye" } : { label: "Вернуть", icon: "eye-off" };
-  return html`<div class="${classes("onb-template-row", !active && "is-archived")}" data-key="${id}" data-tpl-id="${id}">
+  return html`<div class="${classes("onb-template-row", !active && "is-archived")}" data-key="${id}" data-tpl-id="${id}"${rowName(step)}>
     <input class="input" value="${step}" maxlength="200" autocomplete="off" aria-label="Шаг" data-tpl-name>
     ${iconButtonHtml({ ...look, kind: "quiet", marks: { "data-tpl-action": "toggle", "data-requires-write": true } })}
     ${iconButtonHtml({ label: "Удалить", icon: "trash-2", kind: "quiet", marks: { "data-tpl-action": "delete", "data-requires-write": true } })}

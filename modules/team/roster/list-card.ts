@@ -1,7 +1,9 @@
 // The classic list's card.
+
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { formatNumber } from "../../../lib/domain/money";
 import { compactPersonName } from "../../../lib/domain/people";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -64,7 +66,7 @@ export function employeeCard(facts: CardFacts): Html {
   const { employee } = facts;
   const { label, tone } = statusLook(employee.status);
   const badge = employee.level_code && levelHtml(levelLabel(employee.level_code));
-  return html`<article class="card record-card card-opens team-card" data-key="${employee.id}"${marksHtml(cardMarks(facts))}>
+  return html`<article class="card record-card card-opens team-card" data-key="${employee.id}"${rowName(compactPersonName(employee.full_name))}${marksHtml(cardMarks(facts))}>
     <h3>${openerHtml(facts, personHtml({ name: compactPersonName(employee.full_name), photo: photoOf(employee), badge }))}</h3>
     <div class="team-chips">${chipHtml("Фотограф", "good")}${chipHtml(label, tone)}${autumnChipHtml(facts)}${hourlyChipHtml(facts)}</div>
     ${contactsHtml(facts)}${equipmentHtml(facts)}

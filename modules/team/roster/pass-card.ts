@@ -1,9 +1,11 @@
 // The board's card: a staff pass.
+
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { formatNumber } from "../../../lib/domain/money";
 import { compactPersonName } from "../../../lib/domain/people";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -137,7 +139,7 @@ export function tmbCardHtml(facts: CardFacts): Html {
   const days = tmbTenureDays(employee.hired_at, today);
   const { label, tone } = statusLook(employee.status);
   const isNewcomer = days !== null && days < NEWCOMER_DAYS;
-  return html`<article class="${classes("card record-card card-opens team-card pass", tmbIsCold(facts) && "is-cold")}" data-key="${employee.id}"${marksHtml(cardMarks(facts))}>
+  return html`<article class="${classes("card record-card card-opens team-card pass", tmbIsCold(facts) && "is-cold")}" data-key="${employee.id}"${rowName(name)}${marksHtml(cardMarks(facts))}>
     <header class="pass-head note"><span>TARKEL · ПРОПУСК</span><span data-i18n-skip>№ ${tmbPassNo(employee)}</span></header>
     <div class="pass-person">
       ${tmbAvatarHtml(facts)}

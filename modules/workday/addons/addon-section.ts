@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { globals } from "../../../lib/globals";
 import { state } from "../page";
 import { mayEdit } from "../write-right";
@@ -34,7 +35,7 @@ function issueRowHtml(product: AddonProduct, stock: AddonIssueStock, editable: b
     </span>
     <span class="addon-sold caption">продано ${stock.qty_sold}</span>
     <span class="addon-stepper" role="group" aria-label="Выдано">
-      ${step(-1, "Уменьшить", icon("minus"))}<output>${stock.qty_issued}</output>${step(1, "Увеличить", icon("plus"))}
+      ${step(-1, `Уменьшить: ${product.name}`, icon("minus"))}<output>${stock.qty_issued}</output>${step(1, `Увеличить: ${product.name}`, icon("plus"))}
     </span>
   </li>`;
 }
@@ -49,7 +50,7 @@ function saleRowHtml(sale: AddonSale, editable: boolean): Html {
       <span class="note">фотографу ${addonMoney(sale.commission_minor)} · компании ${addonMoney(sale.company_minor)}</span>
     </span>
     ${voided ? html`<span class="chip">аннулирована</span>` : sale.below_alert && html`<span class="chip tone-warn">ниже порога</span>`}
-    ${!voided && editable && html`<span class="addon-sale-actions">${controls}</span>`}
+    ${!voided && editable && html`<span class="addon-sale-actions"${rowName(lines)}>${controls}</span>`}
   </li>`;
 }
 

@@ -2,6 +2,7 @@ import type { CheckItem, DayChecksEvent } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { checkSourceMeta } from "../../../lib/domain/checks";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 
@@ -39,7 +40,7 @@ function actions(item: CheckItem, closedLabel: string | false, mayEdit = false):
 }
 
 export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed, mayEdit }: CheckLook): Html {
-  return html`<div class="workday-check-row${item.voided && " check-is-voided"}${mayEdit && !dayClosed && " has-actions"}" data-key="${item.id}" data-check-row="${item.id}">
+  return html`<div class="workday-check-row${item.voided && " check-is-voided"}${mayEdit && !dayClosed && " has-actions"}" data-key="${item.id}" data-check-row="${item.id}"${rowName([item.time, withName && item.employeeName, money(item.amount)].filter(Boolean).join(" · "))}>
     <span class="bc-time">${item.time}</span>
     ${withName && html`<span class="bc-name" data-i18n-skip>${item.employeeName || "—"}</span>`}
     ${sourceBadge(item.source, item.sourceLabel, "bc-source")}

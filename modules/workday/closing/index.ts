@@ -20,7 +20,7 @@ import {
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
-import { focusField, highlightIncompleteRows, highlightPlanField } from "./point-out";
+import { focusField, goToNextLack, highlightPlanField, pointOutLacks } from "./point-out";
 
 const REOPEN_FAILED = "Не удалось открыть смену";
 
@@ -33,7 +33,7 @@ function requirePlan(day: ChosenDay): void {
 function requireCompleteRows(): void {
   const problems = findIncompleteShiftRows(state.rows);
   if (!problems.length) return;
-  highlightIncompleteRows(problems);
+  pointOutLacks(problems);
   throw new Error(incompleteRowsMessage(problems));
 }
 
@@ -199,4 +199,6 @@ async function reopenShift(): Promise<void> {
 export function wireDayClosing(): void {
   for (const button of closeButtons()) button.addEventListener("click", closeShift);
   elements.reopenShiftButton.addEventListener("click", reopenShift);
+  // Before the list, which leads to whatever field comes next.
+  elements.betaList.addEventListener("keydown", goToNextLack, { capture: true });
 }

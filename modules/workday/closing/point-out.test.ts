@@ -1,22 +1,38 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import { press } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { find } from "../../../tests/support/on-page";
 import { state } from "../page";
-import { highlightIncompleteRows } from "./point-out";
 
-test("the field that a closing lacks comes into sight, also below unfolded cards that were never on screen", async () => {
+/** The card's number and the field in it that has the focus. */
+function focused() {
+  const field = document.activeElement;
+  const rowId = field?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
+  return [state.rows.findIndex(({ id }) => id === rowId) + 1, field?.getAttribute("data-field"), field?.ariaInvalid];
+}
+
+test("a refused closing leads by Enter through what it lacks, one card at a time", async () => {
   await mountScreen("today", "manager");
-  await press("[data-beta-expand]");
-  const last = state.rows.at(-1);
-  if (!last) throw new Error("the day has no shifts");
-  Object.assign(last, { location: "" });
-  highlightIncompleteRows([{ num: state.rows.length, id: last.id, missing: ["точка"] }]);
-  const middle = () => {
-    const { top, bottom } = find(
-      `[data-row-id="${CSS.escape(last.id)}"] [data-field="location"]`,
-    ).getBoundingClientRect();
+  for (const row of state.rows)
+    Object.assign(row, { location: "Набережная", camera: "R6", startedAt: "10:00", endedAt: "20:00" });
+  Object.assign(state.rows[0] ?? {}, { location: "", camera: "" });
+  Object.assign(state.rows.at(-1) ?? {}, { endedAt: "" });
+  await press("#closeShiftButton");
+  const unfolded = () => document.querySelectorAll("#betaList [data-row-id].open").length;
+  await expect.poll(focused).toEqual([1, "location", "true"]);
+  expect(unfolded()).toBe(1);
+  const inSight = () => {
+    const { top = 0, bottom = 0 } = document.activeElement?.getBoundingClientRect() ?? {};
     return (top + bottom) / 2 / innerHeight;
   };
-  await expect.poll(middle).toBeCloseTo(0.5, 0);
+  await expect.poll(inSight).toBeCloseTo(0.5, 0);
+
+  await userEvent.keyboard("Центр{Enter}");
+  await expect.poll(focused).toEqual([1, "camera", "true"]);
+  await expect.poll(() => find("[data-field=location]").ariaInvalid).toBeNull();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(focused).toEqual([state.rows.length, "endedAt", "true"]);
+  await userEvent.keyboard("2100{Enter}");
+  await expect.poll(focused).toEqual([1, "camera", "true"]);
 });

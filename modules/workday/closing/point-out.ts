@@ -1,8 +1,10 @@
+import { closest } from "../../../lib/dom/dom";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
 import { renderBetaView } from "../view/board";
-import { type IncompleteRow, type InvalidAmount, REQUIRED_SHIFT_FIELDS } from "./commit-rules";
+import type { IncompleteRow, InvalidAmount } from "./commit-rules";
+import { askForRows, isAskedFor, nextAskedRow } from "./lacks";
 
 const ROW_MARK = "row-incomplete";
 const ROW_MARK_MS = 4500;
@@ -41,21 +43,47 @@ export function focusField(row: { id: string }, name: InvalidAmount["field"] | "
   void bringToMiddle(field);
 }
 
-export function highlightIncompleteRows(problems: readonly IncompleteRow[]): void {
+function markedFields(rowId: string): HTMLElement[] {
+  const card = `#betaList [data-row-id="${CSS.escape(rowId)}"]`;
+  return [...document.querySelectorAll<HTMLElement>(`${card} [data-field][aria-invalid="true"]`)];
+}
+
+/** Of sixty shifts as many would unfold, and nobody would find the field that has the focus. */
+function goToRow(row: { id: string }): void {
+  unfold([row]);
+  const [field] = markedFields(row.id);
+  field?.focus({ preventScroll: true });
+  void bringToMiddle(field);
+}
+
+export function pointOutLacks(problems: readonly IncompleteRow[]): void {
   clearRowMarks();
-  unfold(problems);
+  askForRows(problems);
+  const [first] = problems;
+  if (first) goToRow(first);
 
   for (const { id, missing } of problems) {
-    for (const card of document.querySelectorAll<HTMLElement>(`[data-row-id="${CSS.escape(id)}"]`)) {
-      card.classList.add(ROW_MARK);
-      globals.safelyRunTarkelMotion((motion) => motion.signalError(card, missing.join("|")));
-    }
+    const card = document.querySelector<HTMLElement>(`#betaList [data-row-id="${CSS.escape(id)}"]`);
+    card?.classList.add(ROW_MARK);
+    if (card) globals.safelyRunTarkelMotion((motion) => motion.signalError(card, missing.join("|")));
   }
-  // On a phone an unfolded card is taller than the screen, and its middle shows none of these fields.
-  const card = document.querySelector(`.${ROW_MARK}`);
-  const fields = REQUIRED_SHIFT_FIELDS.map(([name]) => card?.querySelector<HTMLInputElement>(`[data-field="${name}"]`));
-  void bringToMiddle(fields.find((field) => field?.value.trim() === "") ?? card);
   rowMarkTimer = setTimeout(clearRowMarks, ROW_MARK_MS);
+}
+
+/** Enter leads from one field that the closing lacks to the next, whichever card it is in, and then on as ever. */
+export function goToNextLack(event: KeyboardEvent): void {
+  const field = closest(event, "[data-field]");
+  const rowId = field?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
+  if (event.key !== "Enter" || event.shiftKey || event.isComposing || !field || !rowId || !isAskedFor({ id: rowId }))
+    return;
+  const others = markedFields(rowId).filter((other) => other !== field);
+  const following = others.find((other) => field.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
+  const row = following ? undefined : nextAskedRow(state.rows, rowId);
+  const next = following ?? others[0];
+  if (!row && !next) return;
+  event.preventDefault();
+  if (row) goToRow(row);
+  else next?.focus();
 }
 
 export function highlightPlanField(): void {

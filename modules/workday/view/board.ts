@@ -57,9 +57,12 @@ function paintSummary(board: HTMLElement): void {
   patch(elements.planNote, html`${planNote && saveNoteHtml(planNote)}`);
 
   const status = workdayReadStatusText(read);
+  const isError = read.state === "error" || state._workdayFinanceState === "error";
+  // That there are unsaved changes whoever types knows.
+  line?.setAttribute("aria-live", isError ? "polite" : "off");
   paintText(line, status);
   line?.toggleAttribute("hidden", !status);
-  line?.classList.toggle("is-error", read.state === "error" || state._workdayFinanceState === "error");
+  line?.classList.toggle("is-error", isError);
 }
 
 function paintFrame(board: HTMLElement): void {

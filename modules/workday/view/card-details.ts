@@ -9,6 +9,7 @@ import { maxHref, telHref } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
 import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
+import { isLacking } from "../closing/lacks";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { mobileSelectField, mobileTextField } from "./detail-fields";
 import { shiftMoney, wholeUnits } from "./figures";
@@ -17,16 +18,19 @@ import { DASH } from "./reads";
 import { referralHtml } from "./referral";
 import { routeTimelineHtml } from "./route";
 
+/** What a refused closing waits for. */
+const lackMark = (row: WorkdayRow, field: string) => isLacking(row, field) && html`aria-invalid="true"`;
+
 function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRow): Html {
   // The browser's own time field follows the device's locale and may ask for AM or PM.
-  const attributes = html`type="text" data-time24 maxlength="5" inputmode="numeric" placeholder="чч:мм"`;
+  const attributes = html`type="text" data-time24 maxlength="5" inputmode="numeric" placeholder="чч:мм" ${lackMark(row, field)}`;
   return mobileTextField(label, field, row[field], attributes, false);
 }
 
 const SUGGESTIONS = { trainee: "traineeNamesList", location: "pointNamesList", camera: "cameraOptionsList" };
 
 function suggestingField(label: string, field: keyof typeof SUGGESTIONS, row: WorkdayRow, hint: string): Html {
-  const attributes = html`type="text" list="${SUGGESTIONS[field]}" autocomplete="off" spellcheck="false" placeholder="${hint}"`;
+  const attributes = html`type="text" list="${SUGGESTIONS[field]}" autocomplete="off" spellcheck="false" placeholder="${hint}" ${lackMark(row, field)}`;
   return mobileTextField(label, field, row[field], attributes);
 }
 
@@ -51,7 +55,7 @@ function photographerHtml(row: WorkdayRow): Html {
   const isUnknown = unknown !== undefined;
   return html`<label class="field mobile-field wide"><span class="field-label">Сотрудник</span><input class="input"
       type="text" list="employeeNamesList" autocomplete="off" data-field="employee" value="${unknown ?? employee}"
-      placeholder="ФИО, @ник, телефон" ${isUnknown && html`aria-invalid="true"`}></label>
+      placeholder="ФИО, @ник, телефон" ${isUnknown ? html`aria-invalid="true"` : lackMark(row, "employee")}></label>
     ${
       isUnknown &&
       html`<div class="workday-unknown-name wide" role="status"><span class="field-error"><span>Такого сотрудника нет в списке. Выход остался за прежним:</span>
@@ -140,10 +144,10 @@ function footHtml(row: WorkdayRow): Html {
 }
 
 /** On a closed day the fields stay live: the first keystroke is taken back and answered with the reason. */
-export function cardDetailsHtml(row: WorkdayRow, checksShown: boolean): Html {
+export function cardDetailsHtml(row: WorkdayRow, who: string, checksShown: boolean): Html {
   // In a phone's one column the name comes first: a new card starts there, and its required fields must follow it.
   const sections = [shootingHtml(row), contactsHtml(row)];
-  return html`<fieldset class="beta-details" ${!canWriteWorkday() && "disabled"}>
+  return html`<fieldset class="beta-details" aria-label="${who}" ${!canWriteWorkday() && "disabled"}>
     ${isNarrowScreen() ? sections.reverse() : sections}
     <div class="beta-moneybox">${moneyHtml(row)}${checksHtml(row, checksShown)}</div>
     ${addonWorkdaySectionHtml(row)}${footHtml(row)}

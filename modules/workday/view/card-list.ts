@@ -8,6 +8,7 @@ import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { readPrefs } from "../../../lib/prefs";
 import { checksOfRow } from "../checks";
+import { isAskedFor } from "../closing/lacks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { hydrateAvatars } from "./avatars";
@@ -132,7 +133,7 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
 }
 
 function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
-  const inputs = JSON.stringify([row, n, state._betaOpen.has(row.id)]);
+  const inputs = JSON.stringify([row, n, state._betaOpen.has(row.id), isAskedFor(row)]);
   const made = madeCards.get(row.id);
   const key = `row ${row.id}`;
   if (made?.inputs === inputs) return { key, content: made.content };

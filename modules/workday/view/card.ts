@@ -5,6 +5,7 @@ import type { TierInfo } from "../../../contracts/workday-view";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { pluralChecks } from "../../../lib/domain/checks";
 import { statusOptionLabel } from "../../../lib/domain/levels";
 import { isTakingsText, parseMoney } from "../../../lib/domain/money";
@@ -31,6 +32,13 @@ import { DASH } from "./reads";
 import { routeHeaderSummaryHtml } from "./route";
 import { saveNoteHtml } from "./save-note";
 
+/** Who works two shifts, or has no name yet, is told from the others by the card's number. */
+function whoseCard({ id, employee }: WorkdayRow, n: number): string {
+  const name = employee.trim();
+  const isOnlyOne = name && state.rows.every((other) => other.id === id || other.employee.trim() !== name);
+  return isOnlyOne ? name : `${name || "Новый сотрудник"} №${n}`;
+}
+
 function tintStyle(tier: TierInfo | null, baseAlpha: number, spanAlpha: number): Html {
   const tint = tierTint(tier, baseAlpha, spanAlpha);
   return tint ? html`style="background-color:${tint.background};border-color:${tint.border}"` : html``;
@@ -55,22 +63,22 @@ function typedOr(text: string, placeholder: string): Html {
 }
 
 /** Only a shortfall is flagged: takings above the checks are cash that nobody punched. */
-function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: boolean): Html {
+function checksLineHtml(row: WorkdayRow, who: string, checks: RowChecksInfo | null, short: boolean): Html {
   if (!checks?.count) return html`<span class="beta-sub-checks is-zero">чеков нет</span>`;
   const count = `${checks.count} ${pluralChecks(checks.count)}`;
   if (!short) return html`<span class="beta-sub-checks" title="Сбор сходится с чеками">${count}</span>`;
   const amount = globals.formatMoney(checks.amount);
   const text = dotted([count, html`<span class="chk-diff-amount">≠&nbsp;${amount}</span>`]);
   if (!mayEdit()) return html`<span class="beta-sub-checks" title="Σ чеков ${amount}">${text}</span>`;
-  return html`<button class="beta-sub-checks chk-diff" type="button" data-rev-chip="${row.id}" data-amount="${checks.amount}"
+  return html`<button class="beta-sub-checks chk-diff" type="button" aria-label="${`${who}: ${count} · ≠ ${amount}`}" data-rev-chip="${row.id}" data-amount="${checks.amount}"
     title="Σ чеков ${amount} — тап подставит в Сбор">${text}</button>`;
 }
 
 /** The field holds the text as typed; the grouped sum lies over it while nobody is typing. */
-function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Html {
+function takingsHtml(row: WorkdayRow, who: string, tier: TierInfo | null, short: boolean): Html {
   const valid = isTakingsText(row.revenue);
   return html`<label class="rev-cell ${tier?.cls}"><input class="input money-input${short && " rev-mismatch"}" type="text"
-    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор" ${!canWriteWorkday() && "disabled"}
+    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="${`${who}: сбор`}" ${!canWriteWorkday() && "disabled"}
     ${valid ? tintStyle(short ? null : tier, 0.19, 0.34) : html`aria-invalid="true"`}
     ><span class="rev-shown" aria-hidden="true">${valid ? globals.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
 }
@@ -83,12 +91,12 @@ function whatMovedTakings(checks: { count: number; amount: number } | undefined)
   return checks.count === 1 ? `Пришёл чек на ${amount}.` : `Пришли чеки на ${amount}.`;
 }
 
-function takingsQuestionHtml(row: WorkdayRow, { server, checks }: TakingsQuestion): Html {
+function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: TakingsQuestion): Html {
   const theirs = globals.formatMoney(parseMoney(server.revenue));
   const choice = (name: string, label: string) => html`<button class="btn btn-sm" type="button"
     data-workday-takings="${name}" data-revision="${server._revision}">${label}</button>`;
-  return html`<div class="workday-note is-conflict" role="status">${icon("git-compare-arrows")}
-    <span><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(host, row.revenue)}.</span></span>
+  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("git-compare-arrows")}
+    <span role="status"><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(host, row.revenue)}.</span></span>
     ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
 }
 
@@ -98,12 +106,12 @@ function isColleagues(row: WorkdayRow): boolean {
   return changes !== undefined && changes.collisions.length > 0;
 }
 
-function rowNoteHtml(row: WorkdayRow): Html {
+function rowNoteHtml(row: WorkdayRow, who: string): Html {
   if (hasConflict(row)) {
     const question = takingsInQuestion(row);
-    if (question) return takingsQuestionHtml(row, question);
-    return html`<div class="workday-note is-conflict" role="status">${icon("git-compare-arrows")}
-      <span><span>${isColleagues(row) ? "Выход изменил коллега." : "Выход тем временем изменился на сервере."}</span>
+    if (question) return takingsQuestionHtml(row, who, question);
+    return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("git-compare-arrows")}
+      <span role="status"><span>${isColleagues(row) ? "Выход изменил коллега." : "Выход тем временем изменился на сервере."}</span>
         <span>Твоя правка сохранена на устройстве и не отправлена.</span></span>
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
@@ -118,6 +126,7 @@ function rowNoteHtml(row: WorkdayRow): Html {
 /** Everything that a card shows. A folded card is one line: its fields and their option lists do not exist. */
 export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html {
   const open = state._betaOpen.has(row.id);
+  const who = whoseCard(row, n);
   const tier = revTierInfo(takingsOf(row));
   const checks = checksShown ? dayChecksInfoForRow(row) : null;
   const short = checks !== null && fallsShortOfChecks(row, checks.amount, dayCheckItemsForRow(row));
@@ -133,9 +142,9 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
     ><span class="beta-badge level mobile-status ${BETA_STATUS_HUE[row.status]}" data-level="${row.status}"
       title="${statusOptionLabel(row.status)}">${row.status || DASH}</span
     ><div class="workday-times">${times}</div
-    ><div class="beta-sub">${checksShown ? checksLineHtml(row, checks, short) : html`<span class="beta-sub-checks is-zero">${DASH}</span>`}<span
+    ><div class="beta-sub">${checksShown ? checksLineHtml(row, who, checks, short) : html`<span class="beta-sub-checks is-zero">${DASH}</span>`}<span
       class="beta-sub-since">${checks?.lastAt && !row.endedAt && checkSinceBadge(checks.lastAt)}</span></div
-    >${planProgressHtml(row)}${takingsHtml(row, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle
-      aria-expanded="${String(open)}" aria-label="Подробности выхода №${n}">${icon("chevron-down")}</button
-    ></div>${rowNoteHtml(row)}${open && cardDetailsHtml(row, checksShown)}</article>`;
+    >${planProgressHtml(row)}${takingsHtml(row, who, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle
+      aria-expanded="${String(open)}" aria-label="${`${who}: подробности`}">${icon("chevron-down")}</button
+    ></div>${rowNoteHtml(row, who)}${open && cardDetailsHtml(row, who, checksShown)}</article>`;
 }

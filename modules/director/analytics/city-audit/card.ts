@@ -1,8 +1,10 @@
 // One city of the audit. Scores, problems and advice are the server's, and are shown as they come.
+
 import type { AuditedCity, AuditIssue, CityAuditMetrics } from "../../../../contracts/city-audit";
 import type { Html } from "../../../../contracts/html";
 import { type HtmlValue, html } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
+import { rowName } from "../../../../lib/dom/row-name";
 import { chipHtml } from "../../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../../lib/screen/look/person";
 import type { Tone } from "../../../../lib/screen/look/tone";
@@ -77,7 +79,7 @@ export function auditedCityHtml(row: AuditedCity, isOpen: boolean): Html {
   const [main = {}, ...further] = issues;
   const [title, level] = [row.title || city || "—", priority?.key ?? "stable"];
   const flags = dataQuality.map(({ key, label }) => html`<li>${label || key}</li>`);
-  return html`<article class="card city-audit-card is-${level}" data-key="${city}">
+  return html`<article class="card city-audit-card is-${level}" data-key="${city}"${rowName(title)}>
     <header>
       ${avatarHtml({ name: leaderName || title, photo: leaderAvatar?.trim() })}
       <div>

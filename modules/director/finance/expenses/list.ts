@@ -2,6 +2,7 @@ import type { DirectorExpenseItem, DirectorExpenses } from "../../../../contract
 import type { Html } from "../../../../contracts/html";
 import { html, typed } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
+import { rowName } from "../../../../lib/dom/row-name";
 import { formatDayShort } from "../../../../lib/domain/dates";
 import { chipHtml } from "../../../../lib/screen/look/controls";
 import { roubles } from "../../format";
@@ -24,7 +25,7 @@ function expenseHtml(item: DirectorExpenseItem, { isReadOnly, hasUnsent }: Expen
       ${amount < 0 && chipHtml("Возврат в кассу", "good")}<span class="dirb-record-comment">${comment ? typed(comment) : "—"}</span>
     </div>
     <b class="amount">${roubles(amount)}</b>
-    <div class="dirb-record-actions">
+    <div class="dirb-record-actions"${rowName(`${roubles(amount)} · ${comment || formatDayShort(item.date)}`)}>
       ${receipt && receiptLinkHtml(`/api/dir-expense-receipt?id=${encodeURIComponent(id)}`)}
       ${
         (mayChange || receipt || item.fileCount > 0) &&

@@ -3,6 +3,7 @@ import type { Html } from "../../../../contracts/html";
 import { html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../../lib/dom/marks";
+import { rowName } from "../../../../lib/dom/row-name";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { formatNumber } from "../../../../lib/domain/money";
 import { chipHtml, iconButtonHtml } from "../../../../lib/screen/look/controls";
@@ -57,7 +58,7 @@ interface Card {
 export function partnerCardHtml({ partner, entry = {}, month, draft }: Card): Html {
   const { accrued = 0, carryover = 0, paid = 0, available = accrued + carryover, balance = available - paid } = entry;
   const isCarried = carryover !== 0;
-  return html`<article class="dirb-partner" data-key="${partner.key}">
+  return html`<article class="dirb-partner" data-key="${partner.key}"${rowName(partner.label || partner.key)}>
     <header class="toolbar">
       <h4 class="title">${typed(partner.label || partner.key)}</h4>${chipHtml(`${formatNumber(sharePercent(partner.pct))}%`, "violet")}
     </header>

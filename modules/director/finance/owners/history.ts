@@ -1,4 +1,5 @@
 // A month's pay-ins, in a lane per partner. A record's lane is its partner's key, never its comment or its author.
+
 import type {
   DirectorPartner,
   SettlementChange,
@@ -9,6 +10,7 @@ import type { Html } from "../../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
 import { classes } from "../../../../lib/dom/marks";
+import { rowName } from "../../../../lib/dom/row-name";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { sumOf } from "../../../../lib/domain/money";
 import { pluralize } from "../../../../lib/text";
@@ -88,7 +90,7 @@ function recordHtml(record: SettlementPaymentRecord, { month, isReadOnly }: Hist
       ${deedHtml("Провёл", record.by, record.at)}
     </div>
     <b class="amount">${record.mode === "add" ? `+${amount}` : `= ${amount}`}</b>
-    <div class="dirb-record-actions">
+    <div class="dirb-record-actions"${rowName(`${amount} · ${record.comment || "Без комментария"}`)}>
       ${receipt && receiptLinkHtml(`/api/dir-settlement-receipt?id=${encodeURIComponent(id)}`, "Чек")}
       ${mayChange && rowButtonHtml(receipt ? "Заменить чек" : "Прикрепить чек", "paperclip", { "data-dirb-settle-history-receipt": id })}
       ${mayChange && record.editable && rowButtonHtml("Исправить выплату", "pencil", { "data-dirb-settle-edit": id, "data-requires-write": true })}

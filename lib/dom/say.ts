@@ -1,0 +1,29 @@
+// One line for whoever hears the page. Behind an open dialog nothing is heard, so the line stands in whichever dialog is on top.
+import { MODAL_DIALOG } from "./modal-dialog";
+
+/** A line that has just come to its place is heard only from its next change on, as is one that says the same again. */
+const SETTLES_MS = 100;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Answers whether it stood there already. */
+function bringToTop(line: HTMLElement): boolean {
+  const place = [...document.querySelectorAll(MODAL_DIALOG)].at(-1) ?? document.body;
+  if (line.parentElement === place) return true;
+  place.append(line);
+  return false;
+}
+
+/** The newest message takes the place of one that has not been said yet. */
+export function say(message: string): void {
+  const line = document.getElementById("spokenLine");
+  if (!line) return;
+  clearTimeout(timer);
+  line.textContent = "";
+  bringToTop(line);
+  timer = setTimeout(() => {
+    // A dialog may have opened or closed over this very message.
+    if (bringToTop(line)) line.textContent = message;
+    else say(message);
+  }, SETTLES_MS);
+}
