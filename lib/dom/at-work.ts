@@ -8,7 +8,7 @@ export function isAtWork(list: Element): boolean {
 }
 
 /** Whoever rests for so long is away, or has seen what stands there. */
-const REST_MS = 20_000;
+const REST_MS = 10_000;
 
 export interface HeldRow<Row> {
   row: Row;

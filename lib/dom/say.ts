@@ -3,6 +3,8 @@ import { MODAL_DIALOG } from "./modal-dialog";
 
 /** A line that has just come to its place is heard only from its next change on, as is one that says the same again. */
 const SETTLES_MS = 100;
+/** Whoever reads the page from its beginning later on would take it for news. */
+const FORGOTTEN_MS = 10_000;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -23,7 +25,8 @@ export function say(message: string): void {
   bringToTop(line);
   timer = setTimeout(() => {
     // A dialog may have opened or closed over this very message.
-    if (bringToTop(line)) line.textContent = message;
-    else say(message);
+    if (!bringToTop(line)) return say(message);
+    line.textContent = message;
+    timer = setTimeout(() => (line.textContent = ""), FORGOTTEN_MS);
   }, SETTLES_MS);
 }
