@@ -61,7 +61,13 @@ test("a city abroad is opened from nothing, hires its first photographer, and cl
       const row = page.locator(".beta-row");
       await expect(row.getByLabel("План на выход")).toHaveValue("150");
       await row.locator('[data-field="employee"]').fill(NAME);
-      const shift = { Начало: "12:00", Конец: "21:00", Точка: POINT, Камера: "Sony A58", Сбор: String(takings) };
+      const shift = {
+        Начало: "12:00",
+        Конец: "21:00",
+        Точка: POINT,
+        Камера: "Sony A58",
+        [`${NAME}: сбор`]: String(takings),
+      };
       for (const [field, value] of Object.entries(shift)) await row.getByLabel(field, { exact: true }).fill(value);
       await page.keyboard.press("Tab");
       await closeTheDay(page);

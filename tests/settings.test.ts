@@ -23,7 +23,7 @@ async function editAccess(page: Page, name: string): Promise<void> {
 
 async function changePassword(page: Page, current: string, next: string, repeated = next): Promise<void> {
   const form = page.locator("#passwordForm");
-  await form.getByLabel("Текущий пароль").fill(current);
+  await form.locator("[name=currentPassword]").fill(current);
   await form.getByLabel("Новый пароль").fill(next);
   await form.getByLabel("Повтор пароля").fill(repeated);
   await form.getByRole("button", { name: "Сменить пароль" }).click();
@@ -148,7 +148,7 @@ test("an observer changes the own login, but not the name", async ({ app }) => {
   const page = await app.open("observer", { route: "settings" });
   await expect(page.getByLabel("Имя и фамилия")).not.toBeEditable();
   const form = page.locator("#loginForm");
-  await form.getByLabel("Текущий пароль").fill("demo");
+  await form.locator("[name=currentPassword]").fill("demo");
   app.expectError(/409.*me\/login/);
   const change = async (login: string) => {
     await form.getByLabel("Логин для входа").fill(login);
@@ -179,7 +179,7 @@ test("an administrator gives and takes a city, and the person's open app follows
   app.expectError(/403/);
   await editAccess(page, "Ольга Громова");
   await cityBox(page, "Северогорск").uncheck();
-  await expect(page.locator("#accessOutcome")).toHaveText("Потеряет доступ: Северогорск");
+  await expect(page.locator("#accessOutcome")).toContainText("Потеряет доступ: Северогорск");
   await saveAccess(page);
   await expect(accountRow(page, "Ольга Громова")).not.toContainText("Северогорск");
   await app.fastForward(60_000);

@@ -270,7 +270,13 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await page.locator("#addRowButton").click();
     const row = page.locator(".beta-row");
     await row.locator('[data-field="employee"]').fill("Елена Серова");
-    const shift = { Начало: "11:00", Конец: "21:00", Точка: "Причал", Камера: "Canon 650D", Сбор: `${TENGE.takings}` };
+    const shift = {
+      Начало: "11:00",
+      Конец: "21:00",
+      Точка: "Причал",
+      Камера: "Canon 650D",
+      "Елена Серова: сбор": `${TENGE.takings}`,
+    };
     for (const [field, value] of Object.entries(shift)) await row.getByLabel(field, { exact: true }).fill(value);
     await page.keyboard.press("Tab");
     await expect(figure(page, "Отправка")).toContainText(money(TENGE_TRANSFER, "₸"));

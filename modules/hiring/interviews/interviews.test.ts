@@ -215,7 +215,7 @@ test.each([LEASED, DIRECT])("in city %i an open editor does not overwrite what a
   submit("#interviewEditForm", { name: "Зоя Ким" });
   await expect
     .poll(() => textOf("#interviewEditDialog[open] [data-form-problem]"), LONG)
-    .toContain("Не удалось сохранить: ");
+    .toMatch(/^(Запись изменена на сервере|Собеседование уже изменено коллегой)/);
   expect(stored).toMatchObject({ name, comment: "Придёт с камерой" });
 });
 

@@ -57,6 +57,7 @@ export function portalTeamCityDuelHtml(duel: CityDuel, ownCity: string, controls
   return matchHtml({
     key: duel.id,
     title: "ТВОЙ ГОРОД В ИГРЕ",
+    name: ["Командная заруба городов"],
     icon: "building-2",
     chips: chipHtml(dotted(["РЕШАЕТ", metric])),
     body: [
@@ -71,6 +72,5 @@ export function portalTeamCityDuelHtml(duel: CityDuel, ownCity: string, controls
       duel.status === "pending" &&
       duel.canConfirm &&
       buttonHtml({ label: "Подтвердить за город", kind: "main", marks: confirm }),
-    marks: { "aria-label": "Командная заруба городов" },
   });
 }

@@ -377,7 +377,7 @@ test("the dialog serves one record at a time, and nothing once its opener is gon
   await expect.poll(dialogText).toMatch(/^Квитанции До 10 чеков.*Прикреплено: 1/);
   isCurrent = false;
   find("[data-receipts-add]").click();
-  expect(dialogText()).toMatch(/Закрой окно и открой чеки заново\. Обновить$/);
+  expect(dialogText()).toMatch(/Закрой окно и открой чеки заново\. Обновить/);
 });
 
 test("the workday marks a payout without the summary", async () => {

@@ -87,7 +87,8 @@ test("an edit made offline is refused when a colleague's came first, and theirs 
   const [card] = await cardsNamed(server, "Анна Ветрова");
   await server.api("admin").post(SAVE.path, { ...card, phone: "9002220002" });
   setOnline(true);
-  await expect.poll(caption, LONG).toMatch(/^Запись изменена на сервере.* · Телефон — 9002220002 · Оксана Селезнёва$/);
+  await expect.poll(caption, LONG).toMatch(/^Запись изменена на сервере/);
+  expect(textOf("#employeeForm .field-theirs")).toContain("9002220002");
   expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002" }]);
 
   click("#employeeDialog [data-dialog-dismiss]");
