@@ -24,8 +24,8 @@ async function editAccess(page: Page, name: string): Promise<void> {
 async function changePassword(page: Page, current: string, next: string, repeated = next): Promise<void> {
   const form = page.locator("#passwordForm");
   await form.locator("[name=currentPassword]").fill(current);
-  await form.getByLabel("Новый пароль").fill(next);
-  await form.getByLabel("Повтор пароля").fill(repeated);
+  await form.locator("[name=password]").fill(next);
+  await form.locator("[name=passwordRepeat]").fill(repeated);
   await form.getByRole("button", { name: "Сменить пароль" }).click();
 }
 
