@@ -7,6 +7,7 @@ import { findElements } from "../../lib/dom/elements";
 import { type HtmlValue, html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
+import { rowName } from "../../lib/dom/row-name";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { telHref } from "../../lib/domain/phone";
@@ -85,7 +86,7 @@ function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Ht
   return summary.holes.map(
     ({ date, isPast }) =>
       html`<li><b><span>${WEEKDAYS_SHORT[weekdayIndex(date)]}</span> · <span>${formatShortDate(date)}</span></b><span class="note">${isPast && "прошёл"}</span>
-        ${iconButtonHtml({ label: "К дню", icon: "arrow-right", kind: "quiet", marks: { "data-sfb-jump": date } })}</li>`,
+        <span${rowName(formatShortDate(date))}>${iconButtonHtml({ label: "К дню", icon: "arrow-right", kind: "quiet", marks: { "data-sfb-jump": date } })}</span></li>`,
   );
 }
 

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import type { ShiftSlot } from "../../../contracts/shifts";
 import { html } from "../../../lib/dom/html";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { datesOfWeek } from "../../../lib/domain/shift-board";
@@ -28,7 +29,7 @@ function focusCardHtml(view: WeekView, caption: string, date: string): Html {
   const entries = dayEntries(view.slots, date);
   const faces = entries.slice(0, FACES_SHOWN).map(({ name }) => faceHtml(view, name));
   const more = entries.length - faces.length;
-  return html`<div class="${classes("panel sfb-focus-card", !entries.length && "is-empty")}" data-key="${date}">
+  return html`<div class="${classes("panel sfb-focus-card", !entries.length && "is-empty")}" data-key="${date}"${rowName(caption, dayDotMonth(date))}>
     <b><span>${caption}</span> · ${dayDotMonth(date)}</b>
     <span class="sfb-faces">${faces}${more > 0 && html`<span class="note">+${more}</span>`}${!faces.length && html`<span class="note">никто не записан</span>`}</span>
     <b>${entries.length}</b>${badgesHtml(entries)}
