@@ -166,10 +166,11 @@ function rentHtml(city: AdminCity, isLocked: boolean): Html {
 
 function managersHtml(city: AdminCity, mayRevoke: boolean): Html {
   const { managers, title } = city;
+  const nameOf = ({ full_name, username }: (typeof managers)[number]) => full_name || username || "Аккаунт";
   const people = managers.map(
     (manager) =>
-      html`<span class="panel city-manager" data-key="${manager.accountKey}">${personHtml({
-        name: manager.full_name || manager.username || "Аккаунт",
+      html`<span class="panel city-manager" data-key="${manager.accountKey}"${rowName(nameOf(manager))}>${personHtml({
+        name: nameOf(manager),
         photo: manager.avatarUrl,
         size: "sm",
         note: dotted([
@@ -201,7 +202,7 @@ function managersHtml(city: AdminCity, mayRevoke: boolean): Html {
     mayRevoke &&
     holdersWithoutAccess(city).map(
       (login) =>
-        html`<div class="toolbar" data-key="no-access-${login}"><span class="note tone-warn">@${login} получает долю, но не может открыть город.</span><button class="btn btn-sm" type="button" data-action="give-city-access" data-login="${login}" data-requires-write>Дать доступ</button></div>`,
+        html`<div class="toolbar" data-key="no-access-${login}"${rowName(`@${login}`)}><span class="note tone-warn">@${login} получает долю, но не может открыть город.</span><button class="btn btn-sm" type="button" data-action="give-city-access" data-login="${login}" data-requires-write>Дать доступ</button></div>`,
     )
   }</div>`;
 }

@@ -33,10 +33,10 @@ function percentField(name: string, value: number, factory: number | undefined, 
   </label>`;
 }
 
-function boundField(name: string, value: number, factory: number | undefined, sign: string): Html {
+function boundField(name: string, step: number, value: number, factory: number | undefined, sign: string): Html {
   return html`<label class="field rate-gate" title="Сумма сбора, с которой включается следующий процент">
     <span class="field-label">от суммы</span>
-    <span class="rate-input"><input class="input" name="${name}" value="${value}" inputmode="numeric" autocomplete="off" aria-label="от суммы" data-rate-bound><span class="note">${sign}</span></span>
+    <span class="rate-input"><input class="input" name="${name}" value="${value}" inputmode="numeric" autocomplete="off" aria-label="от суммы · Ступень ${step}" data-rate-bound><span class="note">${sign}</span></span>
     ${factory !== undefined && html`<span class="note">зав. ${grouped(factory)}</span>`}
   </label>`;
 }
@@ -50,7 +50,13 @@ function levelCardHtml(level: string, { tiers, bounds, defaults }: RateConfig, s
   const steps = rates.flatMap((rate, place) => [
     place > 0 &&
       pair &&
-      boundField(`bound-${level}-${place - 1}`, pair[place - 1] ?? 0, defaults.bounds[level]?.[place - 1], sign),
+      boundField(
+        `bound-${level}-${place - 1}`,
+        place + 1,
+        pair[place - 1] ?? 0,
+        defaults.bounds[level]?.[place - 1],
+        sign,
+      ),
     percentField(
       `tier-${level}-${place}`,
       rate,

@@ -8,7 +8,8 @@ type Name = Exclude<keyof OpsSettings, "cashPaceTargetMinor">;
 interface Group {
   title: string;
   note: string;
-  fields: [name: Name, label: string][];
+  /** `about` tells a field from its namesake to whoever does not see what it stands beside. */
+  fields: [name: Name, label: string, about?: string][];
 }
 
 const GROUPS: readonly Group[] = [
@@ -39,9 +40,9 @@ const GROUPS: readonly Group[] = [
     note: "0 выключает правило. Предлагается не чаще раза в месяц на человека, в зарплату — после одобрения",
     fields: [
       ["shiftsBonusN", "Порог смен за месяц"],
-      ["shiftsBonusAmount", "Бонус за это, ₽"],
+      ["shiftsBonusAmount", "Бонус за это, ₽", "Порог смен за месяц"],
       ["sborBonusRub", "Порог сбора за месяц, ₽"],
-      ["sborBonusAmount", "Бонус за это, ₽"],
+      ["sborBonusAmount", "Бонус за это, ₽", "Порог сбора за месяц, ₽"],
     ],
   },
 ];
@@ -57,8 +58,8 @@ export function operationsHtml(settings: OpsSettings): Html {
     }) => html`<fieldset class="card rate-card" data-key="${title}"><legend><b>${title}</b></legend>
       <p class="note">${note}</p>
       <div class="rate-ladder">${fields.map(
-        ([name, label]) =>
-          html`<label class="field rate-step"><span class="field-label">${label}</span><input class="input" name="${name}" value="${settings[name]}" inputmode="numeric" autocomplete="off"></label>`,
+        ([name, label, about]) =>
+          html`<label class="field rate-step"><span class="field-label">${label}</span><input class="input" name="${name}" value="${settings[name]}" inputmode="numeric" autocomplete="off" aria-label="${[label, about].filter(Boolean).join(" · ")}"></label>`,
       )}</div></fieldset>`,
   )}</div>`;
 }

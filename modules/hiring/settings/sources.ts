@@ -7,6 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { patch, patchList } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { rowName } from "../../../lib/dom/row-name";
 import { newClientKey } from "../../../lib/net/client-key";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
@@ -38,7 +39,7 @@ function rowHtml(source: HiringSource, { canEdit, city }: CityCatalog): Html {
   const brand = serviceBrandHtml(code);
   const shared = source.scope === "global" && !isEditable ? "Общий источник · только просмотр" : code;
   return html`<div class="${classes("hire-source-row", !enabled && "is-disabled")}" data-city="${city}"
-    data-hire-source-row="${code}" data-hire-source-id="${id}" data-hire-source-editable="${Number(isEditable)}">
+    data-hire-source-row="${code}" data-hire-source-id="${id}" data-hire-source-editable="${Number(isEditable)}"${rowName(label)}>
     <span class="${classes("hire-source-icon", Boolean(brand.markup) && "is-brand")}" data-source-code="${code.toLowerCase()}">${
       brand.markup ? brand : icon(SOURCE_ICONS[code.toLowerCase()]?.icon ?? "radio-tower")
     }</span>

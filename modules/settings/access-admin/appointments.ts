@@ -8,6 +8,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { rowName } from "../../../lib/dom/row-name";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText } from "../../../lib/parse";
@@ -78,7 +79,7 @@ function postHtml({ name, label, holder, candidates }: Post): Html {
       html`<option value="${value}"${person && " data-i18n-skip"}${value === holder && " selected"}>${person || "Никто не назначен"}</option>`,
   );
   const isOpen = name === "leader" && !holder;
-  return html`<div class="city-post" data-key="${name}">
+  return html`<div class="city-post" data-key="${name}"${rowName(label)}>
     <label class="field"><span class="field-label">${label}</span>
       <select class="input" data-requires-write="shown">${isOpen && html`<option value="" selected disabled>Никто не назначен</option>`}${options}</select></label>
     ${buttonHtml({ label: holder ? "Сменить" : "Назначить", marks: { "data-city-post": name, "data-requires-write": "" } })}

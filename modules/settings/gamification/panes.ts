@@ -2,6 +2,7 @@ import type { GamifConfig, MemePeriod, MemePlace, RoleScope } from "../../../con
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { GAMIF_EMO_EVENTS } from "../../../lib/domain/gamif-config";
 import { MEME_CATALOG } from "../../../lib/domain/leaderboard-memes";
 import { leaderboardMemes as memePreviews } from "../../../lib/screen/memes/memes";
@@ -105,7 +106,7 @@ function memeColumn(place: MemePlace, title: string, { leaderboardMemes }: Gamif
       <div data-gamif-preview>${memePreviews.pickerPreviewHtml(chosen)}</div>
     </div>`;
   });
-  return html`<div class="stack"><h4>${title}</h4>${slots}</div>`;
+  return html`<div class="stack"${rowName(title)}><h4>${title}</h4>${slots}</div>`;
 }
 
 function memesPane(config: GamifConfig): Html {

@@ -22,8 +22,10 @@ export function paintAnew(element: Element | null | undefined, content: Html): v
 const controlsOf = (within: Element) => within.querySelectorAll<Control>("[data-gamif-field]");
 const rowsOf = (grid: Element) => [...grid.querySelectorAll<HTMLElement>(ROW)];
 
+const titleOf = (row: HTMLElement) => text(row, "label") || text(row, "day");
+
 function keyOf(row: HTMLElement, taken: ReadonlyMap<string, HTMLElement>): string {
-  let key = `${row.dataset.gamifRow} ${row.dataset.code || text(row, "label") || text(row, "day")}`;
+  let key = `${row.dataset.gamifRow} ${row.dataset.code || titleOf(row)}`;
   while ((taken.get(key) ?? row) !== row) key += "_";
   return key;
 }
@@ -32,6 +34,7 @@ function nameRow(row: HTMLElement, taken: Map<string, HTMLElement>): void {
   const key = keyOf(row, taken);
   taken.set(key, row);
   row.dataset.key = key;
+  row.setAttribute("aria-label", titleOf(row));
   for (const control of controlsOf(row)) control.name = `${key} ${control.dataset.gamifField}`;
 }
 

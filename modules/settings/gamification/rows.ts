@@ -48,7 +48,7 @@ export function selectField(name: string, label: string, choices: Choices, chose
 }
 
 function row(kind: RowKind, fields: Html[], code = ""): Html {
-  return html`<div class="gamif-row" data-gamif-row="${kind}" data-code="${code}">
+  return html`<div class="gamif-row" role="group" data-gamif-row="${kind}" data-code="${code}">
     ${fields}
     <button class="btn btn-quiet btn-icon" type="button" title="Удалить" aria-label="Удалить" data-gamif-delete data-requires-write>${icon("x")}</button>
   </div>`;
