@@ -55,7 +55,8 @@ const DAY_PATIENCE_MS = 500;
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
   { label: "command-palette", run: setupCommandPalette },
   { label: "ru-dates", run: initRuDates, recruiterToo: true },
-  { label: "time-fields", run: initTimeFields, recruiterToo: true },
+  // The first frame does without the formatter that tells a 12-hour clock.
+  { label: "time-fields", run: () => latePage.then(initTimeFields), recruiterToo: true },
   { label: "confirm-dialog", run: bindConfirmDialog, recruiterToo: true },
   { label: "ui-hints", run: bindUiHints, recruiterToo: true },
   { label: "help-mode", run: () => latePage.then(() => bindHelpMode()) },

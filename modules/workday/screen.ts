@@ -57,7 +57,8 @@ const showChangesSoon = sideRead(HISTORY_GAP_MS, () => showChanges(true));
 const showStuckChecksSoon = sideRead(INBOX_GAP_MS, () => void engine.loadCheckDeliveryInbox(true, changedSince));
 
 async function load(): Promise<void> {
-  paintTurnedDay();
+  // The time zone's formatter is dear, and the first frame does without it.
+  whenIdle(paintTurnedDay);
   await Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
   if (globals.canSeeHistory()) whenIdle(() => showChanges());
 }

@@ -73,7 +73,10 @@ function findNamesakes(): string[] {
       words.unshift(placeOf(around));
     const called = words.filter(Boolean).join(" › ");
     const namesake = known.get(called);
-    const leadsToTheSame = control.matches("a") && control.getAttribute("href") === namesake?.getAttribute("href");
+    const leadsToTheSame =
+      (control.matches("a") && control.getAttribute("href") === namesake?.getAttribute("href")) ||
+      // A dialog's cross and its last button.
+      (control.matches("[data-dialog-dismiss]") && namesake?.matches("[data-dialog-dismiss]"));
     if (namesake && !leadsToTheSame) faults.add(`two are called "${called}"`);
     known.set(called, control);
   }

@@ -3,6 +3,7 @@ import type { TaskPriority, TaskTemplate, TaskTemplateBody } from "../../../cont
 import { hashOf } from "../../../lib/canonical-json";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { rowName } from "../../../lib/dom/row-name";
 import { asRecords, asText } from "../../../lib/parse";
 import { tellDone } from "../../../lib/screen/ending";
 import { createRead } from "../../../lib/screen/read";
@@ -57,7 +58,7 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
     if (isLocked()) return;
     box.hidden = !templates.length;
     const chips = templates.map(
-      ({ id, title, descr }) => html`<span class="task-tpl" data-key="${id}">
+      ({ id, title, descr }) => html`<span class="task-tpl" data-key="${id}"${rowName(title)}>
         <button type="button" data-tsk-tpl="${id}" title="${descr || "Подставить шаблон"}">${typed(title)}</button>
         <button type="button" data-tsk-tpl-del="${id}" aria-label="Удалить шаблон" title="Удалить шаблон">×</button></span>`,
     );
