@@ -8,6 +8,33 @@ import { mountScreen } from "../../../tests/support/mount-screen";
 const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
 const SLOW = { timeout: 20_000 };
 
+/** The closing opens the next day's plan, which must not come over the next test's page. */
+async function leaveNextPlan(): Promise<void> {
+  await ready("#dayPlanDialog[open]");
+  document.querySelector<HTMLDialogElement>("#dayPlanDialog")?.close();
+}
+
+test("of a first day without a trainer the closing asks who it was", async () => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  const newcomer = day.shifts.find(({ fields }) => fields.revenue > 0)?.fields ?? expect.unreachable();
+  Object.assign(newcomer, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
+  await mountScreen("today", "owner", { server });
+  await ready(".beta-row");
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", new RegExp(`Закрыть без стажировщика.*${newcomer.employee_name}`));
+  await press("#confirmDialog[open] #confirmCancelBtn");
+  await expect.poll(() => document.activeElement?.getAttribute("data-field")).toBe("trainee");
+  expect(day.closedWith).toBeUndefined();
+  await press("#closeShiftButton");
+  await agree();
+  await shows("#confirmDialog[open]", /В базу попадёт выходов/);
+  await agree();
+  await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
+  await leaveNextPlan();
+});
+
 test.each([
   ["closed", "dropReply", ["Смена закрыта"]],
   ["closed", "cut", ["Смена не закрылась. Закрой её ещё раз"]],
@@ -51,24 +78,5 @@ test("a plan that a colleague changes while a day is being closed is shown befor
   await press("#closeShiftButton");
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
-});
-
-test("of a first day without a trainer the closing asks who it was", async () => {
-  const server = startInProcess();
-  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
-  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
-  const newcomer = day.shifts.find(({ fields }) => fields.revenue > 0)?.fields ?? expect.unreachable();
-  Object.assign(newcomer, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
-  await mountScreen("today", "owner", { server });
-  await ready(".beta-row");
-  await press("#closeShiftButton");
-  await shows("#confirmDialog[open]", new RegExp(`Закрыть без стажировщика.*${newcomer.employee_name}`));
-  await press("#confirmDialog[open] #confirmCancelBtn");
-  await expect.poll(() => document.activeElement?.getAttribute("data-field")).toBe("trainee");
-  expect(day.closedWith).toBeUndefined();
-  await press("#closeShiftButton");
-  await agree();
-  await shows("#confirmDialog[open]", /В базу попадёт выходов/);
-  await agree();
-  await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
+  await leaveNextPlan();
 });
