@@ -21,8 +21,13 @@ export const KNOWN_CITIES: readonly KnownCity[] = [
   { code: "zarechye", title: "Заречье", timezone: "Europe/Moscow", color: "#b07de2", shortTitle: "ЗРЧ" },
   { code: "kedrovsk", title: "Кедровск", timezone: "Asia/Novosibirsk", color: "#e2914f", shortTitle: "КДР" },
   {
-    ...{ code: "aksai", title: "Аксай", timezone: "Asia/Almaty", currency_code: "KZT", locale: "ru-KZ" },
-    ...{ color: "#4fd9c4", shortTitle: "АКС" },
+    code: "aksai",
+    title: "Аксай",
+    timezone: "Asia/Almaty",
+    currency_code: "KZT",
+    locale: "ru-KZ",
+    color: "#4fd9c4",
+    shortTitle: "АКС",
   },
 ];
 

@@ -55,7 +55,11 @@ async function checklist(): Promise<Uint8Array> {
     y -= 54;
   }
   page.drawText("Не дуй на линзу ртом и не протирай её одеждой: останутся царапины.", {
-    ...{ x: 48, y: 92, size: 12, font: bold, color: rgb(0.75, 0.24, 0.2) },
+    x: 48,
+    y: 92,
+    size: 12,
+    font: bold,
+    color: rgb(0.75, 0.24, 0.2),
   });
   return pdf.save();
 }

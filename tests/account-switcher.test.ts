@@ -94,7 +94,11 @@ test("whoever changes the account before all was sent is asked, as at signing ou
   const outage = app.switches.refuse({ method: "POST", path: "/api/summary-notes" });
   await page.evaluate(() =>
     TarkelPWA?.pwaSummaryNoteEnqueue({
-      ...{ city: "severogorsk", date: "2026-07-16", note: "Дождь", expectedNote: null, clientKey: "note-0001" },
+      city: "severogorsk",
+      date: "2026-07-16",
+      note: "Дождь",
+      expectedNote: null,
+      clientKey: "note-0001",
     }),
   );
   await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();

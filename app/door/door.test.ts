@@ -23,9 +23,18 @@ function setUp(mount: (host: Host) => ReturnType<Entry["mount"]> & Record<string
   const toast = vi.fn();
   const unused = () => Promise.reject(new Error("not asked for"));
   const host = createHost({
-    ...{ state, toast, signal: new AbortController().signal, capture: () => () => true },
-    ...{ confirm: unused, prompt: unused, danger: unused, selectCity: unused },
-    ...{ navigate: unused, reveal: unused, load: unused, transport: { request: unused, readJsonSafe: unused } },
+    state,
+    toast,
+    signal: new AbortController().signal,
+    capture: () => () => true,
+    confirm: unused,
+    prompt: unused,
+    danger: unused,
+    selectCity: unused,
+    navigate: unused,
+    reveal: unused,
+    load: unused,
+    transport: { request: unused, readJsonSafe: unused },
   });
   const fetchEntry = vi.fn(async () => ({ markup: MARKUP, icons: {}, useSheets() {}, evaluate: () => ({ mount }) }));
   return { toast, fetchEntry, door: createDoor({ entries: [lists], fetchEntry, host }) };

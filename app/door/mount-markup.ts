@@ -5,7 +5,7 @@ import { hydrateIcons } from "../../shell/kit/icons";
 /** Puts an entry's markup into the page: a route's page among the screens, `data-mount` where it says, else last. */
 export function mountMarkup(markup: string, elements: PageElements = {}): void {
   const template = Object.assign(document.createElement("template"), { innerHTML: markup });
-  for (const part of [...template.content.children]) {
+  for (const part of Array.from(template.content.children)) {
     const isPage = part.hasAttribute("data-route-page");
     // Until it opens, a page stands as one that was left.
     if (isPage) {

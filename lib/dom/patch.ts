@@ -89,7 +89,7 @@ function patchChildren(parent: Element, before: readonly Drawn[], after: readonl
   }
   if (before.some((child) => child.text && child.node.parentNode !== parent)) {
     const own = new Set(before.map(seatOf));
-    for (const node of [...parent.childNodes]) if (!own.has(node)) node.remove();
+    for (const node of Array.from(parent.childNodes)) if (!own.has(node)) node.remove();
   }
 
   const unmatched = before.filter((child) => seatOf(child).parentNode === parent);
@@ -132,7 +132,7 @@ export function patchList(host: Element | null | undefined, items: readonly List
   }
   const nodes = [...after.values()].flatMap((item) => item?.root.node ?? []);
   const kept = new Set(nodes);
-  for (const node of [...host.childNodes]) if (!kept.has(node)) node.remove();
+  for (const node of Array.from(host.childNodes)) if (!kept.has(node)) node.remove();
   arrange(host, nodes);
   Reflect.set(host, LISTED, after);
   Reflect.deleteProperty(host, PAINTED);

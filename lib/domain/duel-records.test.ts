@@ -14,8 +14,16 @@ test("a photographers' duel that has only minor units, and one winner of several
     winnerEmployeeIds: [11],
   });
   expect(duel).toMatchObject({
-    ...{ id: "7", kind: "photo_pair", status: "settled", currencyCode: "RUB", winnerEmployeeId: "11" },
-    ...{ stakeMode: "fixed", stakeAmount: 500, transfer: 500, revenueGap: 1500, canFinish: false },
+    id: "7",
+    kind: "photo_pair",
+    status: "settled",
+    currencyCode: "RUB",
+    winnerEmployeeId: "11",
+    stakeMode: "fixed",
+    stakeAmount: 500,
+    transfer: 500,
+    revenueGap: 1500,
+    canFinish: false,
     participants: [
       { employeeId: "11", name: "Анна", revenue: 3000, scoreMinor: 300_000, checkCount: 4, averageCheck: 750 },
       { employeeId: "12", revenue: 1500, winSalary: 900 },
@@ -59,7 +67,10 @@ test("a duel of cities finds its sides, windows and leaders wherever they stand;
     captains,
   );
   expect(duel).toMatchObject({
-    ...{ kind: "city_pair", duelMode: "timed", durationMinutes: 60, metric: "revenue_per_exit" },
+    kind: "city_pair",
+    duelMode: "timed",
+    durationMinutes: 60,
+    metric: "revenue_per_exit",
     participants: [
       { city: "zarechye", cityName: "Заречье", revenue: 10_000, exits: 4, revenuePerExit: 2500 },
       { city: "aksai", captainName: "Олег Нурланов", businessDate: "2026-07-16", localStart: "14:00" },

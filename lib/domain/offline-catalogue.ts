@@ -159,8 +159,14 @@ const ROUTES: Readonly<Record<string, string>> = {
 export const OPERATIONS: ReadonlySet<string> = new Set(Object.keys(ROUTES));
 
 const CREATIONS: unknown[] = [
-  ...["chat.room.create", "employee.create", "shift.slot.create", "shift.template.create", "arena.season.create"],
-  ...["document.folder.create", "document.note.create", "broadcast.create"],
+  "chat.room.create",
+  "employee.create",
+  "shift.slot.create",
+  "shift.template.create",
+  "arena.season.create",
+  "document.folder.create",
+  "document.note.create",
+  "broadcast.create",
 ];
 /** They also change a record, and then name it. */
 const UPSERTS: unknown[] = ["inventory.upsert", "posts.upsert", "arena.template.save"];

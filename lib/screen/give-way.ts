@@ -11,9 +11,20 @@ import type { Write } from "./command";
 
 /** What the engine itself puts around a command's fields. */
 const ENVELOPE = [
-  ...["offlineProtocol", "offlineOperation", "expectedActor", "expectedCity", "expectedCurrent"],
-  ...["entityKey", "previousClientKey", "clientKey"],
-  ...["photos", "photoProofs", "storedPhotos", "data", "fileProof", "storedFile"],
+  "offlineProtocol",
+  "offlineOperation",
+  "expectedActor",
+  "expectedCity",
+  "expectedCurrent",
+  "entityKey",
+  "previousClientKey",
+  "clientKey",
+  "photos",
+  "photoProofs",
+  "storedPhotos",
+  "data",
+  "fileProof",
+  "storedFile",
 ];
 
 /** A stored command's fields as they were sent from the form. */

@@ -23,7 +23,10 @@ export interface Assignees {
 
 export function parseTargets(sent: unknown): TaskAssigneeTarget[] {
   return asRecords(sent).map(({ id, name, city, role }) => ({
-    ...{ id: asText(id), name: asText(name), city: asText(city), role: asText(role) },
+    id: asText(id),
+    name: asText(name),
+    city: asText(city),
+    role: asText(role),
   }));
 }
 

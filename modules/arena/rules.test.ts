@@ -16,8 +16,13 @@ import { createDuelWatch } from "./signals";
 const DATE = "2026-07-16";
 const PLACE = { city: "a", date: DATE, currentDates: { a: DATE, b: DATE }, startsFor: new Set<string>() };
 const person = (id: string, currencyCode = "RUB") => ({
-  ...{ employee_id: id, employee: id, revenue: 0, currencyCode },
-  ...{ city: "a", cityTitle: "А", businessDate: DATE },
+  employee_id: id,
+  employee: id,
+  revenue: 0,
+  currencyCode,
+  city: "a",
+  cityTitle: "А",
+  businessDate: DATE,
 });
 
 function composed(photo: object = {}, city: object = {}, chosen = [person("1"), person("2")]): Composition {
@@ -27,8 +32,13 @@ function composed(photo: object = {}, city: object = {}, chosen = [person("1"), 
       ...readCityDraft({ opponentCity: "b", participantCityCodes: ["a", "b"], metric: "total_revenue" }, "", "a"),
       ...city,
     },
-    ...{ candidates: chosen, chosen, cities: [], mayCrossCities: true, searches: { photo: "", city: "" } },
-    ...{ photoCurrency: "RUB", cityCurrency: "KZT" },
+    candidates: chosen,
+    chosen,
+    cities: [],
+    mayCrossCities: true,
+    searches: { photo: "", city: "" },
+    photoCurrency: "RUB",
+    cityCurrency: "KZT",
   };
 }
 

@@ -162,7 +162,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   /** Whoever has left since they were picked gets no message, and is not to be counted. */
   function renewPeople(known: readonly BroadcastTarget[]): void {
-    for (const id of [...people.keys()]) {
+    for (const id of people.keys()) {
       const person = known.find((each) => each.id === id);
       if (person) people.set(id, person);
       else people.delete(id);

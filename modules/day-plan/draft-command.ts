@@ -86,8 +86,12 @@ function cityComponents(
 
 /** What the command that adds somebody takes along. The rest of what was typed follows once they have their row. */
 const FIELDS_OF_ADDITION = [
-  ...["employeeId", "employeeName"],
-  ...["minimumTarget", "plannedStartLocal", "plannedEndLocal", "locationName"],
+  "employeeId",
+  "employeeName",
+  "minimumTarget",
+  "plannedStartLocal",
+  "plannedEndLocal",
+  "locationName",
 ];
 
 function newRow(row: DayPlanRosterRow, { values }: DayPlanDraft): DayPlanPayloads["upsert_row"] {

@@ -132,8 +132,18 @@ test("a file that waited on the device shows with its receipt, without a reload"
   await offline?.pwaDocumentEnqueue(
     file,
     {
-      ...{ offlineProtocol: 1, clientKey: "document:screen-test", expectedActor: actor, destination, expectedEmployee },
-      ...{ name: file.name, type: file.type, city: "", folder: "", owner_id: "", category: "", title: "" },
+      offlineProtocol: 1,
+      clientKey: "document:screen-test",
+      expectedActor: actor,
+      destination,
+      expectedEmployee,
+      name: file.name,
+      type: file.type,
+      city: "",
+      folder: "",
+      owner_id: "",
+      category: "",
+      title: "",
     },
     capability,
   );

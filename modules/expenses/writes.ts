@@ -119,8 +119,12 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
     async waiting(allCities: boolean): Promise<Waiting[]> {
       const answer = await exchange(host.transport, "/api/expenses/pending-all", { cache: "no-store" });
       const items = asRecords(accepted(answer, "Не удалось загрузить одобрения").items).map((item) => ({
-        ...{ id: asText(item.id), city: asText(item.city), amount: asNumber(item.amount), date: asText(item.date) },
-        ...{ category: asText(item.category), comment: asText(item.comment) },
+        id: asText(item.id),
+        city: asText(item.city),
+        amount: asNumber(item.amount),
+        date: asText(item.date),
+        category: asText(item.category),
+        comment: asText(item.comment),
       }));
       return items.filter(({ city }) => allCities || city === host.city.code());
     },

@@ -94,7 +94,9 @@ test("without a network a review, the selection and a message wait, and all stan
   setOnline(true);
   await soon(() => find(".gm-dialogue .photo-thread").textContent).toContain("Успеешь?");
   expect((await photosOf(server, FRESH))[0]).toMatchObject({
-    ...{ rating: 4, comment: "Хороший свет", selected: true },
+    rating: 4,
+    comment: "Хороший свет",
+    selected: true,
     messages: [{ body: "Успеешь?" }],
   });
   await soon(() => find<HTMLTextAreaElement>("[data-gm-message-body]").value).toBe("");

@@ -168,8 +168,16 @@ test("a tapped push leads a photographer to the task, in the cabinet's own sheet
   const { body } = await server.api("photographer").get<{ tasks: { id: number; title: string }[] }>("/api/my/tasks");
   const [task] = body.tasks;
   await globals.followNotification({
-    ...{ id: "1", kind: "task", title: "", body: "", city: "", createdAt: "", read: true, group: "" },
-    ...{ entityId: `task:${task?.id}`, linkRoute: "tasks" },
+    id: "1",
+    kind: "task",
+    title: "",
+    body: "",
+    city: "",
+    createdAt: "",
+    read: true,
+    group: "",
+    entityId: `task:${task?.id}`,
+    linkRoute: "tasks",
   });
   await expect.poll(() => textOf("#myTasksDialog[open] .is-revealed")).toContain(task?.title);
 });

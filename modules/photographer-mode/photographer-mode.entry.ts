@@ -57,8 +57,11 @@ function createQuickCheck(host: Host): () => void {
   const punch = createCommand(
     { state: host.state, transport: server },
     {
-      ...{ failure: "Ошибка", keyField: "client_key" },
-      ...{ keyLifeMs: RETRY_KEY_LIFE_MS, keepAs: "tarkel:own-check", keepOnDevice: true },
+      failure: "Ошибка",
+      keyField: "client_key",
+      keyLifeMs: RETRY_KEY_LIFE_MS,
+      keepAs: "tarkel:own-check",
+      keepOnDevice: true,
     },
   );
   let shift = NO_SHIFT;

@@ -15,7 +15,12 @@ export async function prepareReminders(): Promise<(ColdOptions & { reply: Reply 
   const reply: Reply = await saved.json();
   const savedAt = Number(reply.offlineSavedAt);
   return {
-    ...{ id: "reminderOfflineWorkspace", title: "Личные напоминания", savedAt, isAccessOn, reply, hasShortcuts: true },
+    id: "reminderOfflineWorkspace",
+    title: "Личные напоминания",
+    savedAt,
+    isAccessOn,
+    reply,
+    hasShortcuts: true,
     isValid: () => fence.holds() && pwa.pwaReminderCanWrite() && pwa.isWithinLease(savedAt),
     endedText: "Личные записи сохранены. Войдите в тот же аккаунт с интернетом для продолжения",
   };

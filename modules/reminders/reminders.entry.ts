@@ -117,7 +117,9 @@ export default defineEntry({
     function send(path: string, body: object, kind: ReminderWrite, about?: string): Promise<Outcome> {
       if (!isQueued()) return command.send({ path, body, about });
       return command.send({
-        ...{ path, body, about },
+        path,
+        body,
+        about,
         async enqueue(stamped) {
           const offline = await globals.reminderOffline?.();
           if (!offline) throw new Error("Раздел не загрузился. Попробуйте ещё раз");

@@ -57,7 +57,12 @@ export function readReminder(fields: Fields, edit?: Edit): Required<ReminderBody
   const count = whole("count");
   if (count === null && fields.text("count")) fields.refuse("Укажи число повторов целым числом", "count");
   return {
-    ...{ text, kind, timeHm, weekday: whole("weekday"), monthDay, intervalMin },
+    text,
+    kind,
+    timeHm,
+    weekday: whole("weekday"),
+    monthDay,
+    intervalMin,
     tzOffsetMin: zoneOffset(edit),
     onceLocal: onceLocal.replace("T", " "),
     count: count || null,
@@ -86,14 +91,12 @@ function localTime({ nextFireUtc, tzOffsetMin }: ReminderState): string {
 export function typedOf(state: ReminderState): Typed {
   const { text, kind, timeHm, weekday, monthDay, intervalMin, countLeft } = state;
   return {
-    ...{
-      text,
-      kind,
-      timeHm,
-      weekday: asTyped(weekday),
-      monthDay: asTyped(monthDay),
-      intervalMin: asTyped(intervalMin),
-    },
+    text,
+    kind,
+    timeHm,
+    weekday: asTyped(weekday),
+    monthDay: asTyped(monthDay),
+    intervalMin: asTyped(intervalMin),
     onceLocal: kind === "once" ? localTime(state) : "",
     count: asTyped(countLeft),
   };
@@ -102,7 +105,11 @@ export function typedOf(state: ReminderState): Typed {
 export function draftOf(typed: Typed, edit?: Edit): Record<string, unknown> {
   const { text: remText, kind: remKind, timeHm, onceLocal } = typed;
   return {
-    ...{ remText, remKind, timeHm, onceLocal, tzOffsetMin: zoneOffset(edit) },
+    remText,
+    remKind,
+    timeHm,
+    onceLocal,
+    tzOffsetMin: zoneOffset(edit),
     weekday: wholeOrNull(typed.weekday),
     monthDay: wholeOrNull(typed.monthDay),
     intervalMin: wholeOrNull(typed.intervalMin),

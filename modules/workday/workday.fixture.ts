@@ -120,7 +120,12 @@ export function startEvening() {
       danger: askDangerAction,
       signal: new AbortController().signal,
       transport: { request: unused, readJsonSafe: unused },
-      ...{ selectCity: unused, prompt: unused, capture: unused, navigate: unused, reveal: unused, load: unused },
+      selectCity: unused,
+      prompt: unused,
+      capture: unused,
+      navigate: unused,
+      reveal: unused,
+      load: unused,
     });
     const nothing = () => undefined;
     const readLiveReply = createLiveReplyReader(readJsonSafe);

@@ -12,8 +12,14 @@ import { launchOptions } from "../chromium.mjs";
 export type Send = (method: string, params?: object) => Promise<Record<string, unknown>>;
 
 const FLAGS = [
-  ...["--headless", "--remote-debugging-pipe", "--no-sandbox", "--no-first-run", "--password-store=basic"],
-  ...["--disable-extensions", "--disable-field-trial-config", "--disable-dev-shm-usage"],
+  "--headless",
+  "--remote-debugging-pipe",
+  "--no-sandbox",
+  "--no-first-run",
+  "--password-store=basic",
+  "--disable-extensions",
+  "--disable-field-trial-config",
+  "--disable-dev-shm-usage",
   // The whole page has to fit: a change outside the window is never presented, and its key would seem to hang.
   "--window-size=1440,1100",
 ];

@@ -171,7 +171,14 @@ test("no read tells a right answer, nor a learner's an explanation; a preview ge
   await finish("service");
   const learnt = structuredClone([...academy.learners]);
   const paths = [
-    ...["overview", "progress", "learning-profile", "knowledge", "quiz", "social", "league", "leaderboard"],
+    "overview",
+    "progress",
+    "learning-profile",
+    "knowledge",
+    "quiz",
+    "social",
+    "league",
+    "leaderboard",
     `module?id=${moduleCoded("service")}`,
     `lesson?id=${lessonsOf("service")[0]?.id}`,
     `test?id=${testOf("service")}`,

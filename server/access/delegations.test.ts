@@ -82,8 +82,11 @@ test("nobody passes on a city that they have only for a while", async () => {
   expect((await listFor(server, "admin")).cities.map(({ code }) => code)).toEqual(["severogorsk", "primorsk"]);
   expect((await give(server, "admin", "manager", { city: "aksai" })).status).toBe(422);
   const forGood = {
-    ...{ action: "save", targetRef: refOf(server, "manager"), cities: ["severogorsk", "aksai"] },
-    ...{ expectedActorId: server.account("admin").id, expectedRevision: server.account("admin").accessRevision },
+    action: "save",
+    targetRef: refOf(server, "manager"),
+    cities: ["severogorsk", "aksai"],
+    expectedActorId: server.account("admin").id,
+    expectedRevision: server.account("admin").accessRevision,
   };
   expect((await server.api("admin").post("/api/admin/account-access", forGood)).status).toBe(422);
 });

@@ -41,7 +41,13 @@ test("a meeting that is still to come is no no-show: the attendance is of those 
     phone = `+7 900 100-00-0${place}`,
   ) => ({
     ...model,
-    ...{ id: `m${place}`, phone, status, scheduledDate, leadId: "", noShowLeadId: "", employeeId: "" },
+    id: `m${place}`,
+    phone,
+    status,
+    scheduledDate,
+    leadId: "",
+    noShowLeadId: "",
+    employeeId: "",
   });
   leadsOf(city).length = 0;
   interviewsOf(city).splice(

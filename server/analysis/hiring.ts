@@ -374,7 +374,8 @@ function attributionReport(call: RequestCall): HiringAttributionReport {
     needsReview: applicants.flatMap(({ city, interviews }) => unlinkedIn(city, interviews)),
     recruiters: recruitersIn(world, applicants),
     cities: cities.map((city) => ({
-      ...{ city: city.code, title: city.title },
+      city: city.code,
+      title: city.title,
       ...countersOf(applicants.filter((applicant) => applicant.city === city)),
     })),
     weeks: weeksOf(applicants),

@@ -113,7 +113,8 @@ export function withdrawOffers(author: Author, day: Day): void {
   const month = day.date.slice(0, 7);
   const inDoubt = new Set(
     exitsOn(day).flatMap(({ employeeId, isFirstDay }) => [
-      ...[`shifts:${month}:${employeeId}`, `takings:${month}:${employeeId}`],
+      `shifts:${month}:${employeeId}`,
+      `takings:${month}:${employeeId}`,
       ...(isFirstDay ? [`${FIRST_SHIFT}:${employeeId}`] : []),
     ]),
   );

@@ -307,7 +307,9 @@ test("an archived city still takes the payments of what it owes", async () => {
     owner.post("/api/shipment-marks", { city, date, sent: true }),
     owner.post("/api/regional-salary-marks", { city, date, paid: true }),
     owner.post("/api/director/city-leader-salary/mark", {
-      ...{ city, date, paid: true },
+      city,
+      date,
+      paid: true,
       expectedAmountMinor: due?.salaryMinor,
     }),
     owner.post("/api/expenses", { city, date, kind: "expense", amount: 700, category: "Прочее" }),

@@ -70,8 +70,19 @@ export function fileReport(call: Call, month: string): string {
   const content = new Uint8Array(new TextEncoder().encode(page));
   const title = `Закрытие месяца · ${monthLabelRu(month)}`;
   fileDocument(call, {
-    ...{ id, title, name: `${title}.html`, type: "text/html", content, sha256: toHex(sha256(content)) },
-    ...{ city: null, folderId: "", category: "", employeeId: "", expiresAt: "", isNote: false, isForDirectors: true },
+    id,
+    title,
+    name: `${title}.html`,
+    type: "text/html",
+    content,
+    sha256: toHex(sha256(content)),
+    city: null,
+    folderId: "",
+    category: "",
+    employeeId: "",
+    expiresAt: "",
+    isNote: false,
+    isForDirectors: true,
   });
   return id;
 }

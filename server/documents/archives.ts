@@ -88,8 +88,16 @@ function factsOf(call: Call, record: StoredDocument) {
   const { actor, expiresAt } = documentLeaseOf(call);
   const { id, name, sha256, content, type, city } = record;
   return {
-    ...{ id, name, version: versionOf(record), contentSha256: sha256, sizeBytes: content.length },
-    ...{ mime: type, city: cityCode(city), downloadUrl: `/api/documents/${id}/download`, actor, expiresAt },
+    id,
+    name,
+    version: versionOf(record),
+    contentSha256: sha256,
+    sizeBytes: content.length,
+    mime: type,
+    city: cityCode(city),
+    downloadUrl: `/api/documents/${id}/download`,
+    actor,
+    expiresAt,
   };
 }
 
@@ -105,9 +113,18 @@ export function folderManifest(call: Call, { record, city }: FoundFolder): Folde
   const { actor, expiresAt } = documentLeaseOf(call);
   const listed = files.map((file) => ({ ...factsOf(call, file.record), path: file.path }));
   return {
-    ...{ ok: true, offlineProtocol: 1, complete: true, id: record.id, actor, expiresAt },
+    ok: true,
+    offlineProtocol: 1,
+    complete: true,
+    id: record.id,
+    actor,
+    expiresAt,
     version: digestOf([archiveName(record), directories, listed.map(({ path, version }) => [path, version])]),
-    ...{ city: cityCode(city), name: archiveName(record), directories, files: listed },
-    ...{ fileCount: files.length, totalBytes },
+    city: cityCode(city),
+    name: archiveName(record),
+    directories,
+    files: listed,
+    fileCount: files.length,
+    totalBytes,
   };
 }

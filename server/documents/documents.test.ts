@@ -137,10 +137,20 @@ test("a queued upload lands once, in the folder's city, byte for byte; a deleted
   const { body: capability } = await manager.get<UploadCapabilityReply>(`/api/documents/offline-capabilities?${place}`);
   expect(capability.destination).toMatchObject({ city: HOME, folderId: folder.id });
   const queued = (key: string, text: string) => ({
-    ...{ offlineProtocol: 1, clientKey: `document:${key}-key`, name: `Скан ${key}.txt`, type: "text/plain" },
-    ...{ expectedActor: capability.actor, destination: capability.destination, expectedEmployee: null },
-    ...{ city: HOME, folder: folder.id, owner_id: "", category: "Акты", title: "" },
-    ...{ sizeBytes: new TextEncoder().encode(text).length, contentSha256: sha256Of(text) },
+    offlineProtocol: 1,
+    clientKey: `document:${key}-key`,
+    name: `Скан ${key}.txt`,
+    type: "text/plain",
+    expectedActor: capability.actor,
+    destination: capability.destination,
+    expectedEmployee: null,
+    city: HOME,
+    folder: folder.id,
+    owner_id: "",
+    category: "Акты",
+    title: "",
+    sizeBytes: new TextEncoder().encode(text).length,
+    contentSha256: sha256Of(text),
     dataBase64: `data:text/plain;base64,${toBase64(new TextEncoder().encode(text))}`,
   });
   const send = (key: string, text = `текст ${key}`) =>
@@ -200,7 +210,9 @@ test("a device's rename and move of one file follow each other; a colleague's ea
   const stale = await documentOf(manager, "medkniga.pdf");
   await colleague.post(`/api/documents/${stale.id}`, { title: "Имя коллеги" });
   const late = command(lease, "document.rename", "3", {
-    ...{ entityKey: `document:${stale.id}`, expectedCurrent: stale._offlineCurrent, title: "Поздно" },
+    entityKey: `document:${stale.id}`,
+    expectedCurrent: stale._offlineCurrent,
+    title: "Поздно",
   });
   expect(await manager.post(`/api/documents/${stale.id}`, late)).toMatchObject({
     status: 409,
@@ -216,8 +228,13 @@ test("a note made in a city's folder arrives as common, and its receipt is the b
   const made = await manager.post<{ id: string; offlineAfter: object }>(
     "/api/documents/note",
     command(lease, "document.note.create", "1", {
-      ...{ expectedCity: "common", city: "", folder: folder.id, title: "План", body: "один" },
-      ...{ entityKey: `documents::${folder.id}`, expectedCurrent: offlineCurrent },
+      expectedCity: "common",
+      city: "",
+      folder: folder.id,
+      title: "План",
+      body: "один",
+      entityKey: `documents::${folder.id}`,
+      expectedCurrent: offlineCurrent,
     }),
   );
   const { id, offlineAfter } = made.body;

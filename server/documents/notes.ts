@@ -56,8 +56,13 @@ export const noteRoutes = [
     apply(call, { city, folder }) {
       const record = addDocument(call, {
         ...readNote(call.input),
-        ...{ id: newDriveId(), city, folderId: folder?.id ?? "", isNote: true },
-        ...{ category: "", employeeId: "", expiresAt: "" },
+        id: newDriveId(),
+        city,
+        folderId: folder?.id ?? "",
+        isNote: true,
+        category: "",
+        employeeId: "",
+        expiresAt: "",
       });
       return { ok: true, id: record.id, document: documentRecord(record) };
     },

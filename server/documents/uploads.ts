@@ -51,7 +51,11 @@ export function uploadCapability(call: Call, place: Scope): UploadCapabilityRepl
   const { actor, expiresAt } = documentLeaseOf(call);
   const employee = readEmployee(call, place, call.input.employee);
   return {
-    ...{ ok: true, offlineProtocol: 1, actor, expiresAt, maxBytes: MAX_BYTES },
+    ok: true,
+    offlineProtocol: 1,
+    actor,
+    expiresAt,
+    maxBytes: MAX_BYTES,
     uploadAllowed: !call.account.rights.read_only_admin,
     destination: destination(place),
     expectedEmployee: employee ? { id: asText(call.input.employee) } : null,

@@ -43,9 +43,19 @@ export function documentRecord(record: StoredDocument): DocumentRecord {
   const { id, name, title, type, content, category, city, employeeId, folderId, storedAt } = record;
   const { uploadedByName, expiresAt, isNote } = record;
   return {
-    ...{ id, name, title, mime: type, size: content.length, category },
-    ...{ city: cityCode(city), ownerId: employeeId, folderId },
-    ...{ uploadedAt: utcTime(storedAt), uploadedByName, expiresAt, isNote },
+    id,
+    name,
+    title,
+    mime: type,
+    size: content.length,
+    category,
+    city: cityCode(city),
+    ownerId: employeeId,
+    folderId,
+    uploadedAt: utcTime(storedAt),
+    uploadedByName,
+    expiresAt,
+    isNote,
     _offlineCurrent: documentBaseline({ record }),
   };
 }
@@ -55,7 +65,10 @@ export function folderRecord(world: World, record: Folder): DocumentFolder {
   const inside = documents.filter(({ folderId }) => folderId === record.id);
   const { id, name, parentId, city } = record;
   return {
-    ...{ id, name, parentId, city: cityCode(city) },
+    id,
+    name,
+    parentId,
+    city: cityCode(city),
     docCount: inside.length,
     subCount: folders.filter((folder) => folder.parentId === id).length,
     size: sumOf(inside, ({ content }) => content.length),

@@ -23,7 +23,9 @@ export const expenseTrail = auditTrail<FoundExpense>({
       city,
       fields: { kind, date, amountMinor: amount * 100, approval, ...texts, files: files.map(fileFacts) },
       target: {
-        ...{ route: kind === "ad" ? "finance-ad" : "finance", businessDate: date, expenseId: id },
+        route: kind === "ad" ? "finance-ad" : "finance",
+        businessDate: date,
+        expenseId: id,
         recordLabel: comment.slice(0, 90) || category,
       },
       detail: {

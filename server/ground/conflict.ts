@@ -67,7 +67,8 @@ export function movedFields(events: readonly AuditEvent[], call: Call): MovedFie
     .sort((one, other) => Number(isOlder(one)) - Number(isOlder(other)))
     .slice(0, MOST_FIELDS)
     .map(({ key: field, label, before: was, after: now }, place) => ({
-      ...{ field, label },
+      field,
+      label,
       ...(place < MOST_VALUES && now !== was && now.length <= SAID_IN_PASSING && { now }),
     }));
 }

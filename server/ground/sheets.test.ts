@@ -32,7 +32,11 @@ test("a workbook prints on one page's width, with each heading over its figures"
   const workbook = await new excel.Workbook().xlsx.load(await file.arrayBuffer());
   const page = workbook.worksheets[0];
   expect(page?.pageSetup).toMatchObject({
-    ...{ orientation: "landscape", fitToPage: true, fitToWidth: 1, fitToHeight: 0, printTitlesRow: "2:2" },
+    orientation: "landscape",
+    fitToPage: true,
+    fitToWidth: 1,
+    fitToHeight: 0,
+    printTitlesRow: "2:2",
   });
   const sides = [1, 2, 18].map((column) => page?.getRow(2).getCell(column).alignment.horizontal);
   expect(sides).toEqual(["left", "right", "left"]);

@@ -43,7 +43,15 @@ export function leadCommandState({ city, record }: InCity<Lead>) {
 export function interviewEditState({ record }: InCity<Interview>) {
   const { name, phone, telegram, comment, status, age, firstExitDate, firstExitAttendance, workflowRevision } = record;
   return {
-    ...{ name, phone, telegram, comment, status, age, firstExitDate, firstExitAttendance, workflowRevision },
+    name,
+    phone,
+    telegram,
+    comment,
+    status,
+    age,
+    firstExitDate,
+    firstExitAttendance,
+    workflowRevision,
     scheduledAt: `${record.scheduledDate} ${record.time}`,
     hiringOutcome: record.employeeId ? "hired" : "",
     bridgeMode: "canonical",
@@ -69,7 +77,11 @@ function cardOf({ city, record }: InCity<Candidate>): HiringCard {
   const source = sourcesOf(city).find(({ code }) => code === attribution.sourceCode);
   const recruiter = city.employees.find((employee) => employee.id === attribution.recruiterEmployeeId);
   return {
-    ...{ id, name, phone, telegram, comment },
+    id,
+    name,
+    phone,
+    telegram,
+    comment,
     cityCode: city.code,
     cityName: city.title,
     source: (source?.builtin ? source.code : source?.label) ?? "",
@@ -89,7 +101,11 @@ export function leadCard(found: InCity<Lead>): LeadRecord {
   return {
     ...cardOf(found),
     ...(isFromNoShow && { source: NO_SHOW_SOURCE }),
-    ...{ chatUrl, status, callbackAt, leadDate, phoneOrigins },
+    chatUrl,
+    status,
+    callbackAt,
+    leadDate,
+    phoneOrigins,
     created_at: utcTime(createdAt),
   };
 }
@@ -100,7 +116,15 @@ export function interviewCard(found: InCity<Interview>): InterviewRecord {
     record;
   return {
     ...cardOf(found),
-    ...{ age, scheduledDate, time, status, leadId, employeeId, firstExitAttendance, workflowRevision, version },
+    age,
+    scheduledDate,
+    time,
+    status,
+    leadId,
+    employeeId,
+    firstExitAttendance,
+    workflowRevision,
+    version,
     attemptId: attemptIdOf(record),
     smsEnabledOverride: record.smsEnabled,
     smsConsentConfirmed: record.smsConsent,

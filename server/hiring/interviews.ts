@@ -70,7 +70,8 @@ function convert(call: Call, found: InCity<Lead>) {
     throw conflict(`Кандидат уже записан на собеседование: ${dottedDate(booked.scheduledDate)} в ${booked.time}`, {
       duplicate: true,
       existing: { name: lead.name, entity: "interview" },
-      ...{ code: CONFLICT, current: leadCommandState(found) },
+      code: CONFLICT,
+      current: leadCommandState(found),
     });
   }
   const meeting = book(call, city, {

@@ -20,7 +20,14 @@ export function pageAskedFor<Item>(input: Body, city: City, { entity, records, i
   const active = records.filter((record) => isActive(record) && dateOf(record) >= from && dateOf(record) <= to);
   const hasMore = start + limit < active.length;
   const offlinePreparation = {
-    ...{ protocol: 1, entity, city: city.code, active: true, from, to, limit, hasMore },
+    protocol: 1,
+    entity,
+    city: city.code,
+    active: true,
+    from,
+    to,
+    limit,
+    hasMore,
     total: active.length,
     complete: !hasMore && start === 0,
     snapshot: digestOf(active),

@@ -178,7 +178,11 @@ export function seedCandidates(city: City): { leads: Lead[]; interviews: Intervi
       const wentOut = days === -6;
       return {
         ...own,
-        ...{ name, phone, telegram, comment, attribution: { ...attribution } },
+        name,
+        phone,
+        telegram,
+        comment,
+        attribution: { ...attribution },
         age: 19 + ((place * 5) % 11),
         scheduledDate,
         time,

@@ -33,7 +33,9 @@ export const sourceRoutes = [
       if (!/^[a-z0-9-]{1,48}$/.test(code)) throw new Refusal(400, "Некорректный код источника");
       if (sources.some((source) => source.code === code)) throw new Refusal(409, "Такой источник уже есть");
       const record: HiringSource = {
-        ...{ id: newId(call.world), code, label },
+        id: newId(call.world),
+        code,
+        label,
         scope: "city",
         builtin: false,
         editable: true,

@@ -113,7 +113,11 @@ test("an expense added to a day that was sent leads to the book, and is settled 
   const api = server.api("manager");
   const date = "2026-07-10";
   const { body } = await api.post<{ item: { id: string } }>("/api/expenses", {
-    ...{ city: "severogorsk", date, amount: 700, category: "Прочее", comment: "Такси" },
+    city: "severogorsk",
+    date,
+    amount: 700,
+    category: "Прочее",
+    comment: "Такси",
   });
   const issues = async (status: string) => (await centre(`status=${status}&changeType=expenses`)).issues;
   expect(await issues("critical")).toMatchObject([
@@ -152,9 +156,17 @@ test("a queued decision is applied once; after a colleague's it is a conflict", 
   const issue = await find("critical");
   const send = (clientKey: string, offlineOperation: string, path: string, more: object) =>
     api.post(path, {
-      ...{ offlineProtocol: 3, offlineOperation, clientKey, expectedActor: lease?.actor, expectedCity: lease?.city },
-      ...{ entityKey: `audit-event:${issue?.id.split(":")[1]}`, expectedCurrent: issue?._offlineCurrent },
-      ...{ targetKind: "integrity_issue", targetKey: issue?.id, reason: "сверено", ...more },
+      offlineProtocol: 3,
+      offlineOperation,
+      clientKey,
+      expectedActor: lease?.actor,
+      expectedCity: lease?.city,
+      entityKey: `audit-event:${issue?.id.split(":")[1]}`,
+      expectedCurrent: issue?._offlineCurrent,
+      targetKind: "integrity_issue",
+      targetKey: issue?.id,
+      reason: "сверено",
+      ...more,
     });
   const resolve = (key: string) => send(key, "audit.review.resolve", "/api/audit-review/resolve", { file: PDF });
   const first = await resolve("op:resolve-1");

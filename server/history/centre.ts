@@ -60,8 +60,13 @@ function textOf(finding: Finding): string {
   const people = events.flatMap((event) => [event.actor.fullName, actorName(event), event.reason]);
   const amount = sum === undefined ? "" : formatAmount(sum / 100, city?.currencyCode ?? "RUB", city?.locale ?? "ru-RU");
   return [
-    ...[titleOf(finding), subject?.name, city?.title, target.recordLabel, ...people],
-    ...[amount, amount.replace(/(\d)\s(?=\d)/g, "$1")],
+    titleOf(finding),
+    subject?.name,
+    city?.title,
+    target.recordLabel,
+    ...people,
+    amount,
+    amount.replace(/(\d)\s(?=\d)/g, "$1"),
   ].join(" ");
 }
 
@@ -107,7 +112,10 @@ export function centreReply(call: Call): IntegrityCenterReply {
       trackingStart: trackingStart(world),
     },
     pagination: {
-      ...{ limit, offset, total, hasMore },
+      limit,
+      offset,
+      total,
+      hasMore,
       nextCursor: hasMore ? (items.at(-1)?.finding.key ?? "") : "",
       revision: "",
     },

@@ -148,8 +148,11 @@ export function valueText(key: string, value: unknown, city?: City): string {
 }
 
 export const OTHER_DATA: AuditDiffRow = {
-  ...{ field: "other", label: "Другие данные", kind: "changed" },
-  ...{ beforeText: "прежние", afterText: "состав данных изменён" },
+  field: "other",
+  label: "Другие данные",
+  kind: "changed",
+  beforeText: "прежние",
+  afterText: "состав данных изменён",
 };
 
 const hasValue = (value: unknown) => isFilled(value) && !(Array.isArray(value) && !value.length);

@@ -69,7 +69,13 @@ export function issueView(call: Call, finding: Finding, status: CaseStatus): Int
   const passport = main && passportOf(main);
   return {
     id: key,
-    ...{ kind: rule, rule, severity, status, title, recommendedAction, businessDate },
+    kind: rule,
+    rule,
+    severity,
+    status,
+    title,
+    recommendedAction,
+    businessDate,
     subtitle: main ? actionLabel(main.action, { ...main.detail, after: main.after }) : title,
     city: city?.code ?? "",
     entity: labelOfEntity(main?.entity ?? target.entityType),

@@ -219,7 +219,12 @@ function addOldEvents(world: World): void {
       ts: utcTime(cityWallClockToMs(day.date, "21:15", city.timezone)),
       actor: { id: owner.id, fullName: owner.fullName, login: owner.login },
       source: "import",
-      ...{ city: city.code, right: isManagement, action, reason: "", entity, entityId },
+      city: city.code,
+      right: isManagement,
+      action,
+      reason: "",
+      entity,
+      entityId,
       target: { ...where, ...person, entityType, entityId },
       detail: { ...detail, employee_name, date: day.date, currency: city.currencyCode },
     };

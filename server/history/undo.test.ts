@@ -123,8 +123,11 @@ test("an account gets its cities back, from somebody who may give them", async (
   const { owner, newest, undo, server } = await openLog();
   const account = server.account("regional");
   await owner.post("/api/admin/account-access", {
-    ...{ action: "revoke_city", city: "primorsk", expectedActorId: 1 },
-    ...{ targetRef: `a:${account.accountId}`, expectedRevision: 0 },
+    action: "revoke_city",
+    city: "primorsk",
+    expectedActorId: 1,
+    targetRef: `a:${account.accountId}`,
+    expectedRevision: 0,
   });
   expect(account.cities).toEqual(["severogorsk", "zarechye"]);
   const event = await newest();
@@ -172,8 +175,14 @@ test("an undo that waited on a device is applied once, also when its reply was l
   const lease = offlineCityCapabilities.find((each) => each.city === city);
   const event = await newest();
   const command = {
-    ...{ offlineProtocol: 3, offlineOperation: "audit.undo", clientKey: "op:undo-1", auditId: event.id, reason: "" },
-    ...{ expectedActor: lease?.actor, expectedCity: city, entityKey: `audit-event:${event.id}` },
+    offlineProtocol: 3,
+    offlineOperation: "audit.undo",
+    clientKey: "op:undo-1",
+    auditId: event.id,
+    reason: "",
+    expectedActor: lease?.actor,
+    expectedCity: city,
+    entityKey: `audit-event:${event.id}`,
     expectedCurrent: event._offlineCurrent,
   };
   const first = await owner.post("/api/audit/undo", command);

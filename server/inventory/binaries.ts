@@ -17,8 +17,17 @@ export function binariesOf(
   if (!mayWrite(call.account)) return [];
   const { actor, expiresAt } = leaseOf(call, city);
   return files.map(({ file: { id, name, type, content, sha256 }, url, owner }) => ({
-    ...{ domain: "inventory", fileId: id, city: city.code, actor, expiresAt },
-    ...{ version: sha256, sha256, bytes: content.length, mime: type, name, url },
+    domain: "inventory",
+    fileId: id,
+    city: city.code,
+    actor,
+    expiresAt,
+    version: sha256,
+    sha256,
+    bytes: content.length,
+    mime: type,
+    name,
+    url,
     ...owner,
   }));
 }

@@ -23,8 +23,14 @@ export function openStock(login = "manager", server = startInProcess(), city = H
     async command(operation: string, key: string, entityKey: string, expectedCurrent: unknown, fields: object) {
       const { user } = (await api.get<{ user: SignedInProfile }>("/api/me")).body;
       return {
-        ...{ offlineProtocol: 3, offlineOperation: operation, clientKey: `op:key-${key}`, entityKey, expectedCurrent },
-        ...{ expectedActor: actorOf(user), expectedCity: city, ...fields },
+        offlineProtocol: 3,
+        offlineOperation: operation,
+        clientKey: `op:key-${key}`,
+        entityKey,
+        expectedCurrent,
+        expectedActor: actorOf(user),
+        expectedCity: city,
+        ...fields,
       };
     },
   };

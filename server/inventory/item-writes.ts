@@ -75,8 +75,20 @@ function reasonFor({ input }: Call, record: Item, next: Partial<Item>): string {
 }
 
 const blankItem = (id: string): Item => ({
-  ...{ id, name: "", category: "camera", qty: 1, status: "working", comment: "", repairQty: 0, repairNote: "" },
-  ...{ price: null, priceSource: "", pricedAt: 0, serial: "", aliases: [], files: [] },
+  id,
+  name: "",
+  category: "camera",
+  qty: 1,
+  status: "working",
+  comment: "",
+  repairQty: 0,
+  repairNote: "",
+  price: null,
+  priceSource: "",
+  pricedAt: 0,
+  serial: "",
+  aliases: [],
+  files: [],
 });
 
 function addItem(call: Call, city: City): StockItemReply {

@@ -33,7 +33,14 @@ export const itemTrail = auditTrail<LoggedItem>({
       id,
       city,
       fields: {
-        ...{ name, category, qty: qtyHere, status, comment, repair_qty: repairQty, repair_note: repairNote, serial },
+        name,
+        category,
+        qty: qtyHere,
+        status,
+        comment,
+        repair_qty: repairQty,
+        repair_note: repairNote,
+        serial,
         priceMinor: price === null ? null : Math.round(price * 100),
         files: files.map(fileFacts),
       },
@@ -69,7 +76,8 @@ export function demandCurrent(call: RequestCall, found: InCity<Item>): void {
   const { expectedCurrent } = call.body;
   if (expectedCurrent === undefined || isCanonicallyEqual(expectedCurrent, current)) return;
   throw conflict("Позиция изменена на другом устройстве. Проверь её и повтори", {
-    ...{ current, code: CONFLICT },
+    current,
+    code: CONFLICT,
     ...itemTrail.lastChange(call, found.record.id),
   });
 }

@@ -83,7 +83,13 @@ function photosReply(call: RequestCall, found: Gallery): RevisionPhotosReply {
     const { file, by, auditId, lineId } = photo;
     const canDelete = isWriter && mayDelete(city, photo);
     return {
-      ...{ id: file.id, name: file.name, mime: file.type, by, auditId, lineId, canDelete },
+      id: file.id,
+      name: file.name,
+      mime: file.type,
+      by,
+      auditId,
+      lineId,
+      canDelete,
       ...(canDelete && { _offlineCurrent: current }),
     };
   });
@@ -93,7 +99,11 @@ function photosReply(call: RequestCall, found: Gallery): RevisionPhotosReply {
     owner: { kind: "audit-photo" as const, readPath, month, auditId, lineId },
   }));
   return {
-    ...{ ok: true, city: city.code, month, currentMonth: currentMonth(city), items },
+    ok: true,
+    city: city.code,
+    month,
+    currentMonth: currentMonth(city),
+    items,
     uploadTargets: isWriter ? targetsOf(found) : [],
     binaryFiles: binariesOf(call, city, kept),
     offlineCurrent: current,

@@ -77,7 +77,12 @@ const revisionTrail = auditTrail<InCity<Revision>>({
       id,
       city,
       fields: {
-        ...{ month, status: finished ? "done" : "open", total, checked, diff, missing },
+        month,
+        status: finished ? "done" : "open",
+        total,
+        checked,
+        diff,
+        missing,
         lossesMinor: finished?.lossesMinor ?? null,
       },
       target: { route: "inventory", recordLabel: month },
@@ -166,7 +171,8 @@ function check(call: RequestCall, found: Marked): RevisionCheckReply {
   const count = !isReasonOnly && { countedAt, bookedAtMark: bookedAt(world, found, countedAt) };
   lineTrail.changed(call, found, { action: "inventory.audit_done", reason: comment }, () =>
     Object.assign(line, mark, {
-      ...{ comment, ...count },
+      comment,
+      ...count,
       ...(mark.verdict ? { checkedBy: account.fullName, checkedAt: at } : { checkedBy: "", checkedAt: null }),
     }),
   );

@@ -30,7 +30,11 @@ function lineNamed({ lines }: InventoryRevision, name: string): InventoryRevisio
 }
 
 const markOf = (audit: InventoryRevision, line: InventoryRevisionLine, mark: object) => ({
-  ...{ audit_id: audit.id, line_id: line.id, verdict: "ok", comment: "", base_checked_at: line.checked_at },
+  audit_id: audit.id,
+  line_id: line.id,
+  verdict: "ok",
+  comment: "",
+  base_checked_at: line.checked_at,
   ...mark,
 });
 
@@ -247,12 +251,20 @@ test("a finish from a queue brings its own checks, but neither a colleague's nor
   const [first, second] = read.lines as [InventoryRevisionLine, InventoryRevisionLine];
   const check = (key: string, line: InventoryRevisionLine, fields: object) =>
     command("inventory.audit_check", key, String(line.id), line._offlineCurrent, {
-      ...{ auditId: read.id, lineId: line.id, baseCheckedAt: line.checked_at, verdict: "missing", qtyActual: 0 },
+      auditId: read.id,
+      lineId: line.id,
+      baseCheckedAt: line.checked_at,
+      verdict: "missing",
+      qtyActual: 0,
       ...fields,
     });
   const apply = (key: string, audit: InventoryRevision, lineDependencies: object[]) =>
     command("inventory.audit_apply", key, String(audit.id), audit._offlineApplyCurrent, {
-      ...{ auditId: audit.id, auditEtag: audit.etag, applyDiffs: true, force: false, lineDependencies },
+      auditId: audit.id,
+      auditEtag: audit.etag,
+      applyDiffs: true,
+      force: false,
+      lineDependencies,
     });
   const send = (path: string, body: object) => api.post(`/api/inventory/audit/${path}`, body);
 
@@ -326,7 +338,10 @@ test("files are typed by their bytes, queued ones follow each other, and only th
   const { offlineCurrent, modelOfflineCurrent } = await files();
   const upload = (key: string, more = {}) =>
     command("inventory.file_upload", key, `inventory-files:${camera.id}`, offlineCurrent, {
-      ...{ name: `${key}.png`, mime: "image/png", data: PNG, fileProof },
+      name: `${key}.png`,
+      mime: "image/png",
+      data: PNG,
+      fileProof,
       ...more,
     });
   expect((await api.post(path, await upload("1"))).status).toBe(200);
@@ -340,7 +355,11 @@ test("files are typed by their bytes, queued ones follow each other, and only th
 
   const entity = `inventory-model:${modelOfflineCurrent?.modelKey}:${camera.id}`;
   const photo = await command("inventory.model_photo_upload", "3", entity, modelOfflineCurrent, {
-    ...{ name: "A57.png", mime: "image/png", data: PNG, fileProof, replace: false },
+    name: "A57.png",
+    mime: "image/png",
+    data: PNG,
+    fileProof,
+    replace: false,
   });
   expect((await api.post(`/api/inventory/${camera.id}/model-photo`, photo)).status).toBe(200);
   const elsewhere = (await openStock("owner", server, "primorsk").stock()).items;

@@ -27,8 +27,14 @@ export const etagOf = ({ id, version }: Revision): string => `${id}-${version}`;
 export function lineBaseline(line: Line): InventoryBaseline {
   const { id, itemId, expected, actual, verdict, comment, checkedBy, checkedAt } = line;
   return {
-    ...{ id, item_id: itemId, qty_expected: expected, qty_actual: actual },
-    ...{ verdict, comment, checked_by: checkedBy, checked_at: checkedAt },
+    id,
+    item_id: itemId,
+    qty_expected: expected,
+    qty_actual: actual,
+    verdict,
+    comment,
+    checked_by: checkedBy,
+    checked_at: checkedAt,
   };
 }
 
@@ -61,8 +67,18 @@ export function lineRecord(call: Call, { city, record }: InCity<Revision>, line:
   const { id, itemId, name, category, serial, expected, actual, verdict, priceMinor, ...mark } = line;
   const isOpen = !record.finished && mayWrite(call.account);
   return {
-    ...{ id, item_id: itemId, name, category, serial, qty_expected: expected, qty_actual: actual, verdict },
-    ...{ price_minor: priceMinor, comment: mark.comment, checked_by: mark.checkedBy, checked_at: mark.checkedAt },
+    id,
+    item_id: itemId,
+    name,
+    category,
+    serial,
+    qty_expected: expected,
+    qty_actual: actual,
+    verdict,
+    price_minor: priceMinor,
+    comment: mark.comment,
+    checked_by: mark.checkedBy,
+    checked_at: mark.checkedAt,
     photo_count: photoCountOf(city, record, line),
     ...(isOpen && { _offlineCurrent: lineBaseline(line) }),
   };
@@ -92,8 +108,12 @@ function archiveOf(city: City): RevisionSummary[] {
     finished
       ? [
           {
-            ...{ id, month, finished_at: finished.at, finished_by: finished.by },
-            ...{ counts: countsOf(lines), losses_minor: finished.lossesMinor },
+            id,
+            month,
+            finished_at: finished.at,
+            finished_by: finished.by,
+            counts: countsOf(lines),
+            losses_minor: finished.lossesMinor,
           },
         ]
       : [],
@@ -151,8 +171,10 @@ export function overviewRow(city: City, month: string): InventoryAuditRow {
   const oldMark = oldMarks.find((each) => each.month === month);
   const park = parkOf(stockOf(city));
   const shared = {
-    ...{ city: city.code, city_title: city.title },
-    ...{ park_value_minor: Math.round(park.value * 100), items_no_price: park.unpriced },
+    city: city.code,
+    city_title: city.title,
+    park_value_minor: Math.round(park.value * 100),
+    items_no_price: park.unpriced,
   };
   if (!revision) {
     if (!oldMark) return { ...shared, status: "no_audit_record", done: false };

@@ -75,8 +75,14 @@ function splitBundle(call: Call, found: InCity<Item>): BundleSplitReply {
   const next = { name: readName(body.name), ...priced(call, readPrice(body.price, "Цена корпуса")) };
   const lens: Item = {
     ...record,
-    ...{ name: readName(component.name), ...priced(call, readPrice(component.price, "Цена объектива")) },
-    ...{ category: "lens", comment: "", serial: "", aliases: [], files: [], bundle: undefined },
+    name: readName(component.name),
+    ...priced(call, readPrice(component.price, "Цена объектива")),
+    category: "lens",
+    comment: "",
+    serial: "",
+    aliases: [],
+    files: [],
+    bundle: undefined,
   };
   const reason = readReason(input.reason, 5);
   demandOpen(city);

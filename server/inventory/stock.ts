@@ -26,7 +26,15 @@ export function itemRecord(account: Account, world: World, found: InCity<Item>):
   const photo = modelPhotoOf(world, found.record);
   const current = itemBaseline(found);
   return {
-    ...{ id, name, category, qty, status, comment, repair_qty: repairQty, repair_note: repairNote, price },
+    id,
+    name,
+    category,
+    qty,
+    status,
+    comment,
+    repair_qty: repairQty,
+    repair_note: repairNote,
+    price,
     priceSource: item.priceSource,
     priceUpdatedAt: item.pricedAt ? timestamp(item.pricedAt) : "",
     serial: item.serial,

@@ -46,7 +46,8 @@ export const unitTrail = auditTrail<InCity<Unit>>({
       city,
       fields: { name, kind, serial, costMinor: Math.round(cost * 100), note, status, holder_name: holder },
       target: {
-        ...{ route: "equipment", recordLabel: name },
+        route: "equipment",
+        recordLabel: name,
         ...(employeeId && { employeeId, employeeName: holder }),
       },
       detail: { name, kind, currency: city.currencyCode },
@@ -95,8 +96,15 @@ function readStatus(value: unknown, record: Unit): Partial<Unit> {
 export function saveUnit(call: Call, { city, record }: Target): EquipmentWriteReply {
   const { input } = call;
   const blank: Unit = {
-    ...{ id: "", name: "", kind: "camera", serial: "", cost: 0, note: "" },
-    ...{ status: "in_stock", employeeId: "", revision: 0 },
+    id: "",
+    name: "",
+    kind: "camera",
+    serial: "",
+    cost: 0,
+    note: "",
+    status: "in_stock",
+    employeeId: "",
+    revision: 0,
   };
   const known = record ?? blank;
   const next: Partial<Unit> = {

@@ -17,7 +17,9 @@ function openPayroll(code: string) {
   const salaryDay = async (date: string) => (await row())?.leaderSalaryDays.find((day) => day.date === date);
   return {
     ...opened,
-    ...{ payroll, row, salaryDay },
+    payroll,
+    row,
+    salaryDay,
     name: (login: string) => post("/api/director/city-leader", { tgId: String(server.account(login).id) }),
     pay: (date: string, expectedAmountMinor = 1, clientKey?: string) =>
       post("/api/director/city-leader-salary/mark", { date, paid: true, expectedAmountMinor, clientKey }),

@@ -38,7 +38,11 @@ function managerOf(server: Server, city: City) {
   const shift = (date: string, { id, fullName }: Employee, level: string, revenue: number, more: object = {}) =>
     post<WorkShiftSaveReply>("/api/work-day/shift", {
       date,
-      ...{ employee_id: id, employee_name: fullName, level_code: level, start_time: "10:00", end_time: "18:00" },
+      employee_id: id,
+      employee_name: fullName,
+      level_code: level,
+      start_time: "10:00",
+      end_time: "18:00",
       revenue: revenue * scale,
       ...more,
     });

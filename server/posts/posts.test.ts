@@ -64,7 +64,10 @@ test("a queued post is made once for the city that was chosen, and a queued deci
     expectedCity: "severogorsk",
     expectedCurrent: offlineCurrent,
     entityKey: "posts:severogorsk",
-    ...{ title: "Из очереди", body: "", city: "severogorsk", submit: true },
+    title: "Из очереди",
+    body: "",
+    city: "severogorsk",
+    submit: true,
   };
   await server.api("manager").post("/api/posts", created);
   expect((await server.api("manager").post("/api/posts", created)).status).toBe(200);
@@ -79,7 +82,8 @@ test("a queued post is made once for the city that was chosen, and a queued deci
     expectedCity: "severogorsk",
     expectedCurrent: post._offlineCurrent,
     entityKey: post.id,
-    ...{ status: "rejected", note: "" },
+    status: "rejected",
+    note: "",
   };
   await save("manager", { id: post.id, title: "Переписан", submit: true });
   expect(await act("regional", post, "decide", rejected)).toBe(409);

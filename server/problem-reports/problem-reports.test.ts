@@ -14,7 +14,10 @@ test("anybody may report a problem; it is stored with its pictures, and only who
     expect((await api(login).post(PATH, { ...report, shots: [PNG, PNG] })).status).toBe(200);
   expect(problemReports(world)).toHaveLength(3);
   expect(problemReports(world)[0]).toMatchObject({
-    ...{ message: "Не закрывается день", route: "today", appVersion: "1209", city: "severogorsk" },
+    message: "Не закрывается день",
+    route: "today",
+    appVersion: "1209",
+    city: "severogorsk",
     shots: [{ type: "image/png" }, { type: "image/png" }],
   });
 

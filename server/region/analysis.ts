@@ -59,7 +59,13 @@ function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: 
   const salaryOf = (role: string) => sumOf(holdings, (holding) => (holding.role === role ? holding.salary : 0));
   const today = businessDate(city);
   const row: RegionAnalysisCity = {
-    ...{ code, title, currencyCode, oborot, revenue: oborot, net, monthGoal },
+    code,
+    title,
+    currencyCode,
+    oborot,
+    revenue: oborot,
+    net,
+    monthGoal,
     planPct: reachedPct(oborot, monthGoal),
     forecastRevenue: turnoverForecast(city, payrollRange(month, "month"), oborot),
     currentSame,

@@ -48,8 +48,22 @@ function financeIn(figures: MoneyFigures): RegionalFinance {
   const { sum, baseSum, addonSales, exits, photoSalary, traineeSalary, bonus, expense, adExpense } = figures;
   const { referralBonus, net, adminShare, regionalShare, regionalDirectorShare, penalty, transfer } = figures;
   return {
-    ...{ oborot: sum, baseOborot: baseSum, addonSales, exits, photoSalary, traineeSalary, bonus, expense, adExpense },
-    ...{ referralBonus, net, adminShare, regionalShare, regionalDirectorShare, penalty, transfer },
+    oborot: sum,
+    baseOborot: baseSum,
+    addonSales,
+    exits,
+    photoSalary,
+    traineeSalary,
+    bonus,
+    expense,
+    adExpense,
+    referralBonus,
+    net,
+    adminShare,
+    regionalShare,
+    regionalDirectorShare,
+    penalty,
+    transfer,
   };
 }
 
@@ -98,7 +112,10 @@ export function regionalCity({ city, days, holdings }: CityMonth, subject: Accou
   const { code, id, title, currencyCode } = city;
   const shares = effectiveShares(city);
   return {
-    ...{ code, id, title, currencyCode },
+    code,
+    id,
+    title,
+    currencyCode,
     opening: false,
     net: sumOf(days, ({ net }) => net),
     salary: sumOf(holdings, ({ salary }) => salary),

@@ -118,7 +118,11 @@ test("the running day's facts are the summary's and its plans the day plan's, ea
     expect(planning).toMatchObject({ state: "available", businessDate: "2026-07-17", header, totals, cityPlan });
   }
   expect(planProjection).toEqual({
-    ...{ version: 1, day: "tomorrow", state: "available", complete: true, detailCity: "kedrovsk" },
+    version: 1,
+    day: "tomorrow",
+    state: "available",
+    complete: true,
+    detailCity: "kedrovsk",
   });
   expect(planDetails).toMatchObject({ kedrovsk: { plan: { businessDate: "2026-07-17" } } });
   expect(readBoundary.state).toBe("confirmed");

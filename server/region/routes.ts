@@ -40,7 +40,12 @@ function identityOf({ subject, cities }: Region) {
   const heldAs = (role: "regional" | "director") =>
     cities.filter((city) => holdsCity(subject, city, role)).map(({ code }) => code);
   return {
-    ...{ uid: id, accountId, username: login, resolved: true, displayName: fullName, fullName },
+    uid: id,
+    accountId,
+    username: login,
+    resolved: true,
+    displayName: fullName,
+    fullName,
     avatar: avatar?.dataUrl ?? "",
     cityCodes: cities.map(({ code }) => code),
     regionalCityCodes: heldAs("regional"),

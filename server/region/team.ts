@@ -41,7 +41,12 @@ function person(city: City, account: Account): RegionalLeaderPerson {
   const isAdministrator = leaderOf(city) === account;
   const role = isAdministrator ? "full_admin" : "";
   return {
-    ...{ accountId, tgId: id, fullName, avatar: avatar?.dataUrl ?? "", phone: "", telegram: login },
+    accountId,
+    tgId: id,
+    fullName,
+    avatar: avatar?.dataUrl ?? "",
+    phone: "",
+    telegram: login,
     ...(employeeId && { employeeId }),
     isAdministrator,
     adminRole: role,
@@ -56,14 +61,15 @@ function crewMember(city: City, { employeeId, name, role }: Target): RegionalLea
   const card = city.employees.find(({ id }) => id === employeeId);
   return {
     accountId: `emp:${employeeId}`,
-    ...{ tgId: 0, fullName: name, avatar: card?.photo ? `/api/employees/${employeeId}/avatar` : "", employeeId },
-    ...{
-      phone: card?.phone ?? "",
-      telegram: card?.telegram ?? "",
-      isAdministrator: false,
-      adminRole: "",
-      workRole: "",
-    },
+    tgId: 0,
+    fullName: name,
+    avatar: card?.photo ? `/api/employees/${employeeId}/avatar` : "",
+    employeeId,
+    phone: card?.phone ?? "",
+    telegram: card?.telegram ?? "",
+    isAdministrator: false,
+    adminRole: "",
+    workRole: "",
     businessRoles: [{ source: "crew", label: role, pct: null, assigned: false }],
     businessRolesState: "ready",
   };

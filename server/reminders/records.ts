@@ -23,7 +23,15 @@ export const remindersOf = worldRecords(seedReminders);
 export function stateOf(reminder: Reminder): ReminderState {
   const { text, kind, timeHm, weekday, monthDay, intervalMin, tzOffsetMin, countLeft, enabled } = reminder;
   return {
-    ...{ text, kind, timeHm, weekday, monthDay, intervalMin, tzOffsetMin, countLeft, enabled },
+    text,
+    kind,
+    timeHm,
+    weekday,
+    monthDay,
+    intervalMin,
+    tzOffsetMin,
+    countLeft,
+    enabled,
     nextFireUtc: stampOf(reminder.nextAt),
     createdAt: utcTime(reminder.createdAt),
   };
@@ -38,7 +46,15 @@ function shortStamp(stamp: string): string {
 export function reminderView(reminder: Reminder): ReminderRecord {
   const { id, text, kind, timeHm, weekday, monthDay, intervalMin, countLeft, enabled, isOver, nextAt } = reminder;
   return {
-    ...{ id, text, kind, timeHm, weekday, monthDay, intervalMin, countLeft, enabled },
+    id,
+    text,
+    kind,
+    timeHm,
+    weekday,
+    monthDay,
+    intervalMin,
+    countLeft,
+    enabled,
     nextLocal: isOver ? "" : shortStamp(stampOf(nextAt, reminder)),
     offlineState: stateOf(reminder),
   };

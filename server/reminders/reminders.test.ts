@@ -33,7 +33,12 @@ async function fired(api: ApiClient): Promise<string[]> {
 }
 
 const schedule = (fields: Partial<Schedule>): Schedule => ({
-  ...{ kind: "daily", timeHm: "09:00", weekday: null, monthDay: null, intervalMin: null, tzOffsetMin: -180 },
+  kind: "daily",
+  timeHm: "09:00",
+  weekday: null,
+  monthDay: null,
+  intervalMin: null,
+  tzOffsetMin: -180,
   ...fields,
 });
 

@@ -76,8 +76,13 @@ test("a queued note arrives once, never overwrites a colleague's, and is removed
   const { server, owner } = openCity();
   const send = (clientKey: string, note: string, expectedNote: string | null) =>
     server.api("manager").post("/api/summary-notes", {
-      ...{ offlineProtocol: 1, expectedActorId: "3", clientKey: `note-key-${clientKey}` },
-      ...{ city: "severogorsk", date: DATE, note, expectedNote },
+      offlineProtocol: 1,
+      expectedActorId: "3",
+      clientKey: `note-key-${clientKey}`,
+      city: "severogorsk",
+      date: DATE,
+      note,
+      expectedNote,
     });
   const stored = async () =>
     (await owner.get<SummaryNotesReply>("/api/summary-notes?city=severogorsk")).body.notes[DATE];

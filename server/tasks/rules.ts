@@ -34,7 +34,15 @@ const baselineOf = ({ id, revision }: Rule) => ({ id, revision });
 function ruleRow(world: World, rule: Rule): TaskRecurringRule {
   const { id, title, descr, schedule_kind, schedule_days, due_time, assignee_mode, priority, need_photo } = rule;
   return {
-    ...{ id, title, descr, schedule_kind, schedule_days, due_time, assignee_mode, priority, need_photo },
+    id,
+    title,
+    descr,
+    schedule_kind,
+    schedule_days,
+    due_time,
+    assignee_mode,
+    priority,
+    need_photo,
     assignee: personOf(world, rule.employeeId),
     city: rule.city.code,
     checklist: rule.checklist.map(({ text }) => ({ text })),

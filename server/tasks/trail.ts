@@ -19,8 +19,16 @@ export const taskTrail = auditTrail<Task>({
       id,
       city,
       fields: {
-        ...{ title, descr, status, priority, due_date, due_time, need_photo, checklist },
-        ...{ employeeId, assignee: employeeName ?? "" },
+        title,
+        descr,
+        status,
+        priority,
+        due_date,
+        due_time,
+        need_photo,
+        checklist,
+        employeeId,
+        assignee: employeeName ?? "",
         city: city.code,
         files: files.map(fileFacts),
         // One that is returned while it is in work stays as it was otherwise.

@@ -66,7 +66,15 @@ export function taskRow(call: Call, task: Task, isPreview = false): TaskRecord {
   const { id, title, descr, status, priority, due_date, due_time, need_photo, checklist, city } = task;
   const baseline = baselineOf(task);
   return {
-    ...{ id, title, descr, status, priority, due_date, due_time, need_photo, checklist },
+    id,
+    title,
+    descr,
+    status,
+    priority,
+    due_date,
+    due_time,
+    need_photo,
+    checklist,
     overdue: isOverdue(task),
     assignee: personOf(call.world, task.employeeId),
     author_name: task.author.fullName,

@@ -146,7 +146,10 @@ export const cardWrites = [
       const hiringLink = interview && linkHire(call, interview, card.employee);
       const atWork = cityAtWork(card);
       return {
-        ...{ ok: true, id: card.employee.id, employee: rosterEntry(card), hiringLink },
+        ok: true,
+        id: card.employee.id,
+        employee: rosterEntry(card),
+        hiringLink,
         ...(atWork !== card.city && { finishesIn: atWork.title }),
       };
     },

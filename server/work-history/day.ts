@@ -61,7 +61,13 @@ function shiftItem(day: Day, shift: Shift) {
   const pay = shiftPay(day, shift);
   const source = day.closedWith ? "closed-snapshot" : "estimated";
   return {
-    ...{ id, location_name, start_time, end_time, level_code, camera, category },
+    id,
+    location_name,
+    start_time,
+    end_time,
+    level_code,
+    camera,
+    category,
     cancelled: Boolean(cancelled),
     cancellationReason: cancelled?.reason ?? null,
     cancellationActor: cancelled?.by ?? null,

@@ -121,7 +121,7 @@ export function lockPage(): void {
 export function unlockPage(): void {
   watcher?.disconnect();
   watcher = undefined;
-  for (const [element, { hidden }] of [...before]) {
+  for (const [element, { hidden }] of before) {
     unlock(element);
     element.hidden = hidden;
   }

@@ -54,7 +54,9 @@ function lineHtml(link: HTMLElement): Html {
   const isHidden = sidebarPrefs().hidden.includes(route);
   const arrow = (direction: string, icon: string, label: string, step: number) =>
     iconButtonHtml({
-      ...{ icon, label: `${label} ${title}`, kind: "quiet" },
+      icon,
+      label: `${label} ${title}`,
+      kind: "quiet",
       marks: { "data-sidebar-move": direction, disabled: !neighbourOf(link, step) },
     });
   return html`<div class="sidebar-setting" data-key="${route}" data-settings-route="${route}">
@@ -90,7 +92,9 @@ export default defineEntry({
         const row = Object.assign(document.createElement("div"), { className: "nav-item-row" });
         row.dataset.navRoute = routeOf(link);
         const control = iconButtonHtml({
-          ...{ icon: "ellipsis", label: "Настроить пункт", kind: "quiet" },
+          icon: "ellipsis",
+          label: "Настроить пункт",
+          kind: "quiet",
           marks: {
             "data-nav-item-control": routeOf(link),
             "aria-label": `Настроить пункт «${titleOf(link)}»`,

@@ -13,9 +13,14 @@ async function catalogueOf(server: InProcessServer): Promise<AcademyCatalogue> {
 const changeModule = (change: object) => async (server: InProcessServer) => {
   const { modules, offlineOperations, offlineCurrent } = await catalogueOf(server);
   return server.api("owner").post("/api/academy/admin/module", {
-    ...{ ...modules[0], ...change },
-    ...{ offlineProtocol: 3, offlineOperation: "academy.admin.module", entityKey: "academy-admin:content" },
-    ...{ expectedActor: offlineOperations.actor, expectedCity: "global", expectedCurrent: offlineCurrent },
+    ...modules[0],
+    ...change,
+    offlineProtocol: 3,
+    offlineOperation: "academy.admin.module",
+    entityKey: "academy-admin:content",
+    expectedActor: offlineOperations.actor,
+    expectedCity: "global",
+    expectedCurrent: offlineCurrent,
     clientKey: `op:${newClientKey()}`,
   });
 };

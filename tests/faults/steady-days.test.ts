@@ -30,8 +30,13 @@ function makeSteady(city: City): void {
     const fields = { ...model.fields, ...level, ...worked };
     const shift: Shift = { ...model, id: nextId(day), clientKey: "", fields, issued: new Map(), sales: [] };
     const check = (time: string, amount: number): Day["checks"][number] => ({
-      ...{ id: nextId(day), shiftId: shift.id, amount, time, source: "telegram" },
-      ...{ employeeId: fields.employee_id, employeeName: fields.employee_name },
+      id: nextId(day),
+      shiftId: shift.id,
+      amount,
+      time,
+      source: "telegram",
+      employeeId: fields.employee_id,
+      employeeName: fields.employee_name,
     });
     const later = isRunning ? [] : [check("20:00", TAKINGS - BY_NOW)];
     const closedWith = isRunning ? undefined : city.seed.terms;

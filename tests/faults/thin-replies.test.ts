@@ -57,12 +57,16 @@ function worded(rows: unknown, ...names: string[]): void {
 const CASES: Case[] = [
   {
     what: "the workday, whose money comes as texts",
-    ...{ screen: "today", login: "manager", look: "#betaStrip .tile-lines dd" },
+    screen: "today",
+    login: "manager",
+    look: "#betaStrip .tile-lines dd",
     replies: { "/api/work-day?city=severogorsk&date=2026-07-16": ({ finance }) => worded(finance) },
   },
   {
     what: "a photographer's practice without matches, and with a gap among the opponents",
-    ...{ screen: "", login: "photographer", look: "#portalArenaPractice :is(h2, .person-name)" },
+    screen: "",
+    login: "photographer",
+    look: "#portalArenaPractice :is(h2, .person-name)",
     mount: (server) => mountCabinet("duels", "photographer", { server }),
     replies: {
       "/api/my/arena-practice": (reply) => {
@@ -73,7 +77,9 @@ const CASES: Case[] = [
   },
   {
     what: "the arena's league, where an old season has no status",
-    ...{ screen: "duels", login: "owner", look: ".duel-league-table tbody th" },
+    screen: "duels",
+    login: "owner",
+    look: ".duel-league-table tbody th",
     open: () => press("[data-duels-section=league]"),
     replies: {
       "/api/work-day/duels/seasons?includeArchived=1": ({ items }) => without(asRecords(items).slice(1), "status"),
@@ -81,7 +87,9 @@ const CASES: Case[] = [
   },
   {
     what: "the photographer's duels, whose day, rivals and kind of stake are not named",
-    ...{ screen: "", login: "photographer", look: "#portalDuelsList .rival-row, #portalDuelsArena h3" },
+    screen: "",
+    login: "photographer",
+    look: "#portalDuelsList .rival-row, #portalDuelsArena h3",
     mount: (server) => mountCabinet("duels", "photographer", { server }),
     replies: {
       "/api/my/duels": (reply) => {
@@ -92,7 +100,9 @@ const CASES: Case[] = [
   },
   {
     what: "a conversation whose rooms list no members and whose messages carry null for every empty list",
-    ...{ screen: "", login: "manager", look: ".tq-room b, .tq-name, .tq-body, .tq-heading h2" },
+    screen: "",
+    login: "manager",
+    look: ".tq-room b, .tq-name, .tq-body, .tq-heading h2",
     mount: (server) => openTeamRoom("manager", { server }),
     replies: {
       "/api/team-chat/rooms?includeMembers=0": (reply) =>
@@ -105,7 +115,9 @@ const CASES: Case[] = [
   },
   {
     what: "the director's month, whose owners stand in the configuration alone and whose debts are not worked out",
-    ...{ screen: "dir", login: "owner", look: "#dirbHero [data-dirb-value-key], #dirbStrip .figure" },
+    screen: "dir",
+    login: "owner",
+    look: "#dirbHero [data-dirb-value-key], #dirbStrip .figure",
     before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
     open: () => press("[role=tab][data-ddbt-view=summary]"),
     replies: {
@@ -118,7 +130,9 @@ const CASES: Case[] = [
   },
   {
     what: "the director's expenses as texts, without their total",
-    ...{ screen: "dir", login: "owner", look: "#dirbDirExpenseBody .amount" },
+    screen: "dir",
+    login: "owner",
+    look: "#dirbDirExpenseBody .amount",
     before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
     open: () => press("[role=tab][data-ddbt-view=finance]"),
     replies: {
@@ -131,7 +145,9 @@ const CASES: Case[] = [
   },
   {
     what: "the owners' pay-ins as texts",
-    ...{ screen: "dir", login: "owner", look: ".dirb-settle-history .amount" },
+    screen: "dir",
+    login: "owner",
+    look: ".dirb-settle-history .amount",
     async before({ api, switches }) {
       switches.setClock("2026-07-16T18:43:00+03:00");
       for (const paid of [5000, 3000])
@@ -142,7 +158,9 @@ const CASES: Case[] = [
   },
   {
     what: "the debts as texts, without their totals",
-    ...{ screen: "dir", login: "owner", look: "#ddbtHero :is(strong, p), #ddbtFeed .amount" },
+    screen: "dir",
+    login: "owner",
+    look: "#ddbtHero :is(strong, p), #ddbtFeed .amount",
     open: () => press("[role=tab][data-ddbt-view=finance]"),
     replies: {
       "/api/dir/debts": (reply) => {
@@ -157,7 +175,9 @@ const CASES: Case[] = [
   },
   {
     what: "the region's salaries, whose managers come without their cities, and the leaders' as texts",
-    ...{ screen: "dir", login: "owner", look: ".dirb-rp-head .figure, .dirb-rp-salary .figure, .dirb-leader-paid" },
+    screen: "dir",
+    login: "owner",
+    look: ".dirb-rp-head .figure, .dirb-rp-salary .figure, .dirb-leader-paid",
     before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
     open: () => press("[role=tab][data-ddbt-view=payroll]"),
     replies: {
@@ -173,17 +193,23 @@ const CASES: Case[] = [
   },
   {
     what: "the payroll without its totals",
-    ...{ screen: "payroll", login: "manager", look: "#payrollSummary b, #payrollTable tfoot td" },
+    screen: "payroll",
+    login: "manager",
+    look: "#payrollSummary b, #payrollTable tfoot td",
     replies: { "/api/payroll?city=severogorsk&from=2026-07-11&to=2026-07-20": (reply) => without(reply, "totals") },
   },
   {
     what: "the day plan, which does not count its people",
-    ...{ screen: "today", login: "manager", look: ".dp-widget-summary:has(.chip) .dp-widget-people" },
+    screen: "today",
+    login: "manager",
+    look: ".dp-widget-summary:has(.chip) .dp-widget-people",
     replies: { "/api/operations/day-plan?city=severogorsk&date=today": (reply) => without(reply, "totals") },
   },
   {
     what: "the managers' galleries with numbers for ids and the older names",
-    ...{ screen: "galleries", login: "owner", look: ".gm-card h3, .gm-author, .gm-card > .gm-card-body > .note" },
+    screen: "galleries",
+    login: "owner",
+    look: ".gm-card h3, .gm-author, .gm-card > .gm-card-body > .note",
     replies: {
       "/api/galleries/active?limit=200": (reply) => {
         numbered(reply.galleries);
@@ -195,7 +221,9 @@ const CASES: Case[] = [
   },
   {
     what: "a photographer's galleries with numbers for ids",
-    ...{ screen: "", login: "photographer", look: "#galleryList :is(h2, .chip)" },
+    screen: "",
+    login: "photographer",
+    look: "#galleryList :is(h2, .chip)",
     mount: (server) => mountCabinet("photos", "photographer", { server }),
     replies: {
       "/api/my/galleries": (reply) => {
@@ -206,7 +234,9 @@ const CASES: Case[] = [
   },
   {
     what: "the stock, whose reply names no city and writes quantities as text",
-    ...{ screen: "inventory", login: "manager", look: "#inbList .inv-stepper b, #invWorkspaceMeta" },
+    screen: "inventory",
+    login: "manager",
+    look: "#inbList .inv-stepper b, #invWorkspaceMeta",
     open: () => press("[data-inv-mode=catalog]"),
     replies: {
       "/api/inventory?city=severogorsk": (reply) => {
@@ -218,7 +248,8 @@ const CASES: Case[] = [
   },
   {
     what: "Home, whose rows name no currency, whose team comes without its ranking and whose sums are texts",
-    ...{ screen: "home", login: "manager" },
+    screen: "home",
+    login: "manager",
     look: "#homeBetaBoard :is(.homeb-takings, .homeb-tiles, .homeb-person .amount, .homeb-card .figure)",
     replies: {
       "/api/dashboard?date=2026-07-16&ago=0": (reply) => {
@@ -238,7 +269,8 @@ const CASES: Case[] = [
   },
   {
     what: "the region in two currencies, whose rows name none, whose money comes as texts and its receipts in the older form",
-    ...{ screen: "regional", login: "regional2" },
+    screen: "regional",
+    login: "regional2",
     look: "[data-region-view=summary] :is(.region-amounts, .ledger-total, .ledger-row)",
     open: () => press("[data-reg-view=summary]"),
     replies: {
@@ -256,7 +288,8 @@ const CASES: Case[] = [
   },
   {
     what: "the region's working day, whose cities lack what nothing was done with",
-    ...{ screen: "regional", login: "regional" },
+    screen: "regional",
+    login: "regional",
     look: ".region-day :is(.tile, .region-editor-head, .region-day-head)",
     open: () => press("[data-reg-view=workday]"),
     replies: {
@@ -275,7 +308,9 @@ const CASES: Case[] = [
   },
   {
     what: "the region's team, whose shares come as texts",
-    ...{ screen: "regional", login: "regional", look: ".region-role" },
+    screen: "regional",
+    login: "regional",
+    look: ".region-role",
     open: () => press("[data-reg-view=team]"),
     replies: {
       "/api/reg-summary?month=2026-07&detail=team-only": ({ regional }) => {
@@ -286,7 +321,9 @@ const CASES: Case[] = [
   },
   {
     what: "the region's analysis, which leaves out what it has nothing of",
-    ...{ screen: "analysis?tab=regional", login: "owner", look: "#analysisPage :is(.tile, .panel dd)" },
+    screen: "analysis?tab=regional",
+    login: "owner",
+    look: "#analysisPage :is(.tile, .panel dd)",
     replies: {
       "/api/reg-summary?month=2026-07&date=2026-07-01&detail=analysis": ({ regional }) => {
         const { cities, monthly, currencyBuckets, integrity } = asRecord(regional);
@@ -299,17 +336,23 @@ const CASES: Case[] = [
   },
   {
     what: "the summary, whose payouts come as texts",
-    ...{ screen: "summary", login: "owner", look: "#summaryTable [data-col=regional], #summaryWarning" },
+    screen: "summary",
+    login: "owner",
+    look: "#summaryTable [data-col=regional], #summaryWarning",
     replies: { "/api/regional-salary-marks?city=severogorsk&month=2026-07": ({ amounts }) => worded(amounts) },
   },
   {
     what: "the month's days, whose exits come with their money as texts",
-    ...{ screen: "analysis?tab=days", login: "manager", look: "#analysisPage .panel :is(h3, b)" },
+    screen: "analysis?tab=days",
+    login: "manager",
+    look: "#analysisPage .panel :is(h3, b)",
     replies: { "/api/analysis?city=severogorsk&month=2026-07": ({ scopeShifts }) => worded(scopeShifts) },
   },
   {
     what: "the league of cities without their currencies",
-    ...{ screen: "analysis?tab=cities", login: "owner", look: "#analysisPage .board-row .amount" },
+    screen: "analysis?tab=cities",
+    login: "owner",
+    look: "#analysisPage .board-row .amount",
     replies: {
       "/api/analysis/cities?month=2026-07": (reply) => {
         without(reply, "month");
@@ -319,7 +362,9 @@ const CASES: Case[] = [
   },
   {
     what: "cities that say nothing about their connection and their people",
-    ...{ screen: "settings", login: "owner", look: "#cityList h3" },
+    screen: "settings",
+    login: "owner",
+    look: "#cityList h3",
     open: () => globals.loadAdminCities(),
     replies: {
       "/api/cities?all=1": (reply) =>
@@ -328,19 +373,25 @@ const CASES: Case[] = [
   },
   {
     what: "salary rates that do not say who may save them",
-    ...{ screen: "settings", login: "owner", look: "#ratesForm label:has(input:enabled) .field-label" },
+    screen: "settings",
+    login: "owner",
+    look: "#ratesForm label:has(input:enabled) .field-label",
     open: () => globals.setupRatesAdmin(),
     replies: { "/api/rates": (reply) => without(reply, "canEdit") },
   },
   {
     what: "the documents, among which nothing marks the notes",
-    ...{ screen: "documents", login: "owner", look: "button.docb-title" },
+    screen: "documents",
+    login: "owner",
+    look: "button.docb-title",
     before: (server) => server.api("owner").post("/api/documents/note", { title: "Список на завтра", body: "Плёнка" }),
     replies: { "/api/documents/browse?pageSize=60&sort=date": ({ documents }) => without(documents, "isNote") },
   },
   {
     what: "a post whose author's id is a number",
-    ...{ screen: "posts", login: "manager", look: ".post-card:has([data-post-submit]) h3" },
+    screen: "posts",
+    login: "manager",
+    look: ".post-card:has([data-post-submit]) h3",
     before: (server) => server.api("manager").post("/api/posts", { title: "Закат", city: "severogorsk" }),
     replies: {
       "/api/posts?city=severogorsk": (reply) => {
@@ -382,58 +433,88 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
   { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
   { reads: "/api/payroll", screen: "payroll", login: "manager", look: "#payrollTable tbody th" },
   {
-    ...{ reads: "/api/dir-payroll", screen: "dir", login: "owner", look: "[data-leader-city] .person-name" },
+    reads: "/api/dir-payroll",
+    screen: "dir",
+    login: "owner",
+    look: "[data-leader-city] .person-name",
     open: () => press("[data-ddbt-view=payroll]"),
   },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
   {
-    ...{ reads: "/api/regional/network/today", screen: "dir", login: "owner", look: ".network-toggle b" },
+    reads: "/api/regional/network/today",
+    screen: "dir",
+    login: "owner",
+    look: ".network-toggle b",
     open: () => press("[data-ddbt-view=today]"),
     before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
   },
   {
-    ...{ reads: "/api/access-delegations", screen: "settings", login: "owner", look: "#accessDelegations b" },
+    reads: "/api/access-delegations",
+    screen: "settings",
+    login: "owner",
+    look: "#accessDelegations b",
     open: () => press("[data-page-tab=users]"),
   },
   {
-    ...{ reads: "/api/admin/staff-credentials", screen: "settings", login: "owner", look: "#accessList strong" },
+    reads: "/api/admin/staff-credentials",
+    screen: "settings",
+    login: "owner",
+    look: "#accessList strong",
     open: () => press("[data-page-tab=users]"),
   },
   {
-    ...{ reads: "/api/registrations", screen: "settings", login: "owner", look: "[data-reg-id] h3" },
+    reads: "/api/registrations",
+    screen: "settings",
+    login: "owner",
+    look: "[data-reg-id] h3",
     open: () => press("[data-page-tab=regs]"),
   },
   {
-    ...{ reads: "/api/cities", screen: "settings", login: "admin", look: ".city-row h3" },
+    reads: "/api/cities",
+    screen: "settings",
+    login: "admin",
+    look: ".city-row h3",
     open: () => press("[data-page-tab=city]"),
   },
   {
-    ...{ reads: "/api/ops-settings", screen: "settings", login: "owner", look: "#opsSettingsForm legend" },
+    reads: "/api/ops-settings",
+    screen: "settings",
+    login: "owner",
+    look: "#opsSettingsForm legend",
     open: () => press("[data-page-tab=rates]"),
   },
   {
-    ...{
-      reads: "/api/security/sessions",
-      screen: "settings",
-      login: "owner",
-      look: "#securitySessionsList .security-row:first-child strong",
-    },
+    reads: "/api/security/sessions",
+    screen: "settings",
+    login: "owner",
+    look: "#securitySessionsList .security-row:first-child strong",
     open: () => press("[data-page-tab=security]"),
   },
   {
-    ...{ reads: "/api/my/earnings-live", screen: "checks", login: "photographer", look: "#todayPay .portal-line span" },
+    reads: "/api/my/earnings-live",
+    screen: "checks",
+    login: "photographer",
+    look: "#todayPay .portal-line span",
     mount: openDashboard,
   },
   {
-    ...{ reads: "/api/my/week-stats", screen: "checks", login: "photographer", look: "#todayWeek h3" },
+    reads: "/api/my/week-stats",
+    screen: "checks",
+    login: "photographer",
+    look: "#todayWeek h3",
     mount: openDashboard,
   },
   {
-    ...{ reads: "/api/my/payslip", screen: "checks", login: "photographer", look: "#monthEarnChip b" },
+    reads: "/api/my/payslip",
+    screen: "checks",
+    login: "photographer",
+    look: "#monthEarnChip b",
     mount: (server) => mountCabinet("checks", "photographer", { server }),
   },
   {
-    ...{ reads: "/api/reg-summary", screen: "regional", login: "regional" },
+    reads: "/api/reg-summary",
+    screen: "regional",
+    login: "regional",
     look: "[data-reg-summary-date] [data-col=oborot] b",
     open: () => press("[data-reg-view=summary]"),
   },
@@ -442,14 +523,20 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
   { reads: "/api/team-chat/rooms", screen: "chats", login: "manager", look: ".tq-room b" },
   { reads: "/api/documents/browse", screen: "documents", login: "owner", look: ".docb-title" },
   {
-    ...{ reads: "/api/employees", screen: "team", login: "manager", look: "#tmbList h3" },
+    reads: "/api/employees",
+    screen: "team",
+    login: "manager",
+    look: "#tmbList h3",
     before({ world }) {
       const [anybody] = world.cities[0]?.employees ?? [];
       Object.assign(anybody ?? {}, { level: "" });
     },
   },
   {
-    ...{ reads: "/api/inventory/audit", screen: "inventory", login: "manager", look: "#inbAudit b" },
+    reads: "/api/inventory/audit",
+    screen: "inventory",
+    login: "manager",
+    look: "#inbAudit b",
     before: ({ api }) => api("manager").post("/api/inventory/audit/start", { city: "severogorsk" }),
   },
 ];

@@ -35,7 +35,13 @@ async function openDevice(cities: string[], city: string) {
     asRecords((await read(`/api/leads?city=${city}`)).leads) as unknown as HiringCard[];
   return {
     ...page,
-    ...{ server, arrived, engine, outbox, city, read, leads },
+    server,
+    arrived,
+    engine,
+    outbox,
+    city,
+    read,
+    leads,
     hiring: present(hiring, "hiring"),
     resources: present(resources, "tasks and documents"),
   };
@@ -92,7 +98,11 @@ export const KINDS: Readonly<Record<OutboxKind, Kind | string>> = {
     async ({ hiring, city }, name) =>
     async () =>
       hiring.pwaHiringEnqueue("/api/leads", {
-        ...{ city, name, phone: "+79005550101", sourceCode: "avito", clientKey: newClientKey() },
+        city,
+        name,
+        phone: "+79005550101",
+        sourceCode: "avito",
+        clientKey: newClientKey(),
       }),
   async "hiring-edit"({ outbox, leads, city }) {
     const [card] = await leads();

@@ -16,7 +16,8 @@ interface Sight {
 /** By screen and tab. Whatever money depends on belongs here. */
 export const LOOKED_FOR: Record<string, Sight | undefined> = {
   summary: {
-    ...{ things: [".is-today .comment-edit"], row: ".is-today" },
+    things: [".is-today .comment-edit"],
+    row: ".is-today",
     columns: ["Дата", "Оборот", "Чистая", "Регионал", "Отправка", "Отпр."],
   },
   "regional Сводные": { row: ".is-today", columns: ["День", "Оборот", "Чистая", "Отправка", "Статус", "Города"] },

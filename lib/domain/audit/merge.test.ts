@@ -4,8 +4,16 @@ import { shownEvents } from "./merge";
 
 test("two checks of one shift stay two changes, however quickly they were edited", () => {
   const edit = (id: number, checkId: string, from: number, to: number): AuditEvent => ({
-    ...{ id, ts: `2026-07-16 10:00:0${id}`, action: "check.edit", entity: "photo_check", entity_id: checkId },
-    ...{ city: "severogorsk", actor_name: "@manager", actor_uid: "3", source: "crm", undo: { available: true } },
+    id,
+    ts: `2026-07-16 10:00:0${id}`,
+    action: "check.edit",
+    entity: "photo_check",
+    entity_id: checkId,
+    city: "severogorsk",
+    actor_name: "@manager",
+    actor_uid: "3",
+    source: "crm",
+    undo: { available: true },
     target: { route: "today", city: "severogorsk", entityType: "check", entityId: checkId, checkId, shiftId: "s1" },
     detail: { before: { amountMinor: from }, after: { amountMinor: to } },
   });

@@ -46,7 +46,9 @@ function changedRecordId({ target, detail, entity_id }: Partial<AuditEvent>): st
     ...["check_id", "checkId", "sale_id", "saleId", "expense_id", "expenseId", "shift_id", "shiftId"].map(
       (key) => what[key],
     ),
-    ...[asRecord(what.after).id, asRecord(what.before).id, entity_id],
+    asRecord(what.after).id,
+    asRecord(what.before).id,
+    entity_id,
   ];
   return cleanText(ids.find(isFilled));
 }

@@ -115,8 +115,16 @@ export function sidesOf({ action, detail: sent }: LoggedChange): Sides {
 
 export const STOCK_FIELDS = ["qty", "repair_qty"];
 export const MONEY_FIELDS = [
-  ...["revenueMinor", "amountMinor", "amount_minor", "grossMinor", "gross_minor", "totalMinor", "total_minor"],
-  ...["amount", "revenue", "paid"],
+  "revenueMinor",
+  "amountMinor",
+  "amount_minor",
+  "grossMinor",
+  "gross_minor",
+  "totalMinor",
+  "total_minor",
+  "amount",
+  "revenue",
+  "paid",
 ];
 
 interface NumericChange {

@@ -129,8 +129,13 @@ export function businessDateOf(event: ToldEvent, cities: Cities): string {
   const detail = asRecord(event.detail);
   const { after, before } = salesOf(event);
   const candidates = [
-    ...[detail.business_date, detail.businessDate, detail.date, after?.businessDate, before?.businessDate],
-    ...[asRecord(detail.after).date, asRecord(detail.before).date],
+    detail.business_date,
+    detail.businessDate,
+    detail.date,
+    after?.businessDate,
+    before?.businessDate,
+    asRecord(detail.after).date,
+    asRecord(detail.before).date,
   ];
   const told = dayOf(candidates.find(Boolean));
   const moment = parseTimestamp(event.ts);

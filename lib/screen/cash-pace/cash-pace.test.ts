@@ -46,7 +46,8 @@ it("keeps a total that the server has made of one currency beside the cities of 
   ];
   const reply = { mixedCurrency: false, total, cities };
   expect(normalizeHomeCashPace(reply, { mode: "weekday", period: "60", target: "" })).toMatchObject({
-    ...{ mixedCurrency: false, currencyCode: "RUB" },
+    mixedCurrency: false,
+    currencyCode: "RUB",
     total: { expected: 100, comparableActual: 90 },
   });
 });

@@ -172,7 +172,11 @@ export function openColdWorkspace(options: ColdOptions): ColdWorkspace | undefin
   partOf(element, "h1").focus({ preventScroll: true });
 
   return {
-    ...{ element, signal, isCurrent, say, close },
+    element,
+    signal,
+    isCurrent,
+    say,
+    close,
     body: partOf(element, "[data-cold-body]"),
     waiting: partOf(element, "[data-cold-waiting]"),
   };

@@ -33,9 +33,14 @@ async function colleagueRenames(server: InProcessServer, title: string): Promise
   const api = server.api("owner");
   const { modules, offlineOperations, offlineCurrent } = await catalogueFor(api);
   const { status } = await api.post("/api/academy/admin/module", {
-    ...{ ...modules[0], title },
-    ...{ offlineProtocol: 3, offlineOperation: "academy.admin.module", entityKey: "academy-admin:content" },
-    ...{ expectedActor: offlineOperations.actor, expectedCity: "global", expectedCurrent: offlineCurrent },
+    ...modules[0],
+    title,
+    offlineProtocol: 3,
+    offlineOperation: "academy.admin.module",
+    entityKey: "academy-admin:content",
+    expectedActor: offlineOperations.actor,
+    expectedCity: "global",
+    expectedCurrent: offlineCurrent,
     clientKey: `op:colleague-${++colleaguesKeys}`,
   });
   expect(status).toBe(200);

@@ -158,7 +158,11 @@ test("a copy on the device is shown until its store takes it back", async () => 
     manifest: (value: unknown) => value,
     save: () => Promise.reject(new Error("Файл недоступен. Предыдущая копия сохранена.")),
     open: async () => ({
-      ...{ url: "data:,", mime: "image/png", title: "Свет", valid: () => isValid, revoke: vi.fn() },
+      url: "data:,",
+      mime: "image/png",
+      title: "Свет",
+      valid: () => isValid,
+      revoke: vi.fn(),
       onRevoke: (callback: () => void) => void takeBack.push(callback),
     }),
   } as unknown as AcademyMediaOffline;

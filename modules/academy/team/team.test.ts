@@ -24,7 +24,14 @@ test.each([
 
 test("equal shares are ordered by points, and then by the city's list", () => {
   const person = (id: string, pct: number, points: number) => ({
-    ...{ id, pct, points, name: id, rankTitle: "", testsTotal: 5, testsPassed: 1, certs: 0 },
+    id,
+    pct,
+    points,
+    name: id,
+    rankTitle: "",
+    testsTotal: 5,
+    testsPassed: 1,
+    certs: 0,
   });
   const order = ranked([person("a", 40, 5), person("b", 40, 9), person("c", 80, 0), person("d", 40, 5)]);
   expect(order.map(({ id }) => id).join("")).toBe("cbad");

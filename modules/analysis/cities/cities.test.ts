@@ -20,8 +20,20 @@ function city(name: string, over: Partial<LeagueCity> & { hours?: number; timed?
   const { hours = 100, timed = 10, ...fields } = over;
   const coverage = { total: 10, eligible: timed, eligibleHours: hours, eligibleRevenue: 0, excludedRevenue: 0 };
   return {
-    ...{ city: name, title: name, currencyCode: "RUB", exits: 10, revenue: 1000, daysActive: 5, people: 3, points: 2 },
-    ...{ revPerHour: 500, revPerExit: 100, trendPct: null, bestWeekday: null, worstWeekday: null, daily: [] },
+    city: name,
+    title: name,
+    currencyCode: "RUB",
+    exits: 10,
+    revenue: 1000,
+    daysActive: 5,
+    people: 3,
+    points: 2,
+    revPerHour: 500,
+    revPerExit: 100,
+    trendPct: null,
+    bestWeekday: null,
+    worstWeekday: null,
+    daily: [],
     timeCoverage: { ...coverage, open: 0, missing: 0, invalid: 0, excluded: 0, rate: 500 },
     checkConsistency: { orphanCount: 0, orphanTotal: 0, checksQueries: [] },
     ...fields,

@@ -42,10 +42,14 @@ function parseLeague(reply: Reply, asked: { month: string; known: readonly CityR
     return {
       ...city,
       ...asNumbers(row, ["exits", "revenue", "daysActive", "people", "points"]),
-      ...{ bestWeekday: asFigure(row.bestWeekday), worstWeekday: asFigure(row.worstWeekday) },
+      bestWeekday: asFigure(row.bestWeekday),
+      worstWeekday: asFigure(row.worstWeekday),
       trendPct: asFigure(row.trendPct),
-      ...{ revPerHour: asFigure(row.revPerHour), revPerExit: asFigure(row.revPerExit) },
-      ...{ currencyCode, timeCoverage, daily: city.daily ?? [] },
+      revPerHour: asFigure(row.revPerHour),
+      revPerExit: asFigure(row.revPerExit),
+      currencyCode,
+      timeCoverage,
+      daily: city.daily ?? [],
     };
   });
   return { month: asText(reply.month) || asked.month, cities };

@@ -29,7 +29,9 @@ function standingOf(currency: string, cities: LeagueCity[]): Standing {
   const timed = active.filter(isTimed);
   const [weakest] = timed.toSorted((one, other) => (one.revPerHour ?? 0) - (other.revPerHour ?? 0));
   return {
-    ...{ currency, cities, active },
+    currency,
+    cities,
+    active,
     takings: sumOf(active, ({ revenue }) => revenue),
     pace: changes.length > 0 ? Math.round(sumOf(changes, (change) => change) / changes.length) : null,
     leader: active[0],

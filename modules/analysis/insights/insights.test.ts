@@ -125,12 +125,11 @@ it("the steadiest come first; a running exit, a nameless row and a tiny mean are
 it("points are compared by their finished days, a past month as a whole", () => {
   const at = (pointKey: string) => ({ pointKey });
   const june = [
-    ...[shift("2026-06-10", 100), shift("2026-06-11", 900)],
-    ...[
-      shift("2026-06-02", 50, at("gone")),
-      shift("2026-06-01", 30, at("resting")),
-      shift("2026-06-29", 30, at("resting")),
-    ],
+    shift("2026-06-10", 100),
+    shift("2026-06-11", 900),
+    shift("2026-06-02", 50, at("gone")),
+    shift("2026-06-01", 30, at("resting")),
+    shift("2026-06-29", 30, at("resting")),
   ];
   const pointShifts = [shift("2026-07-01", 150), shift("2026-07-02", 20, at("new")), shift("2026-07-11", 5)];
   const changes = (todayDate: string) => pointChanges({ month: "2026-07", todayDate, pointShifts } as MonthSheet, june);

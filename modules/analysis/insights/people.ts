@@ -107,8 +107,11 @@ export function pointChanges(sheet: MonthSheet, previous: Shifts): PointChange[]
   const [known, gone] = [takingsBy("pointKey", previous), goneIn(sheet, "pointKey", previous)];
   return [...new Set([...now.keys(), ...before.keys()])]
     .map((key) => ({
-      ...{ key, now: now.get(key) ?? 0, before: before.get(key) ?? 0 },
-      ...{ isNew: !known.has(key), isGone: !now.has(key) && gone.has(key) },
+      key,
+      now: now.get(key) ?? 0,
+      before: before.get(key) ?? 0,
+      isNew: !known.has(key),
+      isGone: !now.has(key) && gone.has(key),
     }))
     .filter((point) => point.now > 0 || point.before > 0)
     .sort((one, other) => Math.abs(other.now - other.before) - Math.abs(one.now - one.before));

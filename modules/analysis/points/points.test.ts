@@ -8,8 +8,18 @@ import { pointsOf } from "./standing";
 function shift(revenue: number, exits: number, isCurrent = false): AnalysisShift {
   const time = { total: exits, eligible: 0, open: 0, missing: exits, invalid: 0, excluded: exits };
   return {
-    ...{ date: "2026-07-01", employeeName: "Анна", employeeKey: "анна", pointName: "Парк", pointKey: "парк" },
-    ...{ revenue, exits, photoSalary: 0, internSalary: 0, level: "SH", dayStatus: "closed", isCurrent },
+    date: "2026-07-01",
+    employeeName: "Анна",
+    employeeKey: "анна",
+    pointName: "Парк",
+    pointKey: "парк",
+    revenue,
+    exits,
+    photoSalary: 0,
+    internSalary: 0,
+    level: "SH",
+    dayStatus: "closed",
+    isCurrent,
     plan: 0,
     startTime: "11:00",
     timeCoverage: { ...time, eligibleRevenue: 0, eligibleHours: 0, excludedRevenue: revenue, rate: null },

@@ -19,8 +19,10 @@ function monthOf(value: unknown): RegionAnalysisMonth {
   return {
     ...asNumbers(counted, ["exits", "hours", "checkCount", "people", "points", "goalCities", "totalCities"]),
     ...asNumbers(counted, ["revenue", "forecastRevenue", "salaryForecast"]),
-    ...{ revPerExit: asFigure(revPerExit), avgCheck: asFigure(avgCheck) },
-    ...{ planPct: asFigure(planPct), trendPct: asFigure(trendPct) },
+    revPerExit: asFigure(revPerExit),
+    avgCheck: asFigure(avgCheck),
+    planPct: asFigure(planPct),
+    trendPct: asFigure(trendPct),
     timeCoverage: { ...asNumbers(timeCoverage, COVERAGE), rate: asFigure(asRecord(timeCoverage).rate) },
     checkConsistency: readConsistency(checkConsistency),
   };
@@ -36,14 +38,19 @@ export function readRegion(reply: Reply, known: readonly CityRecord[]): RegionAn
     const turnover = asNumber(row.oborot ?? row.revenue);
     return {
       ...asNumbers(row, ["net", "monthGoal", "prevSame", "exits", "hours", "people", "points"]),
-      ...{ code, title: asText(row.title) || code, oborot: turnover, revenue: asNumber(row.revenue, turnover) },
+      code,
+      title: asText(row.title) || code,
+      oborot: turnover,
+      revenue: asNumber(row.revenue, turnover),
       currencyCode: asText(row.currencyCode) || cityFacts(known, code).currency,
       // Without its own part for the comparison, all that the month has brought is compared.
       currentSame: asNumber(row.currentSame, turnover),
       daily: Array.isArray(row.daily) ? row.daily.map((amount) => asNumber(amount)) : [],
-      ...{ planPct: asFigure(row.planPct), trendPct: asFigure(row.trendPct) },
+      planPct: asFigure(row.planPct),
+      trendPct: asFigure(row.trendPct),
       forecastRevenue: asFigure(row.forecastRevenue),
-      ...{ avgCheck: asFigure(row.avgCheck), revPerExit: asFigure(row.revPerExit) },
+      avgCheck: asFigure(row.avgCheck),
+      revPerExit: asFigure(row.revPerExit),
       regionalSalary: asNumber(row.regionalSalary ?? row.baseRegionalSalary),
       regionalDirectorSalary: asNumber(row.regionalDirectorSalary),
       checkConsistency: readConsistency(row.checkConsistency),

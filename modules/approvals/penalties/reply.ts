@@ -82,7 +82,14 @@ function parseCase(record: Record<string, unknown>): UnclosedPenaltyCase {
   demand(isCount(amountRub) && isCurrency(currency) && isCount(stageCount) && stageCount >= 1);
   demand(typeof cancelled === "boolean" && typeof canCancel === "boolean");
   return {
-    ...{ id, city, sourceDate, amountRub, currency, cancelled, canCancel, stageCount },
+    id,
+    city,
+    sourceDate,
+    amountRub,
+    currency,
+    cancelled,
+    canCancel,
+    stageCount,
     cityTitle: asText(record.cityTitle || record.city_title) || city,
     effectiveDate: asText(record.effectiveDate || record.effective_business_date),
     reason: asText(record.reason) || "Рабочий день не был закрыт вовремя",

@@ -31,7 +31,12 @@ export function duelAuditRows({ management, insights }: ArenaModel): readonly Du
 
 function passes(entry: DuelArchiveEntry, { historyFilter, historySearch }: ArenaChoices): boolean {
   const words = [
-    ...[entry.wagerComment, entry.cancelReason, entry.date, dateLabel(entry), entry.city, entry.cityTitle],
+    entry.wagerComment,
+    entry.cancelReason,
+    entry.date,
+    dateLabel(entry),
+    entry.city,
+    entry.cityTitle,
     ...entry.cities,
     ...entry.participants.flatMap((side) => [side.name, side.displayName, side.city, side.cityTitle]),
   ];

@@ -117,7 +117,12 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
     const { sessionPrincipal } = present;
     const valid = () => isCurrent() && present.valid();
     await globals.queueOfflineText({
-      ...{ actorId, scope, sessionPrincipal, roomId, clientKey, valid },
+      actorId,
+      scope,
+      sessionPrincipal,
+      roomId,
+      clientKey,
+      valid,
       body: coldChatText.value,
     });
     [coldChatText.value, clientKey] = ["", ""];
@@ -188,7 +193,11 @@ export async function openChatWorkspace(resume: Resume): Promise<boolean> {
   await Promise.all([DRAFT_PREFIX, queuePrefix(catalogue.actorId)].map(restoreDurable));
   let keepDraft: () => void = () => undefined;
   const workspace = openColdWorkspace({
-    ...{ id: ID, title: "Чаты без связи", savedAt: catalogue.savedAt, isAccessOn, isValid: catalogue.valid },
+    id: ID,
+    title: "Чаты без связи",
+    savedAt: catalogue.savedAt,
+    isAccessOn,
+    isValid: catalogue.valid,
     leave: () => keepDraft(),
   });
   if (!workspace) return false;

@@ -32,7 +32,9 @@ export function createDetails(view: ChatView, pages: readonly DetailsPage[]): Vi
   function frameHtml(): Html {
     const offered = pages.filter(({ tab, isOffered }) => tab === current || isOffered?.() !== false);
     return html`<header class="tq-details-head">${tabsHtml({
-      ...{ label: "Сведения о переписке", mark: "data-details-tab", chosen: current },
+      label: "Сведения о переписке",
+      mark: "data-details-tab",
+      chosen: current,
       choices: offered.map(({ tab, label }) => ({ value: tab, label })),
     })}${iconButtonHtml({ label: "Закрыть сведения", icon: "x", kind: "quiet", marks: { "data-details-close": "" } })}</header>
     ${pages.map(({ tab }) => html`<div class="tq-detail-body" data-key="${tab}" data-details-page="${tab}"${tab !== current && html` hidden`}></div>`)}`;

@@ -232,6 +232,8 @@ test("files stand in the person's order, and an upload leaves its place to its f
     ["new", "a"],
   ]);
   expect(["audio/mp4", "audio/ogg;codecs=opus", "audio/webm"].map((type) => fileNameOf(type, 5))).toEqual([
-    ...["Голосовое-5.m4a", "Голосовое-5.ogg", "Голосовое-5.webm"],
+    "Голосовое-5.m4a",
+    "Голосовое-5.ogg",
+    "Голосовое-5.webm",
   ]);
 });

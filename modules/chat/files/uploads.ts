@@ -96,7 +96,10 @@ export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
   async function upload({ roomId, file, clientKey, duration, signal: caller }: SentFile): Promise<ChatAttachment> {
     const size = await photoDimensions(file);
     const body: ChatUploadBody = {
-      ...{ clientKey, name: file.name || "file", mime: file.type, data: await readDataUrl(file) },
+      clientKey,
+      name: file.name || "file",
+      mime: file.type,
+      data: await readDataUrl(file),
       ...size,
       ...(duration && { duration }),
     };
@@ -128,8 +131,14 @@ export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
     const job: UploadJob = {
       ...record,
       previewUrl: isPhoto({ mime: record.file.type }) ? URL.createObjectURL(record.file) : "",
-      ...{ isBusy: false, error: "", isRefused: false, isDone: false, attempts: 0, nextTry: 0 },
-      ...{ kept: Promise.resolve(true), ending: new AbortController() },
+      isBusy: false,
+      error: "",
+      isRefused: false,
+      isDone: false,
+      attempts: 0,
+      nextTry: 0,
+      kept: Promise.resolve(true),
+      ending: new AbortController(),
     };
     jobs = [...jobs, job];
     return job;

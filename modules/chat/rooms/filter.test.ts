@@ -5,8 +5,19 @@ import { arrangeRooms, strangers } from "./filter";
 
 function room(id: string, changes: Partial<ChatRoom> = {}): ChatRoom {
   return {
-    ...{ id, title: id, kind: "group", system: false, city: "", revision: 1, members: [], memberCount: 2 },
-    ...{ canWrite: true, lastEventId: 1, lastMessage: null, unreadCount: 0, firstUnreadId: 0 },
+    id,
+    title: id,
+    kind: "group",
+    system: false,
+    city: "",
+    revision: 1,
+    members: [],
+    memberCount: 2,
+    canWrite: true,
+    lastEventId: 1,
+    lastMessage: null,
+    unreadCount: 0,
+    firstUnreadId: 0,
     ...changes,
   };
 }

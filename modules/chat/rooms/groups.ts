@@ -119,8 +119,12 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
         path: `${CHAT_API}/groups`,
         body,
         offline: {
-          ...{ domain: "chat", operation: OPERATION, city: "personal", current: null },
-          ...{ entityKey: `chat-groups:${actor.id}`, title: "Новая группа" },
+          domain: "chat",
+          operation: OPERATION,
+          city: "personal",
+          current: null,
+          entityKey: `chat-groups:${actor.id}`,
+          title: "Новая группа",
         },
       });
       if (isFailed(outcome)) return show(outcome.message);

@@ -97,7 +97,9 @@ export function createRoomList(view: ChatView, openThread: OpenThread): ViewPart
         <label class="tq-search">${icon("search")}<input class="input" type="search" placeholder="Поиск чатов и людей" aria-label="Поиск чатов и людей" data-room-query></label>
         ${!chat.isReadOnly() && iconButtonHtml({ label: "Новая переписка", icon: "square-pen", marks: { "data-act": "directory" } })}</div>
       ${pillsHtml({
-        ...{ label: "Папки", mark: "data-room-folder", chosen: filter.folder },
+        label: "Папки",
+        mark: "data-room-folder",
+        chosen: filter.folder,
         choices: [
           { value: "", label: "Все" },
           { value: "dm", label: "Личные", icon: "user" },
@@ -105,7 +107,9 @@ export function createRoomList(view: ChatView, openThread: OpenThread): ViewPart
           { value: "teams", label: "Команды", icon: "users" },
           ...folders.map(({ id, name }) => ({ value: id, label: typed(name), icon: "folder" })),
           {
-            ...{ value: "archive", label: archived.length ? `Архив · ${archived.length}` : "Архив", icon: "archive" },
+            value: "archive",
+            label: archived.length ? `Архив · ${archived.length}` : "Архив",
+            icon: "archive",
             // The menu's badge counts them too, and no other row of the list would show why.
             count: unreadHtml(sumOf(archived, ({ unreadCount }) => unreadCount)),
           },

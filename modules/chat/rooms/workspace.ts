@@ -12,7 +12,12 @@ export type OwnWorkspace = ChatWorkspaceReply["workspace"];
 export type OwnReminder = OwnWorkspace["reminders"][number];
 
 const EMPTY: OwnWorkspace = {
-  ...{ folders: [], archivedRoomIds: [], saved: [], notes: [], templates: [], reminders: [] },
+  folders: [],
+  archivedRoomIds: [],
+  saved: [],
+  notes: [],
+  templates: [],
+  reminders: [],
   settings: { density: "comfortable", fontSize: 16 },
 };
 
@@ -36,7 +41,11 @@ function documentOf(workspace: OwnWorkspace): ChatWorkspace {
     ...workspace,
     saved: workspace.saved.map(({ message: _, ...saved }) => saved),
     reminders: workspace.reminders.map(({ id, roomId, messageId, dueAt, status }) => ({
-      ...{ id, roomId, messageId, dueAt, status },
+      id,
+      roomId,
+      messageId,
+      dueAt,
+      status,
     })),
   };
 }

@@ -91,7 +91,11 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
   }
 
   const request = createRequests({
-    ...{ host, signal, isReadOnly, denied, clean: deletions.clean },
+    host,
+    signal,
+    isReadOnly,
+    denied,
+    clean: deletions.clean,
     actorId: () => actor?.id ?? "",
   });
   const person = (id: string) => people.items.find((known) => known.id === id) ?? rooms.person(id);
@@ -136,7 +140,17 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
     );
 
   const parts: ChatParts = {
-    ...{ host, signal, actor, request, news, rooms, feeds, deletions, isReadOnly, refreshRooms, end },
+    host,
+    signal,
+    actor,
+    request,
+    news,
+    rooms,
+    feeds,
+    deletions,
+    isReadOnly,
+    refreshRooms,
+    end,
     roomsReadAt: () => roomsReadAt,
     async readRoom(roomId) {
       const one = request<ChatRoomReply>(`/rooms/${encodeURIComponent(roomId)}`).then(({ room }) => room);

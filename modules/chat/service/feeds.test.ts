@@ -5,7 +5,10 @@ import { ANNA, message } from "./messages.fixture";
 import { createNews } from "./news";
 
 const feed = (ids: number[], changes: Partial<Feed> = {}): Feed => ({
-  ...{ roomId: "r", messages: ids.map((id) => message(id)), hasOlder: true, hasNewer: false },
+  roomId: "r",
+  messages: ids.map((id) => message(id)),
+  hasOlder: true,
+  hasNewer: false,
   ...changes,
 });
 const idsOf = ({ messages }: Feed) => messages.map(({ id }) => id);

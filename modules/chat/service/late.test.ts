@@ -127,7 +127,8 @@ test("a late look at the server's draft never replaces what another tab has type
   const place = { roomId: "r" };
   const empty = { body: "", replyToId: null, reply: null, attachments: [], sendMode: "album", mentions: [], cards: [] };
   const answer = (revision: number, fields: object = {}) => ({
-    ...{ actorId: ANNA.id, roomId: "r" },
+    actorId: ANNA.id,
+    roomId: "r",
     draft: { ...empty, requireAcknowledgement: false, ...fields, revision },
   });
   const late = heldAnswer();

@@ -47,7 +47,7 @@ export function createNews(): NewsDesk {
     },
     tell(kind, ...news) {
       // One part that fails, at once or later, must not keep the others from the news.
-      for (const listener of [...(listeners.get(kind) ?? [])])
+      for (const listener of Array.from(listeners.get(kind) ?? []))
         warnOnFailure(`[chat] a listener of "${kind}" failed`, () => Reflect.apply(listener, undefined, news));
     },
   };

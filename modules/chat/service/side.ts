@@ -20,16 +20,18 @@ export function createSide(chat: Chat) {
   const drafts = createDrafts(chat);
   const uploads = createUploads(chat, drafts);
   return {
-    ...{ queue, drafts, edits: createEdits(chat, drafts), recovery: createRecovery(chat, queue, drafts) },
-    ...{ uploads, recordings: createRecordings(chat, uploads, drafts, queue) },
+    queue,
+    drafts,
+    edits: createEdits(chat, drafts),
+    recovery: createRecovery(chat, queue, drafts),
+    uploads,
+    recordings: createRecordings(chat, uploads, drafts, queue),
     /** Of voice notes, by file. */
     transcripts: new Map<string, Transcript>(),
-    ...{
-      positions: createPositions(chat.actor.id),
-      preferences: createPreferences(chat),
-      workspace: createWorkspace(chat),
-      push: createPush(chat),
-    },
+    positions: createPositions(chat.actor.id),
+    preferences: createPreferences(chat),
+    workspace: createWorkspace(chat),
+    push: createPush(chat),
   };
 }
 

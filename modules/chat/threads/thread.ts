@@ -36,8 +36,17 @@ interface ThreadOptions {
 
 export function createThread(chat: ChatParts, { roomId, rootId, target = 0, signal, changed }: ThreadOptions): Thread {
   const thread = {
-    ...{ roomId, rootId, root: chat.feeds.find(rootId), items: [] as readonly ChatMessage[] },
-    ...{ hasOlder: false, isPast: false, isBusy: false, error: "", load, toLatest, take },
+    roomId,
+    rootId,
+    root: chat.feeds.find(rootId),
+    items: [] as readonly ChatMessage[],
+    hasOlder: false,
+    isPast: false,
+    isBusy: false,
+    error: "",
+    load,
+    toLatest,
+    take,
   };
   let sought = target;
   let next = 0;

@@ -39,8 +39,12 @@ export function queueOfflineText(text: OfflineText): QueuedMessage {
   if (!isSound(text)) throw new Error(CHANGED);
   const { actorId, roomId, clientKey, scope, sessionPrincipal } = text;
   const payload: ChatMessageBody = {
-    ...{ body: text.body.trim(), clientKey, mentionActorIds: [], cardRefs: [] },
-    ...{ offlineTextProtocol: 1, expectedSessionPrincipal: sessionPrincipal },
+    body: text.body.trim(),
+    clientKey,
+    mentionActorIds: [],
+    cardRefs: [],
+    offlineTextProtocol: 1,
+    expectedSessionPrincipal: sessionPrincipal,
   };
   const entry: QueuedMessage = { ...newEntry(actorId, roomId, payload), coldScope: scope };
   const held = parseEntry(readDurable(entry.storageKey), actorId);

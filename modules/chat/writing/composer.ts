@@ -75,8 +75,14 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const hasVoice = has("hasVoice");
     const isFilled = edit ? edit.text.trim() !== "" : hasContent(draft());
     return {
-      ...{ place: own, draft: draft(), hasVoice, hasContent: isFilled || hasVoice, isEditing: edit !== undefined },
-      ...{ isUploading: has("isUploading"), isRecording: has("isRecording"), isBusy: has("isBusy") },
+      place: own,
+      draft: draft(),
+      hasVoice,
+      hasContent: isFilled || hasVoice,
+      isEditing: edit !== undefined,
+      isUploading: has("isUploading"),
+      isRecording: has("isRecording"),
+      isBusy: has("isBusy"),
     };
   }
 
@@ -284,7 +290,15 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   host.addEventListener("pointerdown", keepFocus, { signal });
 
   const composer: Composer = {
-    ...{ view, place, draft, change, insert, beforeCaret, focus, paint, moved: fit },
+    view,
+    place,
+    draft,
+    change,
+    insert,
+    beforeCaret,
+    focus,
+    paint,
+    moved: fit,
     reply(message) {
       const own = place();
       if (own && editing()) edits.end(own);

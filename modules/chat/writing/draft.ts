@@ -36,8 +36,14 @@ export interface Draft {
 }
 
 export const EMPTY_DRAFT: Draft = {
-  ...{ body: "", reply: null, uploads: [], uploadOrder: [], sendMode: "album" },
-  ...{ mentions: [], cards: [], requireAcknowledgement: false },
+  body: "",
+  reply: null,
+  uploads: [],
+  uploadOrder: [],
+  sendMode: "album",
+  mentions: [],
+  cards: [],
+  requireAcknowledgement: false,
 };
 
 export function travellingFields(draft: Draft): ChatDraftFields {

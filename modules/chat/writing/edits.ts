@@ -108,8 +108,11 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
       body: { ...body, expectedActorId: actor.id },
       about: message.id,
       offline: {
-        ...{ domain: "chat", operation: `chat.message.${action}`, city: "personal" },
-        ...{ current: message._offlineCurrent, entityKey: `chat-message:${message.id}` },
+        domain: "chat",
+        operation: `chat.message.${action}`,
+        city: "personal",
+        current: message._offlineCurrent,
+        entityKey: `chat-message:${message.id}`,
       },
     });
     if (signal.aborted || outcome.kind === "ignored") return false;
@@ -184,7 +187,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
 
   function onMessages(messages: readonly ChatMessage[]): void {
     const deleted = new Set(messages.flatMap(({ id, deletedAt }) => (deletedAt ? [id] : [])));
-    for (const edit of [...edits.values()]) if (deleted.has(edit.message.id)) endFor(edit);
+    for (const edit of edits.values()) if (deleted.has(edit.message.id)) endFor(edit);
   }
 
   news.on("messages", onMessages);

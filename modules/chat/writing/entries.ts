@@ -69,8 +69,14 @@ export function newEntry(
 ): QueuedMessage {
   return {
     storageKey: `${queuePrefix(actorId)}${encodeURIComponent(roomId)}:${payload.clientKey}`,
-    ...{ actorId, roomId, createdAt: new Date().toISOString(), payload, attachments: [...uploads], reply },
-    ...{ mentions: [...mentions], cards: [...cards] },
+    actorId,
+    roomId,
+    createdAt: new Date().toISOString(),
+    payload,
+    attachments: [...uploads],
+    reply,
+    mentions: [...mentions],
+    cards: [...cards],
   };
 }
 

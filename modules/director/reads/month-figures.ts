@@ -24,8 +24,15 @@ type Fields = Record<string, unknown>;
 /** Also the owners' shares, whose names are made of their keys. */
 function figuresOf(value: unknown): DirectorFigures {
   return {
-    ...{ oborot: 0, adExpense: 0, expense: 0, bonus: 0, referralBonus: 0, regionalDirectorShare: 0 },
-    ...{ transfer: 0, dirExpense: 0, net: 0 },
+    oborot: 0,
+    adExpense: 0,
+    expense: 0,
+    bonus: 0,
+    referralBonus: 0,
+    regionalDirectorShare: 0,
+    transfer: 0,
+    dirExpense: 0,
+    net: 0,
     ...numbersIn(value),
   };
 }

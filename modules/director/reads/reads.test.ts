@@ -27,7 +27,13 @@ async function openReads(view: DirectorView) {
   const painted = vi.fn();
   reads.on("board", painted);
   return {
-    ...{ server, switches, host, toasts, setOnline, reads, painted },
+    server,
+    switches,
+    host,
+    toasts,
+    setOnline,
+    reads,
+    painted,
     data: reads.data,
     badge: () => reads.status().text,
     check: () => switches.deliverCheck({ employee: "Вера Зимина", amount: 500 }),

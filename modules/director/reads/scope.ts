@@ -40,8 +40,15 @@ export function createReadScope(host: ReadsHost) {
   /** Until the person has chosen anything, the running month and the first view. */
   const choice: { month: string; view?: string } = { month: "" };
   const listeners: Listeners = {
-    ...{ board: [], status: [], month: [], partners: [], debts: [] },
-    ...{ transfers: [], audits: [], history: [], drawer: [] },
+    board: [],
+    status: [],
+    month: [],
+    partners: [],
+    debts: [],
+    transfers: [],
+    audits: [],
+    history: [],
+    drawer: [],
   };
   let generation = 0;
   let paintedModel = "";

@@ -102,7 +102,7 @@ export function createReviewDrafts(host: Pick<Host, "toast">) {
      * commands goes. One whose photo somebody else has decided keeps its baseline, so that the server refuses it once.
      */
     settle({ id: galleryId, offlineState, photos }: ReadGallery, unseen: WrittenFields[], own: WrittenFields[]): void {
-      for (const [photoId, draft] of [...of(galleryId)]) {
+      for (const [photoId, draft] of of(galleryId)) {
         const photo = photos.find(({ id }) => id === photoId);
         const after = photo && decisionAfter(photo, unseen, photoId);
         if (!after || (!draft.values.message && isSameDecision(draft.values, after))) {

@@ -45,7 +45,11 @@ export default defineEntry({
     const { transport, toast, signal } = host;
     const { hiringAttendanceDialog: dialog } = findElements({ hiringAttendanceDialog: "dialog" });
     const desk = createDesk({
-      ...{ transport, toast, signal, render, changed },
+      transport,
+      toast,
+      signal,
+      render,
+      changed,
       context: () => contextOf(host),
       // An open question has interrupted already, and must stay answerable whatever is saved behind it.
       safeToOpen: () => dialog.open || safeToOpen(),

@@ -75,8 +75,15 @@ const NOTHING_READ = { queue: undefined, city: undefined, editor: undefined };
 
 export function createDesk(around: Surroundings) {
   const state: DeskState = {
-    ...{ generation: 0, contextGeneration: 0, queueLease: 0, cityLease: 0, offset: 0 },
-    ...{ wanted: false, paused: false, pending: [], journalOK: true },
+    generation: 0,
+    contextGeneration: 0,
+    queueLease: 0,
+    cityLease: 0,
+    offset: 0,
+    wanted: false,
+    paused: false,
+    pending: [],
+    journalOK: true,
   };
 
   function dropLeases(): void {
@@ -138,7 +145,15 @@ export function createDesk(around: Surroundings) {
   }
 
   return {
-    ...{ around, state, sync, capture, ask, fail, dropLeases, outdateFlight, isAvailable },
+    around,
+    state,
+    sync,
+    capture,
+    ask,
+    fail,
+    dropLeases,
+    outdateFlight,
+    isAvailable,
     render: around.render,
     isSafe: () => isAvailable() && around.safeToOpen(),
     isUsable: (lease: "queueLease" | "cityLease") => isAvailable() && performance.now() < state[lease],

@@ -128,7 +128,9 @@ export function createPanel(host: Host, desk: Desk, reads: Reads, commands: Comm
   }
 
   const presses: Record<string, (city: CityDuty) => unknown> = {
-    ...{ edit, cancel, retry },
+    edit,
+    cancel,
+    retry,
     more: reads.loadCandidates,
     save: commands.saveAssignment,
     refresh: () => reads.refresh(),

@@ -64,8 +64,17 @@ function acceptQuestion(item: Reply): AttendanceQuestion {
   const hasCome = status === "completed";
   demand(phase === "interview" ? !hasCome : hasCome && item.firstExitAttendance === "", "Стадия карточки изменилась");
   return {
-    ...{ interviewId, city, cityTimezone, phase, status, name, scheduledAtLocal, dueAtUtc },
-    ...{ workflowRevision, assignmentRevision, responsiblePrincipal },
+    interviewId,
+    city,
+    cityTimezone,
+    phase,
+    status,
+    name,
+    scheduledAtLocal,
+    dueAtUtc,
+    workflowRevision,
+    assignmentRevision,
+    responsiblePrincipal,
     firstExitAttendance: "",
     phone: asText(item.phone),
     sourceTitle: asText(item.sourceTitle),

@@ -15,7 +15,10 @@ export function normalizeSource(value: unknown): HiringSource {
   const builtin = boolField(row.builtin);
   const scope = asText(row.scope).toLowerCase() === "global" ? "global" : "city";
   return {
-    ...{ id: asText(row.id ?? code), code, label, builtin },
+    id: asText(row.id ?? code),
+    code,
+    label,
+    builtin,
     scope,
     editable: boolField(row.editable, !builtin && scope === "city"),
     enabled: ![false, 0, "0", "false", "disabled"].some((no) => no === (row.enabled ?? row.active ?? row.status)),

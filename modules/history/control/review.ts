@@ -65,7 +65,10 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
       const baseline = moved.get(id) ?? _offlineCurrent;
       const sent = await writes.send({
         operation: "audit.review.resolve",
-        ...{ id, body, key, title },
+        id,
+        body,
+        key,
+        title,
         ...(baseline && { baseline }),
       });
       // Over a line that has just been silent, nobody waits for each of the others.

@@ -44,7 +44,9 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
     if (!city || !globals.canSeeHistory()) return undefined;
     const { date } = state;
     return withQuery("/api/audit", {
-      ...{ preset: "history-critical", city, limit },
+      preset: "history-critical",
+      city,
+      limit,
       ...(kind === "workday" && date && { from: addDaysIso(date, -1), to: addDaysIso(date, 1) }),
     });
   }

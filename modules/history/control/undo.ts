@@ -30,7 +30,10 @@ export function createUndo(host: Host, writes: EventWrites) {
       const isAccess = entity === "access_grant" || action.startsWith("access_grant.");
       const outcome = await writes.send({
         operation: "audit.undo",
-        ...{ id, body, key, title: "Отмена изменения" },
+        id,
+        body,
+        key,
+        title: "Отмена изменения",
         ...(!isAccess && _offlineCurrent && { baseline: _offlineCurrent }),
       });
       if (outcome.kind === "ignored") return false;

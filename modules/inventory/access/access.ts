@@ -43,7 +43,9 @@ export function createAccess(host: Host, { paint, switched }: AccessOptions) {
   const read = createRead<Access>(host, {
     url: () => (host.city.code() ? withQuery(PATH, { city: host.city.code() }) : undefined),
     bare: true,
-    ...{ parse, onNews: paint, failure: FAILURE },
+    parse,
+    onNews: paint,
+    failure: FAILURE,
   });
 
   /** Nothing unless the person may switch: also after a failed read, when nobody knows whether they still may. */

@@ -46,7 +46,8 @@ export function createEquipment(inventory: Inventory) {
   ) {
     const countOf = (code: string) => units().filter((unit) => unit[member] === code).length;
     const choice = (value: string, name: string, count: number): Choice => ({
-      ...{ value, label: name },
+      value,
+      label: name,
       count: view.isBoard ? undefined : String(count),
     });
     const present = table.filter(({ code }) => countOf(code));

@@ -39,18 +39,23 @@ export function tableHtml(
       { key: "kind", label: "Тип", isText, cell: ({ kind }) => kindLabel(kind) },
       { key: "serial", label: "Серийник", isText, cell: ({ serial }) => (serial ? typed(serial) : NOTHING) },
       {
-        ...{ key: "status", label: "Статус", isText },
+        key: "status",
+        label: "Статус",
+        isText,
         cell({ status }) {
           const { label, tone } = standingOf(status);
           return chipHtml(label, tone);
         },
       },
       {
-        ...{ key: "holder", label: "У кого", isText },
+        key: "holder",
+        label: "У кого",
+        isText,
         cell: ({ status, holder_name: holder }) => (status === "issued" && holder ? typed(holder) : NOTHING),
       },
       {
-        ...{ key: "actions", label: "" },
+        key: "actions",
+        label: "",
         cell: (unit) =>
           mayWrite &&
           html`<span class="inv-row-buttons">${handoverHtml(unit, isBusy(unit.id), { isSmall: true })}${tool("edit", "Изменить", "pencil")}${tool("delete", "Удалить", "trash-2")}</span>`,

@@ -146,8 +146,12 @@ export function createFiles(inventory: Inventory): Part {
     for (const file of taken) {
       if (taken.length > 1) paintText(addCaption, `Загружаю ${queued + 1}/${taken.length}…`);
       const outcome = await inventory.send({
-        ...{ ...command(about), operation: "inventory.file_upload", path: filePath(about.row.id), title: file.name },
-        ...{ body: { name: file.name, mime: file.type, data: file }, current: list.offlineCurrent },
+        ...command(about),
+        operation: "inventory.file_upload",
+        path: filePath(about.row.id),
+        title: file.name,
+        body: { name: file.name, mime: file.type, data: file },
+        current: list.offlineCurrent,
       });
       if (outcome.kind !== "queued") {
         problem = isFailed(outcome) ? outcome.message : "Ошибка загрузки";
@@ -178,11 +182,12 @@ export function createFiles(inventory: Inventory): Part {
     const model = list.modelOfflineCurrent;
     if (!about.isCurrent() || !model) throw new Error("Аккаунт или город изменились");
     const outcome = await inventory.send({
-      ...{ ...command(about), operation: "inventory.model_photo_upload", title: photo.name, current: model },
-      ...{
-        path: `/api/inventory/${about.row.id}/model-photo`,
-        entityKey: `inventory-model:${model.modelKey}:${about.row.id}`,
-      },
+      ...command(about),
+      operation: "inventory.model_photo_upload",
+      title: photo.name,
+      current: model,
+      path: `/api/inventory/${about.row.id}/model-photo`,
+      entityKey: `inventory-model:${model.modelKey}:${about.row.id}`,
       body: { name: photo.name, mime: photo.type, data: photo, replace },
     });
     report(host, outcome, "Фото модели сохранено", "Фото модели сохранено на устройстве · ожидает подтверждения");
@@ -191,12 +196,12 @@ export function createFiles(inventory: Inventory): Part {
   async function remove(fileId: string): Promise<void> {
     const { about, list } = confirmedList();
     const outcome = await inventory.send({
-      ...{ ...command(about), operation: "inventory.file_delete", path: `${filePath(about.row.id, fileId)}/delete` },
-      ...{
-        title: list.items.find(({ id }) => id === fileId)?.name ?? "Файл",
-        body: { fileId },
-        current: list.offlineCurrent,
-      },
+      ...command(about),
+      operation: "inventory.file_delete",
+      path: `${filePath(about.row.id, fileId)}/delete`,
+      title: list.items.find(({ id }) => id === fileId)?.name ?? "Файл",
+      body: { fileId },
+      current: list.offlineCurrent,
     });
     report(host, outcome, "Файл удалён", "Удаление ожидает подтверждения сервера");
   }

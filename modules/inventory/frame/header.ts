@@ -58,7 +58,9 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
   function coverageHtml(): Html {
     const { outstanding, ready, total, percent, counts } = coverageOf(inventory.rows());
     const choice = (value: string, label: string, count: number) => ({
-      ...{ value, label, count: String(count) },
+      value,
+      label,
+      count: String(count),
       marks: { disabled: value !== "all" && !count },
     });
     return html`<section class="panel inv-coverage" aria-label="Что осталось заполнить">

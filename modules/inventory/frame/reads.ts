@@ -92,7 +92,8 @@ export function createReads(host: Host, { repaint, stockRead }: Ears) {
 
   return {
     stock: listRead<StockReply>({
-      ...{ name: "stock", path: stockPath },
+      name: "stock",
+      path: stockPath,
       read(reply) {
         if (reply.offlineSavedAt === undefined) stockRead();
         return { ...(reply as unknown as StockReply), items: asRecords(reply.items).map(parseItem) };
@@ -101,7 +102,8 @@ export function createReads(host: Host, { repaint, stockRead }: Ears) {
       outdated: "Не удалось обновить склад — показаны прежние данные",
     }),
     equipment: listRead<EquipmentReply>({
-      ...{ name: "equipment", path: equipmentPath },
+      name: "equipment",
+      path: equipmentPath,
       read: (reply) => ({
         ...(reply as unknown as EquipmentReply),
         items: asRecords(reply.items).map(parseUnit),
@@ -111,7 +113,8 @@ export function createReads(host: Host, { repaint, stockRead }: Ears) {
       outdated: "Не удалось обновить технику — показаны прежние данные",
     }),
     revision: listRead<RevisionReply>({
-      ...{ name: "revision", path: revisionPath },
+      name: "revision",
+      path: revisionPath,
       read(reply) {
         const { audit = null, history = [] } = reply as unknown as Partial<RevisionReply>;
         if (audit && !Array.isArray(audit.lines)) throw new Error("Ревизия не загрузилась");

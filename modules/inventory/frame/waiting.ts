@@ -51,8 +51,18 @@ function newRow(write: FollowedWrite): StockRow {
   return {
     ...blank,
     ...changedBy(write, { ...blank, qty: 0 } as InventoryItem),
-    ...{ id: `local-${write.key}`, repair_qty: 0, repair_note: "", serial: "", filesCount: 0, aliases: [] },
-    ...{ priceSource: "", priceUpdatedAt: "", waiting: "Ждёт отправки", isLeaving: false, refusal: "", isBusy: false },
+    id: `local-${write.key}`,
+    repair_qty: 0,
+    repair_note: "",
+    serial: "",
+    filesCount: 0,
+    aliases: [],
+    priceSource: "",
+    priceUpdatedAt: "",
+    waiting: "Ждёт отправки",
+    isLeaving: false,
+    refusal: "",
+    isBusy: false,
   };
 }
 

@@ -24,8 +24,16 @@ export function createMovements(inventory: Inventory, detail: Pick<Detail, "dial
     if (row?.qty !== qty || row.isBusy) return;
     const city = host.city.code();
     const outcome = await inventory.send({
-      ...{ operation: "inventory.split", path: `/api/inventory/${id}/split`, city, entityKey: id, title: name },
-      ...{ current: row._offlineCurrent, readPath: stockPath(city), body: {}, only: "server", control },
+      operation: "inventory.split",
+      path: `/api/inventory/${id}/split`,
+      city,
+      entityKey: id,
+      title: name,
+      current: row._offlineCurrent,
+      readPath: stockPath(city),
+      body: {},
+      only: "server",
+      control,
     });
     if (!isSameView() || outcome.kind === "ignored") return;
     if (outcome.kind === "accepted") {

@@ -129,8 +129,14 @@ export function createMoveDialog(inventory: Inventory) {
     },
     send({ row, toCity, qty }, { city }) {
       return inventory.send({
-        ...{ operation: "inventory.move", path: "/api/inventory/move", city, entityKey: row.id, title: row.name },
-        ...{ current: row._offlineCurrent, readPath: stockPath(city), body: { itemId: row.id, toCity, qty } },
+        operation: "inventory.move",
+        path: "/api/inventory/move",
+        city,
+        entityKey: row.id,
+        title: row.name,
+        current: row._offlineCurrent,
+        readPath: stockPath(city),
+        body: { itemId: row.id, toCity, qty },
       });
     },
     success: false,

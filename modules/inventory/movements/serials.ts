@@ -42,8 +42,14 @@ export function createSerials(inventory: Inventory) {
     const isSameView = host.capture();
     const shown = inventory.ahead(row.id, { serial });
     const outcome = await inventory.send({
-      ...{ operation: "inventory.serial", path: `/api/inventory/${row.id}/serial`, city, entityKey: row.id },
-      ...{ current: row._offlineCurrent, readPath: stockPath(city), title: row.name, body: { serial } },
+      operation: "inventory.serial",
+      path: `/api/inventory/${row.id}/serial`,
+      city,
+      entityKey: row.id,
+      current: row._offlineCurrent,
+      readPath: stockPath(city),
+      title: row.name,
+      body: { serial },
     });
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);

@@ -57,9 +57,16 @@ export function createSplitDialog(inventory: Inventory, done: () => void) {
       const city = host.city.code();
       const body: BundleSplitBody = { mode: "bundle", expected: expectedOf(row), ...typed };
       return inventory.send({
-        ...{ operation: "inventory.split", path: `/api/inventory/${row.id}/split`, city, entityKey: row.id, body },
+        operation: "inventory.split",
+        path: `/api/inventory/${row.id}/split`,
+        city,
+        entityKey: row.id,
+        body,
         // `expected` says what the split was made from; it also knows a row that was split so before.
-        ...{ current: undefined, readPath: stockPath(city), title: row.name, only: "server" },
+        current: undefined,
+        readPath: stockPath(city),
+        title: row.name,
+        only: "server",
       });
     },
     success: false,

@@ -65,9 +65,13 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     const before = startOf(inventory.writes(), data);
     if (before?.state === "refused") await dismiss(before);
     const outcome = await send(START, {
-      ...{ operation: "inventory.audit_start", path: "/api/inventory/audit/start", title: "Начало ревизии" },
-      ...{ city: data.city, entityKey: `inventory-audit:${data.city}` },
-      ...{ body: { city: data.city }, current: data.offlineCurrent },
+      operation: "inventory.audit_start",
+      path: "/api/inventory/audit/start",
+      title: "Начало ревизии",
+      city: data.city,
+      entityKey: `inventory-audit:${data.city}`,
+      body: { city: data.city },
+      current: data.offlineCurrent,
     });
     if (outcome.kind === "queued") awaited.add(outcome.key);
     if (isCurrent()) {
@@ -118,10 +122,18 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
     failed.delete(line.id);
     const { verdict, actual, comment } = mark;
     const outcome = await send(line.id, {
-      ...{ operation: "inventory.audit_check", path: CHECK, title: line.name, city: revision.city },
-      ...{ entityKey: String(line.id), current: line._offlineCurrent },
+      operation: "inventory.audit_check",
+      path: CHECK,
+      title: line.name,
+      city: revision.city,
+      entityKey: String(line.id),
+      current: line._offlineCurrent,
       body: {
-        ...{ audit_id: revision.id, line_id: line.id, verdict, comment, base_checked_at: line.checked_at },
+        audit_id: revision.id,
+        line_id: line.id,
+        verdict,
+        comment,
+        base_checked_at: line.checked_at,
         ...(verdict === "diff" && { qty_actual: actual }),
       },
     });

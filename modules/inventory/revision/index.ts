@@ -54,7 +54,9 @@ export function createRevision(inventory: Inventory): Part[] {
     const isWaiting = sent?.state === "waiting" || sent?.state === "confirmed";
     const isStarting = counting.isStarting() || isWaiting;
     const start = buttonHtml({
-      ...{ label: isStarting ? "Создаём ревизию…" : "Начать ревизию", icon: "clipboard-check", kind: "main" },
+      label: isStarting ? "Создаём ревизию…" : "Начать ревизию",
+      icon: "clipboard-check",
+      kind: "main",
       marks: { "data-inva-start": true, disabled: isStarting },
     });
     const waits = isWaiting && "Начало ревизии сохранено на устройстве · ожидает сервера";

@@ -55,7 +55,9 @@ function controlsHtml({ line, isReadOnly, draft, isSaving, isProposed, problem }
   const isSaved = !draft && !isSaving && !problem;
   const verdict = (value: string, label: string, name: string) =>
     buttonHtml({
-      ...{ label, icon: name, isSmall: true },
+      label,
+      icon: name,
+      isSmall: true,
       marks: {
         "data-inva-verdict": value,
         "aria-pressed": String(isSaved && (line.verdict === value || (value === "diff" && line.verdict === "missing"))),

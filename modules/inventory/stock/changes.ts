@@ -26,8 +26,13 @@ export function createChanges(inventory: Inventory) {
     const city = host.city.code();
     const shown = inventory.ahead(row.id, change);
     const outcome = await inventory.send({
-      ...{ operation: "inventory.upsert", path: "/api/inventory", city, entityKey: row.id, title: row.name },
-      ...{ current: row._offlineCurrent, readPath: stockPath(city) },
+      operation: "inventory.upsert",
+      path: "/api/inventory",
+      city,
+      entityKey: row.id,
+      title: row.name,
+      current: row._offlineCurrent,
+      readPath: stockPath(city),
       body: { ...bodyOf({ ...row, ...change }, city), ...loss },
     });
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
@@ -95,8 +100,14 @@ export function createChanges(inventory: Inventory) {
     const city = host.city.code();
     const shown = inventory.ahead(row.id, {});
     const outcome = await inventory.send({
-      ...{ operation: "inventory.writeoff", path: `/api/inventory/${row.id}/cancel`, city, entityKey: row.id },
-      ...{ current: row._offlineWriteoffCurrent, readPath: stockPath(city), title: row.name, body: loss },
+      operation: "inventory.writeoff",
+      path: `/api/inventory/${row.id}/cancel`,
+      city,
+      entityKey: row.id,
+      current: row._offlineWriteoffCurrent,
+      readPath: stockPath(city),
+      title: row.name,
+      body: loss,
     });
     tell(outcome, "Позиция списана", "Предложение о списании сохранено — ждёт подтверждения сервера.");
     await inventory.reload();

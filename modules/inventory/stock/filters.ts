@@ -29,7 +29,8 @@ export function narrowed({ rows, view, search }: Inventory): Narrowed {
 /** Each with its pieces. A category without a row is left out. */
 export function categoriesHtml(rows: readonly StockRow[], chosen: string): Html {
   const present = INV_CATEGORIES.map(({ code, label }) => ({
-    ...{ value: code, label },
+    value: code,
+    label,
     own: rows.filter(({ category }) => category === code),
   })).filter(({ own }) => own.length);
   return pillsHtml({

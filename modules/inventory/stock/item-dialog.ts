@@ -110,7 +110,11 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       return (
         loss &&
         inventory.send({
-          ...{ operation: "inventory.upsert", path: "/api/inventory", city, title: name, key },
+          operation: "inventory.upsert",
+          path: "/api/inventory",
+          city,
+          title: name,
+          key,
           body: { city, ...(row && { id: row.id }), name, category, qty, status, comment, price, ...loss },
           current: row ? row._offlineCurrent : inventory.stock.data?.offlineCurrent,
           entityKey: row?.id ?? `inventory:${city}`,

@@ -8,8 +8,20 @@ let lastId = 0;
 
 function item(name: string, fields: Partial<InventoryItem> = {}): InventoryItem {
   return {
-    ...{ id: String(++lastId), name, category: "camera", qty: 1, status: "working", comment: "", serial: "" },
-    ...{ repair_qty: 0, repair_note: "", price: 1, priceSource: "", priceUpdatedAt: "", filesCount: 1, aliases: [] },
+    id: String(++lastId),
+    name,
+    category: "camera",
+    qty: 1,
+    status: "working",
+    comment: "",
+    serial: "",
+    repair_qty: 0,
+    repair_note: "",
+    price: 1,
+    priceSource: "",
+    priceUpdatedAt: "",
+    filesCount: 1,
+    aliases: [],
     ...fields,
   };
 }

@@ -42,21 +42,29 @@ export function tableHtml(inventory: Inventory, rows: readonly StockRow[]): Html
     label: "Склад",
     columns: [
       {
-        ...{ key: "name", label: "Название", isText: true },
+        key: "name",
+        label: "Название",
+        isText: true,
         cell: (row) =>
           html`<b data-i18n-skip>${row.name}</b> ${row.serial && html`<span class="note" data-i18n-skip>${row.serial}</span>`} ${standingHtml(row)}`,
       },
       {
-        ...{ key: "category", label: "Категория", isText: true },
+        key: "category",
+        label: "Категория",
+        isText: true,
         cell: ({ category }) => INV_CATEGORY_MAP[category] ?? category,
       },
       { key: "qty", label: "Кол-во", cell: (row) => stepperHtml(row, mayWrite && !isNew(row)) },
       {
-        ...{ key: "status", label: "Статус", isText: true },
+        key: "status",
+        label: "Статус",
+        isText: true,
         cell: (row) => statusSelectHtml(row, row.isBusy || !mayWrite || isNew(row)),
       },
       {
-        ...{ key: "comment", label: "Коммент", isText: true },
+        key: "comment",
+        label: "Коммент",
+        isText: true,
         cell: ({ comment }) =>
           comment ? html`<span class="inv-comment" title="${comment}" data-i18n-skip>${comment}</span>` : undefined,
       },

@@ -64,7 +64,8 @@ async function request(entry: OutboxEntry, mayLeave: () => boolean, signal: Abor
   // Both times are this device's, so that the server need not trust its clock.
   const waited = String(Math.max(0, Date.now() - entry.createdAt));
   const protocol = entry.meta.kind === "operation-command" && {
-    ...{ "X-Tarkel-Offline-Protocol": "3", "X-Tarkel-Waited-Ms": waited },
+    "X-Tarkel-Offline-Protocol": "3",
+    "X-Tarkel-Waited-Ms": waited,
   };
   const headers = { "Content-Type": "application/json", ...protocol };
   const response = await fetch(entry.path, { method: methodOf(entry), headers, body, signal });

@@ -54,8 +54,13 @@ export async function finishRead({ who, version, confirmedIds }: ReadTurn, paylo
       if (row?.requestVersion !== version) return false;
       const { actorRef, personalScope } = who;
       const snapshot: ReminderSnapshot = {
-        ...{ id, schema: 1, actorRef, personalScope, payload },
-        ...{ savedAt: Date.now(), requestVersion: version },
+        id,
+        schema: 1,
+        actorRef,
+        personalScope,
+        payload,
+        savedAt: Date.now(),
+        requestVersion: version,
       };
       snapshots.put(snapshot);
       for (const spent of confirmedIds) snapshots.delete(spent);

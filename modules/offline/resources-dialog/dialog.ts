@@ -95,7 +95,15 @@ export function createResourcesDialog(host: Host) {
     }
 
     const visit: Opening = {
-      ...{ host, life, signal, current, writable, message, attempt, queue, refresh },
+      host,
+      life,
+      signal,
+      current,
+      writable,
+      message,
+      attempt,
+      queue,
+      refresh,
       isBusy: () => isBusy,
       placeOf: (code) => host.state.cities.find((city) => city.code === code)?.title ?? asText(code),
     };

@@ -52,16 +52,18 @@ test("a file renamed and moved without a network, and a new one, all arrive", as
   await change(plan, "document.move", "/move", { folderId: id, city: HOME });
   const { actor, destination, expectedEmployee } = capability;
   const upload = {
-    ...{ offlineProtocol: 1, clientKey: "document:drive-test", expectedActor: actor, destination, expectedEmployee },
-    ...{
-      name: "Акт.txt",
-      type: "text/plain",
-      city: destination.city,
-      folder: id,
-      owner_id: "",
-      category: "",
-      title: "",
-    },
+    offlineProtocol: 1,
+    clientKey: "document:drive-test",
+    expectedActor: actor,
+    destination,
+    expectedEmployee,
+    name: "Акт.txt",
+    type: "text/plain",
+    city: destination.city,
+    folder: id,
+    owner_id: "",
+    category: "",
+    title: "",
   };
   await pwa().pwaDocumentEnqueue(new File(["акт"], "Акт.txt"), upload, capability);
   setOnline(true);

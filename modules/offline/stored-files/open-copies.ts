@@ -16,8 +16,8 @@ export function createOpenCopies<Subject>() {
   let watch: ReturnType<typeof setInterval> | undefined;
 
   function revokeWhere(isOver: (copy: OpenCopy<Subject>) => boolean): void {
-    for (const [url, copy] of [...copies]) {
-      if (!copies.has(url) || !isOver(copy)) continue;
+    for (const [url, copy] of copies) {
+      if (!isOver(copy)) continue;
       copies.delete(url);
       for (const callback of copy.callbacks) warnOnFailure("[offline] a revoked copy stayed on the screen", callback);
       URL.revokeObjectURL(url);

@@ -18,7 +18,7 @@ function isProven({ kind, body, receipt }: ScopedConfirmation): boolean {
 
 /** Tells the forms on screen what became of their proposals. */
 function tellForms({ waiting }: Opening, { pending, confirmed }: ActionsSnapshot): void {
-  for (const [clientKey, form] of [...waiting]) {
+  for (const [clientKey, form] of waiting) {
     const proof = confirmed.find(({ body }) => body.clientKey === clientKey);
     if (proof && !isProven(proof)) continue;
     const waits = !proof && pending.find(({ body }) => body.clientKey === clientKey);

@@ -57,8 +57,13 @@ export async function prepareSale(
   const sale = repeated
     ? { ...repeated, items: repeated.items ?? items }
     : {
-        ...{ key: newClientKey(), signature, items, ...owner, expected_city: globals.state.profile?.city },
-        ...{ source_event_at: new Date(at).toISOString(), at },
+        key: newClientKey(),
+        signature,
+        items,
+        ...owner,
+        expected_city: globals.state.profile?.city,
+        source_event_at: new Date(at).toISOString(),
+        at,
       };
   await saleIntent.keep(owner.expected_actor, sale);
   return sale;

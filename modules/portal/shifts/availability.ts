@@ -204,7 +204,7 @@ export function createAvailability(host: Host): PortalTab {
 
   /** Whoever leaves right after a tap has meant it. */
   function sendTapped(): void {
-    for (const { send } of [...tapped.values()]) send();
+    for (const { send } of tapped.values()) send();
   }
 
   function loadMyAvailability(week: string, visit?: { signal: AbortSignal }): Promise<boolean> {

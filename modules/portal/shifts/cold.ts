@@ -28,7 +28,11 @@ export async function prepareShifts(
   const monday = mondays[index];
   const savedAt = Number(reply?.offlineSavedAt ?? identity?.savedAt);
   return {
-    ...{ id: "shiftOfflineWorkspace", title: "Смены без связи", savedAt, isAccessOn, hasShortcuts: true },
+    id: "shiftOfflineWorkspace",
+    title: "Смены без связи",
+    savedAt,
+    isAccessOn,
+    hasShortcuts: true,
     isValid: () => fence.holds() && [savedAt, identity?.savedAt].every(pwa.isWithinLease),
     kept: reply && monday ? { monday, reply } : undefined,
   };

@@ -48,7 +48,10 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (decision === null) return;
 
     const body = {
-      ...{ business_day_id: day.id, city, date, client_key: shift.client_key },
+      business_day_id: day.id,
+      city,
+      date,
+      client_key: shift.client_key,
       ...(shift.id && { id: shift.id }),
       ...(form.revision !== "" && { expected_revision: form.revision }),
       ...fields,

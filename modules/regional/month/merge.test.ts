@@ -4,8 +4,16 @@ import { mergeMonth } from "./merge";
 
 const FRAME = "2026-07-16T18:43";
 const boundary = (commit: number) => ({
-  ...{ version: 1, stable: true, state: "confirmed", epoch: "a", commit, scope: "0".repeat(64), temporalReuse: false },
-  ...{ startedAt: `${FRAME}:01Z`, completedAt: `${FRAME}:02Z`, clockFrame: `UTCminute:${FRAME}` },
+  version: 1,
+  stable: true,
+  state: "confirmed",
+  epoch: "a",
+  commit,
+  scope: "0".repeat(64),
+  temporalReuse: false,
+  startedAt: `${FRAME}:01Z`,
+  completedAt: `${FRAME}:02Z`,
+  clockFrame: `UTCminute:${FRAME}`,
 });
 
 /** Only what the merge looks at. */
@@ -13,8 +21,13 @@ function reply(sections: string[], regional: object, more: object = {}): Regiona
   const sectionState = Object.fromEntries(sections.map((section) => [section, { state: "ready" }]));
   const person = { uid: 5, cityCodes: ["sever", "prim"] };
   return {
-    ...{ ok: true, month: "2026-07", loadedSections: sections, sectionState, readBoundary: boundary(7) },
-    ...{ regional: { ...person, ...regional }, ...more },
+    ok: true,
+    month: "2026-07",
+    loadedSections: sections,
+    sectionState,
+    readBoundary: boundary(7),
+    regional: { ...person, ...regional },
+    ...more,
   } as unknown as RegionalSummary;
 }
 

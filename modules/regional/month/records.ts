@@ -15,8 +15,20 @@ const FIGURES = [
   ...(["referralBonus", "net", "adminShare", "regionalShare", "regionalDirectorShare", "penalty", "transfer"] as const),
 ];
 const SHIFT_TEXTS = [
-  ...["id", "client_key", "employee_name", "employee_id", "trainee_name", "trainee_employee_id", "category", "camera"],
-  ...["location_name", "level_code", "start_time", "end_time", "phone", "telegram"],
+  "id",
+  "client_key",
+  "employee_name",
+  "employee_id",
+  "trainee_name",
+  "trainee_employee_id",
+  "category",
+  "camera",
+  "location_name",
+  "level_code",
+  "start_time",
+  "end_time",
+  "phone",
+  "telegram",
 ];
 
 function financeOf(value: unknown): RegionalFinance {

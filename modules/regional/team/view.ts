@@ -55,7 +55,8 @@ function memberHtml(team: RegionalLeaderCity, person: RegionalLeaderPerson, { gi
   const task = { label: `Поставить задачу: ${fullName}`, icon: "list-plus", kind: "quiet", isSmall: true } as const;
   return html`<li data-key="${key}" data-reg-team-person="${key}">
     ${personHtml({
-      ...{ name: fullName, photo: avatar },
+      name: fullName,
+      photo: avatar,
       badge: isAdministrator && icon("shield-check", "tone-info"),
       note: html`${rolesHtml(person)}<span class="region-role">${contactsHtml(person)}</span>`,
     })}

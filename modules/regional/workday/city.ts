@@ -43,16 +43,24 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
   const hasDirector = finance.regionalDirectorEnabled || finance.regionalDirectorShare !== 0;
   const tiles: Tile[] = [
     {
-      ...{ caption: "Оборот", icon: "banknote", tone: "info", figure: amount(turnover) },
+      caption: "Оборот",
+      icon: "banknote",
+      tone: "info",
+      figure: amount(turnover),
       note: plan ? reached : "без плана",
     },
     {
-      ...{ caption: "Выходы", icon: "users-round", figure: formatNumber(shifts.length) },
+      caption: "Выходы",
+      icon: "users-round",
+      figure: formatNumber(shifts.length),
       note: average ? html`в среднем ${money(average, currencyCode)}` : "нет выходов",
     },
     { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов" },
     {
-      ...{ caption: "Отправка", icon: "send", tone: "teal", figure: amount(finance.transfer) },
+      caption: "Отправка",
+      icon: "send",
+      tone: "teal",
+      figure: amount(finance.transfer),
       // Without the right to mark it, the note says the same.
       change: (!transfer || transfer.receipt || rights.marksShipments) && shipmentControlsHtml(transfer, rights),
       note: dotted(
@@ -63,7 +71,9 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       ),
     },
     {
-      ...{ caption: "ЗП регионала", icon: "hand-coins", tone: "violet" },
+      caption: "ЗП регионала",
+      icon: "hand-coins",
+      tone: "violet",
       body: payoutControlsHtml(payoutFor(regional, { city, date, currencyCode, amount: salary }), rights),
     },
   ];
@@ -136,7 +146,10 @@ export function workdayCityHtml(region: Region, regional: RegionalRecord, workda
       ${chip}
       <p class="note">${dotted([count, deleted])}</p>
       ${buttonHtml({
-        ...{ label: "Полный день", icon: "arrow-up-right", kind: "quiet", isSmall: true },
+        label: "Полный день",
+        icon: "arrow-up-right",
+        kind: "quiet",
+        isSmall: true,
         marks: { "data-reg-open-city": city, "data-reg-route": "today", "data-reg-date": date },
       })}
     </header>

@@ -143,7 +143,10 @@ export function shiftEditorHtml(region: Region, listed: ListedShift, place: numb
       ${
         !shift._new &&
         iconButtonHtml({
-          ...{ label, icon: isOpen ? "chevron-up" : "chevron-down", kind: "quiet", isSmall: true },
+          label,
+          icon: isOpen ? "chevron-up" : "chevron-down",
+          kind: "quiet",
+          isSmall: true,
           marks: { ...toggle, "aria-expanded": String(isOpen) },
         })
       }

@@ -6,8 +6,15 @@ import { newShift } from "./shift-list";
 
 const stored = {
   ...newShift(),
-  ...{ id: "7", employee_name: "Анна Ветрова", employee_id: "e1", category: "зеркалка", plan: 0, revenue: 1234.5 },
-  ...{ trainee_name: "Ева", trainee_employee_id: "", telegram: "anna" },
+  id: "7",
+  employee_name: "Анна Ветрова",
+  employee_id: "e1",
+  category: "зеркалка",
+  plan: 0,
+  revenue: 1234.5,
+  trainee_name: "Ева",
+  trainee_employee_id: "",
+  telegram: "anna",
 };
 const read = (texts: object, people = [parseEmployee({ id: "e2", full_name: "Глеб Орлов" })]) =>
   readShift({ ...shiftTexts(stored), ...texts }, stored, people);

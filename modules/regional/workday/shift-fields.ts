@@ -57,7 +57,13 @@ function amountText(amount: number): string {
 export function shiftTexts(shift: Stored): ShiftTexts {
   const { employee_name, location_name, camera, start_time, end_time, phone, telegram } = shift;
   return {
-    ...{ employee_name, location_name, camera, start_time, end_time, phone, telegram },
+    employee_name,
+    location_name,
+    camera,
+    start_time,
+    end_time,
+    phone,
+    telegram,
     level_code: levelCodeOf(shift.level_code),
     plan: String(shift.plan ?? USUAL_PLAN),
     revenue: amountText(shift.revenue),
@@ -91,10 +97,18 @@ export function readShift(texts: Readonly<Record<string, string>>, stored: Regio
   return {
     employee_name: person?.full_name ?? employee_name,
     employee_id: person?.id ?? (isRenamed ? "" : stored.employee_id),
-    ...{ location_name: text("location_name"), camera: text("camera"), category: stored.category || USUAL_CATEGORY },
+    location_name: text("location_name"),
+    camera: text("camera"),
+    category: stored.category || USUAL_CATEGORY,
     ...traineeOf(text("trainee_employee_id"), stored, people),
     level_code: text("level_code"),
-    ...{ start_time: text("start_time"), end_time: text("end_time") },
-    ...{ phone: text("phone"), telegram: text("telegram"), obzvon, plan, revenue, bonus },
+    start_time: text("start_time"),
+    end_time: text("end_time"),
+    phone: text("phone"),
+    telegram: text("telegram"),
+    obzvon,
+    plan,
+    revenue,
+    bonus,
   };
 }

@@ -23,12 +23,34 @@ export type ShiftList = ReturnType<typeof createShiftList>;
 
 export function newShift(currency = "RUB"): RegionalShift {
   return {
-    ...{ _new: true, id: "", client_key: newClientKey(), revision: 0, category: USUAL_CATEGORY },
-    ...{ level_code: USUAL_LEVEL, plan: usualShiftPlan(currency), revenue: 0, bonus: 0, obzvon: 0 },
-    ...{ employee_name: "", employee_id: "", trainee_name: "", trainee_employee_id: "", phone: "", telegram: "" },
-    ...{ camera: "", location_name: "", start_time: "", end_time: "", route_points: [] },
-    ...{ referral_enabled: false, referrer_employee_id: null, referrer_name: "", referral_bonus_minor: 0 },
-    ...{ check_count: 0, check_total: 0, last_check_time: "" },
+    _new: true,
+    id: "",
+    client_key: newClientKey(),
+    revision: 0,
+    category: USUAL_CATEGORY,
+    level_code: USUAL_LEVEL,
+    plan: usualShiftPlan(currency),
+    revenue: 0,
+    bonus: 0,
+    obzvon: 0,
+    employee_name: "",
+    employee_id: "",
+    trainee_name: "",
+    trainee_employee_id: "",
+    phone: "",
+    telegram: "",
+    camera: "",
+    location_name: "",
+    start_time: "",
+    end_time: "",
+    route_points: [],
+    referral_enabled: false,
+    referrer_employee_id: null,
+    referrer_name: "",
+    referral_bonus_minor: 0,
+    check_count: 0,
+    check_total: 0,
+    last_check_time: "",
   };
 }
 
@@ -37,7 +59,9 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
 
   const listed = (city: string, date: string, shift: RegionalShift): ListedShift => ({
     key: `shift:${date}:${city}:${shift.client_key || shift.id}`,
-    ...{ city, date, shift },
+    city,
+    date,
+    shift,
   });
 
   return {

@@ -116,8 +116,12 @@ test("a shift that goes to somebody else takes their card, level and contacts; a
   expect(toasts.at(-1)).toBe("Выход сохранён");
   const kirill = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === KIRILL);
   expect(await shiftOf(server, KIRILL)).toMatchObject({
-    ...{ id, revenue, employee_id: kirill?.id, level_code: kirill?.level },
-    ...{ phone: kirill?.phone, telegram: kirill?.telegram },
+    id,
+    revenue,
+    employee_id: kirill?.id,
+    level_code: kirill?.level,
+    phone: kirill?.phone,
+    telegram: kirill?.telegram,
   });
 });
 

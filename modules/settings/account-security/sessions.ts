@@ -112,7 +112,7 @@ export function createSessions(host: Host) {
 
   async function endOneByOne(): Promise<number> {
     let ended = 0;
-    for (const { session_id } of [...others]) if ((await end(session_id)).kind === "accepted") ended += 1;
+    for (const { session_id } of others) if ((await end(session_id)).kind === "accepted") ended += 1;
     return ended;
   }
 

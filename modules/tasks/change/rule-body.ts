@@ -55,7 +55,9 @@ export function ruleBody(fields: RuleFields, choice: RuleChoice): TaskRuleBody {
   const { schedule_kind, schedule_days, assignee_mode, assignee, priority } = choice;
   return {
     ...texts,
-    ...{ schedule_kind, assignee_mode, priority },
+    schedule_kind,
+    assignee_mode,
+    priority,
     schedule_days: [...schedule_days],
     checklist: checklist.map(({ text }) => text),
     ...(assignee_mode === "employee" ? { assignee_employee_id: assignee?.id } : { city_code }),

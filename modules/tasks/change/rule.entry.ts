@@ -161,7 +161,11 @@ export default defineEntry({
         ...(rule
           ? { operation: "task.recurring.update", method: "PATCH", path: `${PATH}/${rule.id}`, city: rule.city }
           : { operation: "task.recurring.create", path: PATH, city: cityOfRule(body, choice) }),
-        ...{ body, current, entityKey, readPath: PATH, title: body.title },
+        body,
+        current,
+        entityKey,
+        readPath: PATH,
+        title: body.title,
         confirmed() {
           host.toast(rule ? "Правило обновлено" : "Правило создано 🔁", "success");
           if (isShown()) dialog.close();

@@ -28,8 +28,16 @@ export interface PinnedTask extends TaskRecord {
 }
 
 const FIELDS = [
-  ...["comment", "photo_ids", "assignee_employee_id"],
-  ...["title", "descr", "due_date", "due_time", "priority", "need_photo", "checklist"],
+  "comment",
+  "photo_ids",
+  "assignee_employee_id",
+  "title",
+  "descr",
+  "due_date",
+  "due_time",
+  "priority",
+  "need_photo",
+  "checklist",
 ];
 
 /** What a proposal changes: the switch of a rule says less than its form. */
@@ -188,7 +196,11 @@ export function createWrites({ host, applied }: Parts) {
   }
 
   const ofTask = ({ id, city, title, _offlineCurrent }: TaskRecord) => ({
-    ...{ current: _offlineCurrent, city, title, entityKey: String(id), readPath: "/api/tasks" },
+    current: _offlineCurrent,
+    city,
+    title,
+    entityKey: String(id),
+    readPath: "/api/tasks",
   });
 
   /** A run over several tasks says its own words and passes `false`. */

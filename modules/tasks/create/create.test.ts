@@ -207,12 +207,21 @@ test("a draft becomes a task only when it is whole and its people are where they
   const catalogue = ["b", "a", "a"].map((city, place) => ({ id: String(place), name: "", role: "", city }));
   const picks = (...people: object[]) => JSON.stringify(people);
   const sound: TaskDraft = {
-    ...{ title: " Имя ", descr: "", due_date: "2026-08-01", due_time: "", priority: "normal", need_photo: "1" },
-    ...{ assignees: picks({ id: 0, city: "b" }, { id: "2", city: "a" }), checklist: '[" раз ",""]' },
+    title: " Имя ",
+    descr: "",
+    due_date: "2026-08-01",
+    due_time: "",
+    priority: "normal",
+    need_photo: "1",
+    assignees: picks({ id: 0, city: "b" }, { id: "2", city: "a" }),
+    checklist: '[" раз ",""]',
   };
   expect(taskCreateBody(sound, catalogue)).toMatchObject({
-    ...{ title: "Имя", need_photo: true, checklist: ["раз"] },
-    ...{ assignee_employee_ids: ["0", "2"], expectedCities: ["a", "b"] },
+    title: "Имя",
+    need_photo: true,
+    checklist: ["раз"],
+    assignee_employee_ids: ["0", "2"],
+    expectedCities: ["a", "b"],
   });
   const people = "Проверьте исполнителей и их города в текущем каталоге";
   for (const [change, refusal] of [

@@ -130,8 +130,14 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     const fence = device?.pwaFence();
     const defaults = options.read();
     opening = {
-      ...{ city, defaults, key: newClientKey(), known: JSON.stringify(defaults) },
-      ...{ edits: 0, isReady: false, files: [], holds: () => fence?.holds() ?? false },
+      city,
+      defaults,
+      key: newClientKey(),
+      known: JSON.stringify(defaults),
+      edits: 0,
+      isReady: false,
+      files: [],
+      holds: () => fence?.holds() ?? false,
     };
     box.hidden = true;
     chooser.replaceChildren(new Option("Новая задача", ""));

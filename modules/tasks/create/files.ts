@@ -18,7 +18,10 @@ export async function withNewFiles(chosen: readonly File[]) {
 export function attachmentsHtml(files: readonly File[]): Html {
   const remove = (place: number) =>
     iconButtonHtml({
-      ...{ label: "Убрать ожидающий файл", icon: "x", kind: "quiet", isSmall: true },
+      label: "Убрать ожидающий файл",
+      icon: "x",
+      kind: "quiet",
+      isSmall: true,
       marks: { "data-tsk-pending-att-del": place },
     });
   return html`<ul>${files.map(

@@ -180,7 +180,11 @@ export default defineEntry({
       const chosen = chooser?.value;
       over = new AbortController();
       const opening: Opening = {
-        ...{ city, stage: "loading", catalogue: [], hasStrangers: false, over },
+        city,
+        stage: "loading",
+        catalogue: [],
+        hasStrangers: false,
+        over,
         isValid: () =>
           fence?.holds() === true &&
           device?.pwaHiringCanWrite(profile, city) === true &&

@@ -79,8 +79,14 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
       return;
     }
     const outcome = await writes.propose({
-      ...{ operation: "task.template.create", path: PATH, body, current: null, city: "personal", readPath: PATH },
-      ...{ entityKey: `template:new:${await hashOf(body)}`, title: body.title },
+      operation: "task.template.create",
+      path: PATH,
+      body,
+      current: null,
+      city: "personal",
+      readPath: PATH,
+      entityKey: `template:new:${await hashOf(body)}`,
+      title: body.title,
       async confirmed(_, key) {
         await read.reload();
         tellDone(host, key, "Шаблон сохранён — теперь в один тап");
@@ -95,8 +101,14 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
     const question = `Удалить шаблон «${template.title}»? Он общий для всех менеджеров.`;
     if (!(await host.confirm(question, { okLabel: "Удалить", danger: true }))) return;
     const outcome = await writes.propose({
-      ...{ operation: "task.template.delete", method: "DELETE", path: `${PATH}/${template.id}`, city: "personal" },
-      ...{ current: template._offlineCurrent, entityKey: String(template.id), readPath: PATH, title: template.title },
+      operation: "task.template.delete",
+      method: "DELETE",
+      path: `${PATH}/${template.id}`,
+      city: "personal",
+      current: template._offlineCurrent,
+      entityKey: String(template.id),
+      readPath: PATH,
+      title: template.title,
       confirmed: () => read.reload(),
     });
     writes.tell(outcome, "Шаблон удалён");

@@ -34,7 +34,12 @@ export function createRules(workspace: Workspace) {
   const ruleOf = (id: string) => read.data?.find((rule) => String(rule.id) === id);
 
   const commandOf = ({ id, title, city, _offlineCurrent: current }: TaskRecurringRule) => ({
-    ...{ path: `${PATH}/${id}`, entityKey: String(id), readPath: PATH, title, city, current },
+    path: `${PATH}/${id}`,
+    entityKey: String(id),
+    readPath: PATH,
+    title,
+    city,
+    current,
   });
 
   /** The switch shows what the server holds until it confirms the change. */

@@ -39,7 +39,11 @@ export function createSavedViews(workspace: Workspace): { html(): Html | undefin
     if (held?.key === key) return held.views;
     if (held) view.savedView = "";
     const stored = asRecords(readStoredJson(key)).map(({ id, name, filter, city, q }) => ({
-      ...{ id: asText(id), name: asText(name), filter: asQueue(filter), city: asText(city), q: asText(q) },
+      id: asText(id),
+      name: asText(name),
+      filter: asQueue(filter),
+      city: asText(city),
+      q: asText(q),
     }));
     held = { key, views: stored.filter(({ id, name }) => id && name).slice(0, MOST) };
     return held.views;

@@ -195,7 +195,10 @@ test("a refused correction and a refused shift hold back nothing else, and what 
   const check = activeChecks(day).at(-1) ?? expect.unreachable();
   setOnline(false);
   await engine.queueCommand({
-    ...{ path: `/api/checks/${check.id}`, method: "PATCH", operation: "check.edit", title: "Правка чека" },
+    path: `/api/checks/${check.id}`,
+    method: "PATCH",
+    operation: "check.edit",
+    title: "Правка чека",
     body: { amount: check.amount + 1, expected_amount_minor: check.amount * 100, check_id: check.id },
   });
   enter(DANIYAR, 90_000);
@@ -347,7 +350,10 @@ test("behind a refused plan only the next plan waits, which says so, and a corre
   const check = activeChecks(day).at(-1) ?? expect.unreachable();
   const amount = check.amount + 1;
   await engine.queueCommand({
-    ...{ path: `/api/checks/${check.id}`, method: "PATCH", operation: "check.edit", title: "Правка чека" },
+    path: `/api/checks/${check.id}`,
+    method: "PATCH",
+    operation: "check.edit",
+    title: "Правка чека",
     body: { amount, expected_amount_minor: check.amount * 100, check_id: check.id },
   });
   await expect.poll(() => check.amount).toBe(amount);

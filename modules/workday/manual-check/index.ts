@@ -49,8 +49,12 @@ export function createManualChecks(context: WorkdayContext) {
   const command = createCommand(
     { transport: context.server, state: context.state },
     {
-      ...{ failure: FAILURE, keyField: "client_key", keyHeaders: ["Idempotency-Key"] },
-      ...{ keepAs: "tarkel:manual-check", keepOnDevice: true, keyLifeMs: KEY_LIFETIME_MS },
+      failure: FAILURE,
+      keyField: "client_key",
+      keyHeaders: ["Idempotency-Key"],
+      keepAs: "tarkel:manual-check",
+      keepOnDevice: true,
+      keyLifeMs: KEY_LIFETIME_MS,
     },
   );
   let submission: { ownsForm: StillCurrent } | undefined;

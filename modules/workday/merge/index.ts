@@ -66,7 +66,14 @@ export function createMerge(context: WorkdayContext) {
   function dayFacts(): unknown[] {
     const { dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, dayRates } = state;
     return [
-      ...[dayId, dayRevision, dayStatus, planManaged, dayFinance, addonDay, deletedShifts, dayRates],
+      dayId,
+      dayRevision,
+      dayStatus,
+      planManaged,
+      dayFinance,
+      addonDay,
+      deletedShifts,
+      dayRates,
       state._dayOfflineContext,
     ];
   }

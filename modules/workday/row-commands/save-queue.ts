@@ -212,7 +212,7 @@ export function createSaveQueue(context: WorkdayContext) {
     withSavesHeld,
     cancelScheduledSave,
     cancelDebounces() {
-      for (const rowId of [...timers.keys()]) cancelScheduledSave(rowId);
+      for (const rowId of timers.keys()) cancelScheduledSave(rowId);
     },
     recordStatusInteraction(row: WorkdayRow) {
       notesOf(row).levelChoices += 1;

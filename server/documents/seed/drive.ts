@@ -51,7 +51,11 @@ export function seedDrive(world: World): Drive {
     drive.documents.push({
       id: sha256Of(`document ${place}`).slice(0, 32),
       ...fileOf(sample, place),
-      ...{ name, title, category, city, place },
+      name,
+      title,
+      category,
+      city,
+      place,
       folderId: sample.folder?.id ?? "",
       employeeId: mainIdOf(world, (employee !== undefined && city?.seed.team[employee]?.id) || ""),
       uploadedByName: city ? "Ольга Громова" : "Виктор Астахов",

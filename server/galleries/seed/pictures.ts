@@ -41,7 +41,8 @@ function draw(variant: number): Uint8Array<ArrayBuffer> {
   }
   const palette = (PALETTES[variant % PALETTES.length] ?? []).flatMap((colour) => bigEndian(colour).slice(1));
   return Uint8Array.from([
-    ...[0x89, ...strToU8("PNG\r\n\x1a\n")],
+    0x89,
+    ...strToU8("PNG\r\n\x1a\n"),
     ...chunk("IHDR", [...bigEndian(width), ...bigEndian(height), 8, 3, 0, 0, 0]),
     ...chunk("PLTE", palette),
     ...chunk("IDAT", zlibSync(rows, { level: 1 })),

@@ -46,8 +46,14 @@ function valuesOfCity(city: HiringSmsCity): ReturnType<typeof cityValues> {
   const { enabled, managerName, managerPhone, reminderMinutes, confirmationEnabled, reminderEnabled } = city;
   const { confirmationTemplate, reminderTemplate } = city;
   return {
-    ...{ enabled, managerName, managerPhone, reminderMinutes, confirmationEnabled, reminderEnabled },
-    ...{ confirmationTemplate, reminderTemplate },
+    enabled,
+    managerName,
+    managerPhone,
+    reminderMinutes,
+    confirmationEnabled,
+    reminderEnabled,
+    confirmationTemplate,
+    reminderTemplate,
   };
 }
 

@@ -134,8 +134,13 @@ export function createPhotos(inventory: Inventory) {
     const [revision, line] = [about?.revision, about?.line];
     const isReadOnly = !inventory.mayWrite() || about?.isReadOnly === true || revision?.status === "done";
     opened = {
-      ...{ city, month: revision?.month ?? month, name: line?.name ?? "" },
-      ...{ auditId: revision?.id ?? null, lineId: line?.id ?? null, isReadOnly, isUploading: false },
+      city,
+      month: revision?.month ?? month,
+      name: line?.name ?? "",
+      auditId: revision?.id ?? null,
+      lineId: line?.id ?? null,
+      isReadOnly,
+      isUploading: false,
       isCurrent: host.capture(),
     };
     Object.assign(elements.invAuditPhotosWaiting.dataset, { entityPrefix: PHOTOS_PATH, unconfirmedOnly: "", city });
@@ -155,7 +160,9 @@ export function createPhotos(inventory: Inventory) {
   }
 
   const command = ({ city, month }: Target) => ({
-    ...{ city, entityKey: `inventory-audit-files:${city}:${month}`, readPath: readPath({ city, month } as Target) },
+    city,
+    entityKey: `inventory-audit-files:${city}:${month}`,
+    readPath: readPath({ city, month } as Target),
     ...({ only: "queue" } as const),
   });
 
@@ -170,8 +177,13 @@ export function createPhotos(inventory: Inventory) {
       paintText(caption, `Сохраняю ${index + 1}/${files.length}…`);
       const name = file.name || "Фото ревизии";
       const outcome = await inventory.send({
-        ...{ ...command(draft), operation: "inventory.audit_photo_upload", path: PHOTOS_PATH, title: name, key },
-        ...{ body: { city, month, auditId, lineId, name, mime: file.type, data: file }, current: draft.current },
+        ...command(draft),
+        operation: "inventory.audit_photo_upload",
+        path: PHOTOS_PATH,
+        title: name,
+        key,
+        body: { city, month, auditId, lineId, name, mime: file.type, data: file },
+        current: draft.current,
       });
       if (outcome.kind !== "queued")
         throw new Error(isFailed(outcome) ? outcome.message : "Не удалось сохранить фото в очереди");
@@ -251,9 +263,13 @@ export function createPhotos(inventory: Inventory) {
     if (opened !== about || !about.isCurrent()) return;
     const { city, month } = about;
     const outcome = await inventory.send({
-      ...{ ...command(about), operation: "inventory.audit_photo_delete", path: `${PHOTOS_PATH}/${id}/delete` },
-      ...{ title: photo.name, body: { fileId: id, city, month }, current: photo._offlineCurrent },
-      ...{ only: photo._offlineCurrent ? "queue" : "server" },
+      ...command(about),
+      operation: "inventory.audit_photo_delete",
+      path: `${PHOTOS_PATH}/${id}/delete`,
+      title: photo.name,
+      body: { fileId: id, city, month },
+      current: photo._offlineCurrent,
+      only: photo._offlineCurrent ? "queue" : "server",
     });
     report(host, outcome, "Фото удалено", "Удаление ожидает подтверждения сервера");
     if (outcome.kind !== "queued") await inventory.reload();

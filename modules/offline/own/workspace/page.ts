@@ -65,7 +65,10 @@ export async function openOwnPage<Section extends OwnSection>(
   const workspace =
     copy &&
     openColdWorkspace({
-      ...{ id: "ownOfflineWorkspace", title, savedAt: copy.savedAt, isAccessOn },
+      id: "ownOfflineWorkspace",
+      title,
+      savedAt: copy.savedAt,
+      isAccessOn,
       isValid: copy.valid,
       async leave() {
         if (isBusy) throw new Error(BUSY);
