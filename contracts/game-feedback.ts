@@ -28,9 +28,9 @@ export interface ReceiptSounds {
 }
 
 export interface GameFeedback extends ReceiptSounds {
-  clearBetaFeedback(): void;
+  clearGameFeedback(): void;
   /** The home board is on, and celebrations are kept small. */
-  quietBeta(): boolean;
+  isQuietGame(): boolean;
   /** A milestone's confetti without its words. */
   confetti(): void;
   /** Single pops, for awards that do not come from a check. */

@@ -7,20 +7,20 @@ export type HiringAction = "edit" | "convert" | "sms" | "status";
 /** What hiring keeps on the device. Every refusal is a text for the person. */
 export interface HiringOffline {
   /** A list or a catalogue; when the network fails, its copy of the last 24 hours. */
-  pwaHiringRead(path: string, init?: RequestInit): Promise<Response>;
+  readHiring(path: string, init?: RequestInit): Promise<Response>;
   /** That copy alone, without asking the network. */
-  pwaHiringSaved(path: string): Promise<Response | undefined>;
+  savedHiring(path: string): Promise<Response | undefined>;
   /** A new lead or interview. Where the device cannot store it, it is sent directly. */
-  pwaHiringEnqueue(path: `/api/${HiringList}`, body: WriteBody): Promise<OutboxEntry | { onlineReceipt: Reply }>;
-  pwaHiringCommandEnqueue(
+  enqueueCandidate(path: `/api/${HiringList}`, body: WriteBody): Promise<OutboxEntry | { onlineReceipt: Reply }>;
+  enqueueHiringCommand(
     entity: HiringEntity,
     card: HiringCard,
     action: HiringAction,
     fields: WriteBody,
   ): Promise<OutboxEntry>;
-  pwaHiringCommandPending(entity: HiringEntity, id: string, city: string): Promise<boolean>;
+  isHiringCommandPending(entity: HiringEntity, id: string, city: string): Promise<boolean>;
   /** The dialog of an interview's contacts, whose edit waits on the device. */
-  pwaOpenHiringEdit(entity: "interview", card: HiringCard): Promise<void>;
+  openHiringEdit(entity: "interview", card: HiringCard): Promise<void>;
 }
 
 declare global {

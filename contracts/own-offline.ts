@@ -60,7 +60,7 @@ export interface OwnRows {
   confirmed: ScopedConfirmation[];
 }
 
-/** Screens reach these as `TarkelPWA.pwaOwn…`. Every failure is an error with the person's text. */
+/** Screens reach these through `TarkelPWA`. Every failure is an error with the person's text. */
 export interface OwnOffline extends DomainHooks {
   read(section: OwnSection, init?: RequestInit): Promise<Response>;
   saved<Section extends OwnSection>(section: Section): Promise<UsableSnapshot<Section> | null>;

@@ -85,10 +85,10 @@ export interface ReminderWriteReply {
 /** What keeps reminders usable without a network. Every refusal is a text for the person. */
 export interface ReminderOffline {
   /** The list; when the network fails, its copy of the last 24 hours. */
-  pwaReminderRead(path?: string, init?: RequestInit): Promise<Response>;
+  readReminders(path?: string, init?: RequestInit): Promise<Response>;
   /** That copy alone, without asking the network. Throws where the person has no lease for reminders. */
-  pwaReminderSaved(): Promise<Response | undefined>;
-  pwaReminderEnqueue(path: string, body: WriteBody, kind: ReminderWrite): Promise<OutboxEntry>;
+  savedReminders(): Promise<Response | undefined>;
+  enqueueReminder(path: string, body: WriteBody, kind: ReminderWrite): Promise<OutboxEntry>;
 }
 
 declare global {

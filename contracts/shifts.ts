@@ -80,7 +80,7 @@ export interface AvailabilityReply {
 
 declare global {
   interface Globals {
-    /** Behind `TarkelPWA.pwaShiftRead`. It answers nothing when its code cannot be loaded. */
+    /** Behind `TarkelPWA.readShiftWeek`. It answers nothing when its code cannot be loaded. */
     /** The device's copy of a photographer's week of open places, without asking the network. */
     shiftWeekSaved?(path: string): Promise<Response | undefined>;
     shiftWeekReader?(): Promise<((path: string, init?: RequestInit) => Promise<Response>) | undefined>;

@@ -2,7 +2,7 @@ import { cityDateIso, formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose } from "../lib/globals";
 import { currentCityFacts, currentCityTz } from "./city-shell/current-city";
-import { captureShipmentContext } from "./on-screen";
+import { captureStay } from "./on-screen";
 import { state } from "./state";
 import { showToast, withdrawToast } from "./toast/toast";
 
@@ -24,6 +24,6 @@ expose({
   formatMoney,
   formatDayShort,
   cityDateIso: () => cityDateIso(currentCityTz()),
-  captureShipmentContext,
+  captureStay,
   withPortalAs,
 });

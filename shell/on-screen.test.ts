@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { globals } from "../lib/globals";
-import { beginRoute, captureShipmentContext, screenOfRead } from "./on-screen";
+import { beginRoute, captureStay, screenOfRead } from "./on-screen";
 import "./routing/shipment-reads";
 import { visits } from "./routing/visits";
 import { state } from "./state";
@@ -41,7 +41,7 @@ test.each<[string, () => unknown, { read: boolean; save: boolean }]>([
     { read: false, save: false },
   ],
 ])("a late answer meets %s", (_name, meanwhile, expected) => {
-  const [asked, isSameStay, mayStoreMarks] = [screenOfRead(), captureShipmentContext(), globals.beginShipmentRead("a")];
+  const [asked, isSameStay, mayStoreMarks] = [screenOfRead(), captureStay(), globals.beginShipmentRead("a")];
   meanwhile();
   expect({ read: screenOfRead() === asked, save: isSameStay() }).toEqual(expected);
   expect(mayStoreMarks()).toBe(expected.read);

@@ -30,12 +30,12 @@ const placeFacts = () => [...accessFacts(), state.route, state.summaryCity, stat
 const stayKey = () => stayText(epoch, ...placeFacts());
 
 /** Taken before a read or a write: true while the same person stays on the same screen, city and business date. */
-export function captureShipmentContext(): StillCurrent {
+export function captureStay(): StillCurrent {
   const { profile } = state;
   const key = stayKey();
   if (!profile?.role) {
     // The app has started without the server: the person whom it last confirmed on this device is reading.
-    const fence = globalThis.TarkelPWA?.pwaFence();
+    const fence = globalThis.TarkelPWA?.accessFence();
     return () => state.profile === profile && fence?.holds() === true && stayKey() === key;
   }
   const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();

@@ -93,7 +93,7 @@ test("whoever changes the account before all was sent is asked, as at signing ou
   const page = await openBeside(app, "manager", "photographer");
   const outage = app.switches.refuse({ method: "POST", path: "/api/summary-notes" });
   await page.evaluate(() =>
-    TarkelPWA?.pwaSummaryNoteEnqueue({
+    TarkelPWA?.enqueueSummaryNote({
       city: "severogorsk",
       date: "2026-07-16",
       note: "Дождь",
@@ -107,7 +107,7 @@ test("whoever changes the account before all was sent is asked, as at signing ou
   await question.getByRole("button", { name: "Отмена" }).click();
   outage.off();
   await app.fastForward(60_000);
-  await expect.poll(() => page.evaluate(async () => (await TarkelPWA?.pwaQueueAll())?.length)).toBe(0);
+  await expect.poll(() => page.evaluate(async () => (await TarkelPWA?.queuedEntries())?.length)).toBe(0);
 });
 
 test("a check that is being typed when the account changes waits for the one who types it", async ({ app }) => {
@@ -172,7 +172,7 @@ test("a tab that is busy while the account changes writes for its own person, no
   expect(app.switches.requests({ path: "/api/my/bug-report" }).map(({ login }) => login)).toEqual(["manager"]);
 });
 
-const savedPerson = async () => (await TarkelPWA?.pwaHiringSnapshot("identity"))?.actorRef;
+const savedPerson = async () => (await TarkelPWA?.snapshotRow("identity"))?.actorRef;
 
 /**
  * A second tab has read whose it is, and its script comes when the first has become the photographer's: by the tab's

@@ -52,7 +52,7 @@ test("a duel made on a phone without a network starts once when it is back", asy
   const page = await app.open("manager", { route: "duels", phone: true });
   await page.getByRole("tab", { name: "Денежный матч" }).click();
   await page.getByLabel("Первый фотограф").waitFor();
-  await page.evaluate(() => TarkelPWA?.pwaRenderActions(null));
+  await page.evaluate(() => TarkelPWA?.renderWaitingActions(null));
   const duels = `/api/work-day/duels?scope=network&date=${TEST_DATE}&city=severogorsk&limit=300`;
   await expect.poll(() => page.evaluate((path) => TarkelOfflineOperations?.whenReadSaved(path), duels)).toBe(true);
   await page.context().setOffline(true);

@@ -38,7 +38,7 @@ test("a photographer's texts wait on the device, arrive once after a lost reply,
   await expect.poll(() => page.evaluate(saved, `${MESSAGES}?limit=50`), SLOW).toBeTruthy();
 
   await expect
-    .poll(() => page.evaluate(async () => (await TarkelPWA?.pwaOwnSaved("galleries"))?.savedAt), SLOW)
+    .poll(() => page.evaluate(async () => (await TarkelPWA?.savedOwn("galleries"))?.savedAt), SLOW)
     .toBeTruthy();
 
   const outage = await startCold(app, page);

@@ -91,7 +91,7 @@ async function changeName(page: Page, name: string): Promise<void> {
 
 const untilKept = (page: Page, name: string) =>
   expect
-    .poll(() => page.evaluate(async () => (await TarkelPWA?.pwaOwnSaved("profile"))?.value.employee.full_name), SLOW)
+    .poll(() => page.evaluate(async () => (await TarkelPWA?.savedOwn("profile"))?.value.employee.full_name), SLOW)
     .toBe(name);
 
 test("a photographer's contacts are changed from the saved cabinet, and from the workspace that stands in for it", async ({
@@ -131,13 +131,13 @@ test("after a day nothing opens and what waits stays; an observer reads what was
   await page.getByRole("button", { name: "Повторить вход" }).click();
   await button(page, "Офлайн-режим").click();
   await expect(page.getByText(NO_SAVED_ACCESS)).toBeVisible();
-  expect(await page.evaluate(async () => (await TarkelPWA?.pwaQueueRecords())?.length)).toBe(1);
+  expect(await page.evaluate(async () => (await TarkelPWA?.queueRecords())?.length)).toBe(1);
 
   app.switches.heal();
   const observer = await app.open("observer", { route: "tasks" });
   await expect(observer.locator(".board-row").first()).toBeVisible(SLOW);
   await expect
-    .poll(() => observer.evaluate(async () => (await TarkelPWA?.pwaHiringSnapshot("resource-identity"))?.id))
+    .poll(() => observer.evaluate(async () => (await TarkelPWA?.snapshotRow("resource-identity"))?.id))
     .toBeTruthy();
   await startCold(app, observer);
   const tasks = observer.getByRole("dialog", { name: "Задачи без связи" });
@@ -152,9 +152,9 @@ test("with neither network nor server, a photographer does a task from the cabin
 }) => {
   test.slow();
   const page = await app.open("photographer", { serviceWorker: true });
-  await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, SLOW);
+  await page.waitForFunction(() => TarkelPWA?.OFFLINE.offlineUiReady, undefined, SLOW);
   await expect
-    .poll(() => page.evaluate(async () => (await TarkelPWA?.pwaHiringSnapshot("resource-identity"))?.id), SLOW)
+    .poll(() => page.evaluate(async () => (await TarkelPWA?.snapshotRow("resource-identity"))?.id), SLOW)
     .toBeTruthy();
   const outage = app.switches.cut({});
   await page.reload();
@@ -184,7 +184,7 @@ test("a cabinet that has been open for days, and was looked at in between, still
 }) => {
   test.slow();
   const page = await app.open("photographer", { serviceWorker: true, phone: true });
-  await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, SLOW);
+  await page.waitForFunction(() => TarkelPWA?.OFFLINE.offlineUiReady, undefined, SLOW);
   for (let day = 0; day < 2; day++) {
     await app.fastForward(15 * 3_600_000);
     await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));

@@ -94,11 +94,11 @@ test("a receipt whose expense got no answer outlives a browser killed over the o
   expect(book()).toMatchObject([{ files: [] }]);
 
   const waiting = (page: Page) =>
-    page.evaluate(async () => (await TarkelPWA?.pwaQueueAll())?.map(({ meta }) => meta.fileName));
+    page.evaluate(async () => (await TarkelPWA?.queuedEntries())?.map(({ meta }) => meta.fileName));
   const other = await startOnDisk(app, profile, "finance", "owner");
   // The lost page had a head start of half a minute.
   await other.clock.fastForward("01:00");
-  await other.evaluate(() => TarkelPWA?.pwaFlushQueue());
+  await other.evaluate(() => TarkelPWA?.flushQueue());
   expect(await waiting(other)).toEqual([]);
   await other.context().close();
   expect(book()).toMatchObject([{ files: [] }]);

@@ -11,7 +11,7 @@ test("Home follows a check by itself, and shows the same figures after a reload 
     await expect.poll(async () => JSON.stringify(await saved())).toContain("40950");
   }
 
-  await expect.poll(() => page.evaluate(() => TarkelPWA?.pwaHiringSnapshot("identity"))).toBeTruthy();
+  await expect.poll(() => page.evaluate(() => TarkelPWA?.snapshotRow("identity"))).toBeTruthy();
   const figures = await page.locator("#homebHero").innerText();
   app.switches.cut({ path: /^\/api\// });
   await page.reload();

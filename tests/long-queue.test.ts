@@ -29,15 +29,15 @@ async function punch(page: Page, amount: number): Promise<void> {
 async function punchRest(page: Page, rest: number[]): Promise<string[]> {
   const keys = await page.evaluate(async (values) => {
     const outbox = TarkelPWA;
-    const [typed] = (await outbox?.pwaQueueAll()) ?? [];
+    const [typed] = (await outbox?.queuedEntries()) ?? [];
     if (!outbox || !typed) throw new Error("no check waits");
     const { path, body, meta } = typed;
-    await outbox.pwaHoldQueue(async () => {
+    await outbox.holdQueue(async () => {
       for (const amount of values) {
-        await outbox.pwaEnqueue(path, { ...body, amount, client_key: crypto.randomUUID() }, { ...meta, amount });
+        await outbox.queueWrite(path, { ...body, amount, client_key: crypto.randomUUID() }, { ...meta, amount });
       }
     });
-    return (await outbox.pwaQueueAll()).map((entry) => entry.body.client_key);
+    return (await outbox.queuedEntries()).map((entry) => entry.body.client_key);
   }, rest);
   return keys.map(asText);
 }

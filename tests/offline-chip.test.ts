@@ -28,7 +28,7 @@ async function openLookSettings(page: Page): Promise<void> {
 async function signInInstead(app: App, tab: Page, login: string): Promise<Page> {
   await tab.context().addCookies(await (await app.device(login)).context().cookies());
   const page = await app.openTab(tab, "today");
-  await page.waitForFunction(() => TarkelPWA?.PWA.initialized);
+  await page.waitForFunction(() => TarkelPWA?.OFFLINE.initialized);
   return page;
 }
 
@@ -95,7 +95,7 @@ test("what was queued for a city that was taken away is never sent, but is shown
   await expect(page.locator("#confirmDetail")).toHaveText(/61\s000\s₽.*связанные.*62\s000\s₽/s);
   await button(page, "Убрать").click();
   await expect(queue(page)).toContainText("В очереди ничего нет");
-  expect(await page.evaluate(() => TarkelPWA?.pwaQueueRecords())).toEqual([]);
+  expect(await page.evaluate(() => TarkelPWA?.queueRecords())).toEqual([]);
   expect(app.switches.requests(PLAN)).toEqual([]);
 });
 
@@ -177,8 +177,7 @@ test("a start from the saved identity says offline until the profile is back, an
   app,
 }) => {
   const page = await openWorkday(app, "manager");
-  const rememberedAt = () =>
-    page.evaluate(async () => Number((await TarkelPWA?.pwaHiringSnapshot("identity"))?.savedAt));
+  const rememberedAt = () => page.evaluate(async () => Number((await TarkelPWA?.snapshotRow("identity"))?.savedAt));
   await expect.poll(rememberedAt).toBeGreaterThan(0);
   await page.evaluate(() => TarkelOfflineReads?.savedEntries());
   const before = await rememberedAt();

@@ -36,8 +36,8 @@ test("an iPhone is shown the steps once, and again only when it asks", async ({ 
   await app.fastForward(4500);
   await expect(sheet.getByRole("listitem")).toHaveCount(4);
   await button(page, "Позже").click();
-  await page.evaluate(() => TarkelPWA?.pwaIosInstallHint());
+  await page.evaluate(() => TarkelPWA?.showIosInstallHint());
   await expect(sheet).toHaveCount(0);
-  await page.evaluate(() => [true, true].map((force) => TarkelPWA?.pwaIosInstallHint(force)));
+  await page.evaluate(() => [true, true].map((force) => TarkelPWA?.showIosInstallHint(force)));
   await expect(page.locator("#iosOnbScrim")).toHaveCount(1);
 });

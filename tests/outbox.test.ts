@@ -4,13 +4,13 @@ import { saw } from "./support/messages";
 
 const COMMENTS = { method: "POST", path: "/api/tasks/5/action" };
 
-const waiting = (page: Page) => page.evaluate(async () => (await TarkelPWA?.pwaQueueRecords())?.length);
+const waiting = (page: Page) => page.evaluate(async () => (await TarkelPWA?.queueRecords())?.length);
 
 async function queueOffline(app: App): Promise<Page> {
   const page = await app.open("manager", { route: "settings" });
   await page.context().setOffline(true);
   await page.evaluate(
-    (path) => TarkelPWA?.pwaEnqueue(path, { action: "comment", client_key: "comment-1" }),
+    (path) => TarkelPWA?.queueWrite(path, { action: "comment", client_key: "comment-1" }),
     COMMENTS.path,
   );
   return page;
@@ -22,7 +22,7 @@ test("a queued write leaves when the network returns, and again by the timer whe
   const page = await queueOffline(app);
   const away = app.switches.refuse(COMMENTS);
   await page.context().setOffline(false);
-  await expect.poll(() => page.evaluate(() => TarkelPWA?.PWA._retryTimer)).not.toBeNull();
+  await expect.poll(() => page.evaluate(() => TarkelPWA?.OFFLINE._retryTimer)).not.toBeNull();
   away.off();
   const back = app.switches.refuse(COMMENTS, 200, { ok: true });
   await app.fastForward(5000);
@@ -40,10 +40,10 @@ test("it outlives its tab, is not sent for the next person, and leaves at its ow
   async function signIn(login: string): Promise<Page> {
     await device.addCookies(await (await app.device(login)).context().cookies());
     const page = await app.openTab(killed, "settings");
-    await page.waitForFunction(() => TarkelPWA?.PWA.initialized);
+    await page.waitForFunction(() => TarkelPWA?.OFFLINE.initialized);
     // Its own pass comes with the code for it, after the first frame.
-    await page.evaluate(() => TarkelPWA?.pwaFlushQueue());
-    await page.waitForFunction(() => !TarkelPWA?.PWA.syncing);
+    await page.evaluate(() => TarkelPWA?.flushQueue());
+    await page.waitForFunction(() => !TarkelPWA?.OFFLINE.syncing);
     return page;
   }
   expect(await waiting(await signIn("admin"))).toBe(1);

@@ -55,7 +55,7 @@ test("a repeat visit takes its files from the device, compiled, and the app star
   browser,
 }) => {
   const page = await openUnderWorker(app);
-  await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady);
+  await page.waitForFunction(() => TarkelPWA?.OFFLINE.offlineUiReady);
   const files = () => app.switches.requests({ path: /^\/(?!sw\.js).*\.(js|css|woff2)/ }).length;
   const before = files();
   await browser.startTracing(page, { categories: ["v8"] });
@@ -116,7 +116,7 @@ test("the worker keeps what was opened and the queue's dialog; the warm-up bring
   // The jump of the clock may have cut off a batch, and the warm-up then waits for the network's return.
   await expect(async () => {
     await page.evaluate(() => dispatchEvent(new Event("online")));
-    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined);
+    await page.waitForFunction(() => TarkelPWA?.OFFLINE.offlineUiReady, undefined);
   }).toPass();
   expect(await keptOf(page, later)).toEqual(later);
 });
@@ -128,8 +128,8 @@ test("a worker that is woken for the outbox has the page send", async ({ app }) 
   // Put there behind the outbox's back, so that nothing else sends it.
   await page.evaluate(({ path }) => {
     const write = { path, body: { action: "comment", client_key: "one" }, meta: { kind: "task-comment" } } as const;
-    const actorRef = TarkelPWA?.pwaActorRef() ?? "";
-    return TarkelPWA?.pwaQueuePut({
+    const actorRef = TarkelPWA?.actingRef() ?? "";
+    return TarkelPWA?.putQueued({
       ...write,
       id: "one",
       actorRef,
@@ -157,7 +157,7 @@ test.describe("behind a plain file server", () => {
 
   test("the app starts, is installed, and starts again without a network", async ({ app }) => {
     const page = await openUnderWorker(app);
-    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady);
+    await page.waitForFunction(() => TarkelPWA?.OFFLINE.offlineUiReady);
     app.switches.cut({});
     app.expectError(/\[startup\]/);
     await page.reload();

@@ -66,7 +66,7 @@ test("a session that was ended from elsewhere opens nothing without a network, a
   const { found } = await workAsOwner(app, page);
   const away = app.switches.refuse(COMMENTS);
   await page.evaluate(
-    (path) => TarkelPWA?.pwaEnqueue(path, { action: "comment", client_key: "comment-1" }),
+    (path) => TarkelPWA?.queueWrite(path, { action: "comment", client_key: "comment-1" }),
     COMMENTS.path,
   );
   app.expectError(/401/);
@@ -119,7 +119,7 @@ test("an account that is removed from the device takes its copies along, and lea
 
   const leadsOf = async (login: string) => {
     const { accountId } = asRecord(asRecord((await app.api(login).get("/api/me")).body).user);
-    return page.evaluate((path) => TarkelPWA?.pwaHiringSnapshot(path), `a:${accountId}|/api/leads?city=severogorsk`);
+    return page.evaluate((path) => TarkelPWA?.snapshotRow(path), `a:${accountId}|/api/leads?city=severogorsk`);
   };
   const owner = app.account("owner").fullName;
   await page.locator("#profileButton").click();

@@ -24,7 +24,7 @@ const SLOW = { timeout: 40_000 };
 const chip = (page: Page) => page.locator("#pwaSyncChip");
 const planNote = (page: Page) => page.locator("#planNote");
 const checkLine = (page: Page, id: string) => page.locator(`#betaChecks [data-check-row="${id}"]`);
-const waiting = (page: Page) => page.evaluate(async () => (await TarkelPWA?.pwaQueueRecords())?.length);
+const waiting = (page: Page) => page.evaluate(async () => (await TarkelPWA?.queueRecords())?.length);
 const digits = (text: string | null) => Number(text?.replace(/\D/g, ""));
 const storedTakings = (app: App, name: string) =>
   liveShifts(storedDay(app)).flatMap(({ fields }) => (fields.employee_name === name ? fields.revenue : []));
@@ -227,7 +227,7 @@ test("the queue waits out another person, and its owner's two tabs deliver every
 
   await signIn("admin");
   const admin = await app.openTab(first, "today");
-  await admin.waitForFunction(() => TarkelPWA?.PWA.initialized && !TarkelPWA.PWA.syncing);
+  await admin.waitForFunction(() => TarkelPWA?.OFFLINE.initialized && !TarkelPWA.OFFLINE.syncing);
   await expect(cardOf(admin, VERA)).toBeVisible();
   await expect(chip(admin)).toBeHidden();
   await expect(cardOf(admin, KIRILL)).toHaveCount(0);
@@ -336,7 +336,7 @@ test("a full device says so, keeps what was typed, and sends it when the network
   await goOffline(page);
   await page.evaluate(() => {
     const { put } = IDBObjectStore.prototype;
-    const outbox = TarkelPWA?.PWA.STORE;
+    const outbox = TarkelPWA?.OFFLINE.STORE;
     IDBObjectStore.prototype.put = function (this: IDBObjectStore, row) {
       if (this.name === outbox) throw new DOMException("", "QuotaExceededError");
       return put.call(this, row);

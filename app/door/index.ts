@@ -6,7 +6,7 @@ import { askConfirm } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
 import { fetchScoped } from "../../shell/network/requests";
-import { captureShipmentContext } from "../../shell/on-screen";
+import { captureStay } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { applyRoute, waitForLatestRoute } from "../../shell/routing/router";
 import { visits } from "../../shell/routing/visits";
@@ -35,7 +35,7 @@ const host = createHost({
   confirm: askConfirm,
   prompt: askPrompt,
   danger: askDangerAction,
-  capture: captureShipmentContext,
+  capture: captureStay,
   selectCity: setCurrentCity,
   navigate,
   reveal: async (route, target) => (await navigate(route)) && visits.reveal(target),

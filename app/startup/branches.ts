@@ -136,7 +136,7 @@ function shareStripParam(): boolean {
 
 function startPortal(): void {
   registerServiceWorker();
-  globalThis.TarkelPWA?.pwaInit();
+  globalThis.TarkelPWA?.startOutbox();
   shareStripParam();
   finishBoot();
   confirmSavedStart();
@@ -151,7 +151,7 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   listenToDayLinks();
   finishBoot();
   // A recruiter's new leads wait in the outbox, and must be there again after a reload without a network.
-  globalThis.TarkelPWA?.pwaInit();
+  globalThis.TarkelPWA?.startOutbox();
   void afterFirstFrame("recruiter", startShellTimers, registerServiceWorker);
 }
 
@@ -183,7 +183,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   // These two do not wait: an edit in the very first frame may need the outbox.
   startLiveSync();
   listenToDayLinks();
-  globalThis.TarkelPWA?.pwaInit();
+  globalThis.TarkelPWA?.startOutbox();
   const inviteToTour = () => latePage.then(() => maybeStartTour());
   void afterFirstFrame("manager", inviteToTour, startShellTimers, startManagerChrome, registerServiceWorker);
 }
@@ -232,7 +232,7 @@ export async function continueStartup(fence: StillCurrent | null = null): Promis
   checkpoint();
   startInterface(isRecruiter);
   checkpoint();
-  if (!isRecruiter) setTimeout(() => globalThis.TarkelPWA?.pwaIosInstallHint(), 4500);
+  if (!isRecruiter) setTimeout(() => globalThis.TarkelPWA?.showIosInstallHint(), 4500);
   matchMedia("(max-width: 1180px)").addEventListener("change", () => attempt("rail toggles", ensureRailToggles));
   if (state.bootHalted) return;
   if (state.portalMode) return startPortal();

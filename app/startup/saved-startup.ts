@@ -25,7 +25,7 @@ export function captureFence(accessHolds = globalThis.TarkelOfflineAccess?.captu
 
 /** Without a saved shell there may still be sections that work from the device alone. */
 async function openSingleSections(): Promise<boolean> {
-  const hasOpened = (await globals.pwaHiringOpenOffline?.()) === true;
+  const hasOpened = (await globals.openColdStart?.()) === true;
   if (hasOpened) startInterface(true);
   return hasOpened;
 }

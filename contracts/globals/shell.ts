@@ -24,7 +24,7 @@ declare global {
     withdrawToast(message: string): void;
     formatMoney(value: unknown, currency?: string, locale?: string): string;
     formatDayShort(iso: string | null | undefined): string;
-    captureShipmentContext(): StillCurrent;
+    captureStay(): StillCurrent;
     /** Waits a moment for what is on its way, and asks about what will have to wait for this person's return. */
     mayChangeAccount(): Promise<boolean>;
   }

@@ -61,7 +61,7 @@ export async function othersHaveStopped(): Promise<void> {
 export function stopWriting(): void {
   globalThis.TarkelAccountChanging = true;
   dispatchEvent(new Event(ACCOUNT_CHANGING));
-  globalThis.TarkelPWA?.pwaPause();
+  globalThis.TarkelPWA?.pauseAccess();
   stopOtherTabs();
 }
 

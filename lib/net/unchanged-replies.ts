@@ -28,8 +28,8 @@ export function askForRepeats(ask: Repeats): void {
 /** For whom this page reads just now, and under which access. */
 export function currentAccess(): string {
   const { TarkelOfflineReads: reads, TarkelOfflineAccess: switched, TarkelPWA: outbox } = globalThis;
-  const generations = [reads?.accessGeneration(), switched?.generation(), outbox?.pwaAccessEpoch()];
-  return [...generations, outbox?.pwaActorRef?.(), isAccountChanging()].join(" ");
+  const generations = [reads?.accessGeneration(), switched?.generation(), outbox?.offlineEpoch()];
+  return [...generations, outbox?.actingRef?.(), isAccountChanging()].join(" ");
 }
 
 /** The next read of each address goes through the chain. */

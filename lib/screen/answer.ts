@@ -47,7 +47,7 @@ export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Pr
     if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
     if (ending?.state !== "refused") return outcome;
     const { message, entry } = ending;
-    await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    await globalThis.TarkelPWA?.discardRejected(entry);
     const kind = entry.conflict ? "conflict" : "refused";
     const { current, inShort, changedBy, changedAt } = asRecord(entry.conflict);
     const reply = { error: message, current, inShort, changedBy, changedAt };

@@ -46,7 +46,7 @@ export type Sender = ReturnType<typeof createSender>;
 
 /** The device's own word: what a screen has heard of may be some moments behind the last press. */
 async function storedCommands(): Promise<OutboxEntry[]> {
-  return (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
+  return (await globalThis.TarkelPWA?.queuedEntries().catch(() => [])) ?? [];
 }
 
 export function createSender(host: Host) {
@@ -132,6 +132,6 @@ export function showStuckCommands(box: HTMLElement, writes: readonly FollowedWri
   for (const place of box.querySelectorAll<HTMLElement>("[data-entity-prefix]")) {
     // The device remembers a receipt for days, and its duel is on the screen already.
     place.dataset.unconfirmedOnly = "";
-    void globals.pwaRenderActions(place);
+    void globals.renderWaitingActions(place);
   }
 }

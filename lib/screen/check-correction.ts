@@ -20,14 +20,15 @@ export interface Correction {
 
 export function beginCorrection(id: string, amount: number): Correction {
   const outbox = globalThis.TarkelPWA;
-  const actor = outbox?.pwaActorRef() ?? "";
-  const isSameActor = () => (outbox?.pwaActorRef() ?? "") === actor;
+  const actor = outbox?.actingRef() ?? "";
+  const isSameActor = () => (outbox?.actingRef() ?? "") === actor;
   return {
     id,
     amount,
     isSameActor,
     expectations() {
-      if (!actor || outbox?.PWA.paused || !isSameActor()) throw new Error("Аккаунт изменился. Обнови список чеков.");
+      if (!actor || outbox?.OFFLINE.paused || !isSameActor())
+        throw new Error("Аккаунт изменился. Обнови список чеков.");
       return { expected_amount_minor: Math.round(amount * 100), expected_actor: actor };
     },
   };

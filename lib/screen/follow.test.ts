@@ -73,7 +73,7 @@ test("a write made without a network still waits after a reload, and arrives onc
   second.setOnline(true);
   await expect.poll(second.standing).toMatchObject({ state: "waiting", delay: expect.stringMatching(/./) });
   vi.setSystemTime(Date.now() + 6000);
-  await TarkelPWA?.pwaFlushQueue();
+  await TarkelPWA?.flushQueue();
   await expect.poll(() => heard.at(-1)).toMatchObject({ state: "confirmed", isNews: true });
 
   const heardLater = (await second.reopen()).follow(key);
@@ -93,13 +93,13 @@ test("a reading that began before a write was stored does not show it as removed
   const mayFinish = new Promise<void>((resolve) => {
     finish = resolve;
   });
-  async function pwaQueueAll() {
-    const entries = await outbox?.pwaQueueAll();
+  async function queuedEntries() {
+    const entries = await outbox?.queuedEntries();
     hasRead = true;
     await mayFinish;
     return entries;
   }
-  vi.stubGlobal("TarkelPWA", { ...outbox, pwaQueueAll });
+  vi.stubGlobal("TarkelPWA", { ...outbox, queuedEntries });
   dispatchEvent(new CustomEvent("tarkel:pwa-outbox-changed"));
   await expect.poll(() => hasRead).toBe(true);
 
@@ -125,7 +125,7 @@ test("a refusal keeps the server's text over a reload, and its removal takes the
   const refused = second.standing();
   if (refused?.state !== "refused") throw new Error("The write is not refused");
   expect(refused.message).toMatch(/измен/i);
-  await TarkelPWA?.pwaDiscardRejected(refused.entry);
+  await TarkelPWA?.discardRejected(refused.entry);
   await expect.poll(() => second.calls.at(-1)?.map(({ state }) => state)).toEqual(["removed", "removed"]);
   await expect.poll(() => chained.map(({ state }) => state)).toEqual(["waiting", "removed"]);
 
@@ -140,7 +140,7 @@ test("a write that goes through another enqueue is followed by the key that the 
   const outcome = await createCommand(host, { failure: "Не сохранено" }).send({
     path: "/api/summary-notes",
     body: note,
-    enqueue: async (_body, clientKey) => TarkelPWA?.pwaSummaryNoteEnqueue({ ...note, clientKey }),
+    enqueue: async (_body, clientKey) => TarkelPWA?.enqueueSummaryNote({ ...note, clientKey }),
   });
   if (outcome.kind !== "queued") throw new Error(JSON.stringify(outcome));
   const heard = follow(outcome.key);

@@ -18,7 +18,7 @@ type State =
   | { state: "waiting"; delay: string }
   /** `baseline` is the `current` of the entity's next command. */
   | { state: "confirmed"; id: string; baseline: unknown; reply: Reply }
-  /** The entry holds the conflict's details, and is what `pwaDiscardRejected` takes. */
+  /** The entry holds the conflict's details, and is what `discardRejected` takes. */
   | { state: "refused"; message: string; entry: OutboxEntry }
   | { state: "removed" };
 
@@ -106,9 +106,9 @@ async function tellOf(looks: readonly Look[]): Promise<void> {
   const outbox = globalThis.TarkelPWA;
   if (!outbox) return;
   // In this order, a write that is confirmed in between is found twice and never missed.
-  const pending = await outbox.pwaQueueAll();
-  const { confirmed } = await outbox.pwaActionsSnapshot();
-  if (outbox.PWA.paused || !outbox.pwaActorRef()) return;
+  const pending = await outbox.queuedEntries();
+  const { confirmed } = await outbox.actionsSnapshot();
+  if (outbox.OFFLINE.paused || !outbox.actingRef()) return;
   const writes = writesOf({ pending, confirmed });
   for (const look of looks) warnOnFailure(FAILURE, () => look(writes, reading));
 }

@@ -108,7 +108,7 @@ test.each(["in a field", "nowhere"])(
 
 test("a text whose page was lost comes back over the same record, but not while a tab still has it, over a colleague's, to another account, nor once thrown away", async () => {
   let actor = "manager";
-  vi.stubGlobal("TarkelPWA", { pwaActorRef: () => actor });
+  vi.stubGlobal("TarkelPWA", { actingRef: () => actor });
   const comment = () => [...document.querySelectorAll("textarea")].at(-1) ?? expect.unreachable();
   const livingPages = async () =>
     (await navigator.locks.query()).held?.filter(({ name }) => name?.startsWith(PAGE_MARK)).length;

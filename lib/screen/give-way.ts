@@ -69,15 +69,15 @@ interface Successors {
 export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
   const areaOf = ({ body }: OutboxEntry) => operationDomain(body.offlineOperation);
-  const behind = ((await outbox?.pwaQueueAll()) ?? []).filter(
+  const behind = ((await outbox?.queuedEntries()) ?? []).filter(
     (entry) =>
       entry.status === "pending" &&
       entry.body.entityKey === refused.body.entityKey &&
       areaOf(entry) === areaOf(refused),
   );
   await keep?.([refused, ...behind]);
-  if (!(await outbox?.pwaDiscardRejected(refused))) return false;
-  const left = new Set((await outbox?.pwaQueueAll())?.map(({ id }) => id));
+  if (!(await outbox?.discardRejected(refused))) return false;
+  const left = new Set((await outbox?.queuedEntries())?.map(({ id }) => id));
   for (const entry of behind) if (!left.has(entry.id)) await repeat(entry);
   return true;
 }

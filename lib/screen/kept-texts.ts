@@ -36,7 +36,7 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
 
   /** Nobody acts while a manager looks into somebody's cabinet, so nothing is kept there. */
   function placeOf(record: string | undefined): string {
-    const actor = globalThis.TarkelPWA?.pwaActorRef();
+    const actor = globalThis.TarkelPWA?.actingRef();
     return record && actor ? `${actor}:${record}` : "";
   }
 

@@ -39,7 +39,7 @@ export function createAssignees(host: Host, changed: () => void): Assignees {
     if (!profile || portalMode || profile.role === "employee" || profile.hiring_only || isReadOnlyProfile(profile))
       return "";
     const cities = [profile.cities ?? []].flat().toSorted();
-    return JSON.stringify([globalThis.TarkelPWA?.pwaActorRef(), profile.employee_id, cities, profile.is_admin]);
+    return JSON.stringify([globalThis.TarkelPWA?.actingRef(), profile.employee_id, cities, profile.is_admin]);
   }
 
   const read = createRead(

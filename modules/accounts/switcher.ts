@@ -35,10 +35,10 @@ function isAccount(item: Record<string, unknown>): item is Record<string, unknow
 /** What the ids of this person's rows in the device's store are told by. */
 function ownMarks(): string[] {
   const [device, resources] = [globalThis.TarkelPWA, globalThis.TarkelOfflineResources];
-  const [actorRef, scope] = [device?.pwaActorRef(), resources?.scope() ?? ""];
+  const [actorRef, scope] = [device?.actingRef(), resources?.scope() ?? ""];
   const actor = actorOf(actingProfile() ?? {});
   const files = [canonicalJson(actor), JSON.stringify(Object.values(actor))];
-  return [actorRef ? `${actorRef}|` : "", scope, encodeURIComponent(scope), device?.pwaOwnScope() ?? "", ...files];
+  return [actorRef ? `${actorRef}|` : "", scope, encodeURIComponent(scope), device?.ownScope() ?? "", ...files];
 }
 
 /** Nothing of the old account may leave once this has run. Its last change of the layout goes out just before. */

@@ -65,7 +65,7 @@ test("an incomplete form and «Назад» send nothing", async () => {
   await enter('[data-city-duel-field="opponentCity"]', "primorsk");
   await press("[data-city-duel-create]");
   await hears("Выбери, что определяет победителя: общий сбор или сбор на выход");
-  expect([await globalThis.TarkelPWA?.pwaQueueAll(), switches.requests({ method: "POST", path: /duels/ })]).toEqual([
+  expect([await globalThis.TarkelPWA?.queuedEntries(), switches.requests({ method: "POST", path: /duels/ })]).toEqual([
     [],
     [],
   ]);
@@ -79,7 +79,7 @@ test("a lost reply makes one duel", async () => {
   await lost.hit;
   await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Команда Арены");
   vi.setSystemTime(Date.now() + 60_000);
-  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await globalThis.TarkelPWA?.flushQueue();
   await hears("Отложенная запись синхронизирована");
   await expect.poll(() => find("#duelsWaiting").hidden, PATIENTLY).toBe(true);
   expect([(await duelsOf(ANNA)).length, switches.requests(CREATE).length, find("#duelsWaiting").hidden]).toEqual([
@@ -97,7 +97,7 @@ test("sent twice without a network and reloaded, it is one duel, and the restore
   await first.hears(QUEUED);
   await launch();
   await expect.poll(() => first.toasts.filter((toast) => toast === QUEUED).length).toBe(2);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
   await expect.poll(savedDraft).toContain('"key":"arena:');
 
   const second = await mountArena("manager", first.far);
@@ -118,7 +118,7 @@ test("the same pair on other terms is another challenge, not the one that waits"
   await press('[data-duel-window-mode="day"]');
   await launch();
   await expect
-    .poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ body }) => body.durationMinutes), PATIENTLY)
+    .poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.map(({ body }) => body.durationMinutes), PATIENTLY)
     .toEqual([30, undefined]);
 });
 
@@ -163,9 +163,9 @@ test("a refused duel does not start later, when the queue is sent again for some
   const sent = switches.requests(CREATE).length;
 
   await far.act(obstacle, "cancel", { reason: "Ошибка" });
-  await globalThis.TarkelPWA?.pwaRetryFailed();
-  await globalThis.TarkelPWA?.pwaFlushQueue();
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toMatchObject([{ status: "failed" }]);
+  await globalThis.TarkelPWA?.retryFailed();
+  await globalThis.TarkelPWA?.flushQueue();
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toMatchObject([{ status: "failed" }]);
   expect([await duelsOf(ANNA), switches.requests(CREATE).length]).toEqual([[], sent]);
 });
 

@@ -133,7 +133,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     return { text: text.value, mode, scope, cities: new Set(chosen), people, media, ...boxes };
   }
 
-  const draftKey = () => `tarkel:broadcast-draft:${globalThis.TarkelPWA?.pwaActorRef() ?? ""}`;
+  const draftKey = () => `tarkel:broadcast-draft:${globalThis.TarkelPWA?.actingRef() ?? ""}`;
 
   /**
    * A phone may end the page in the background. Only the picture has to be chosen anew. A window in which nothing was
@@ -338,8 +338,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   /** It leaves the list at once, not with the next reading of the outbox: else it could be taken back after it was sent. */
   async function release(key: string): Promise<boolean | undefined> {
-    const entry = (await globalThis.TarkelPWA?.pwaQueueAll())?.find(({ body }) => body.clientKey === key);
-    const isGone = entry && (await globalThis.TarkelPWA?.pwaDiscardRejected(entry));
+    const entry = (await globalThis.TarkelPWA?.queuedEntries())?.find(({ body }) => body.clientKey === key);
+    const isGone = entry && (await globalThis.TarkelPWA?.discardRejected(entry));
     if (isGone) unsent = unsent.filter((message) => message.key !== key);
     return isGone;
   }

@@ -178,8 +178,8 @@ test("a message whose page was killed as it entered the queue comes back, and se
   expect(find<HTMLTextAreaElement>("#brText").value).toBe("Завтра в десять");
   await send();
   await expect.poll(() => toasts.join()).toMatch(/Рассылка (сохранена на устройстве|создана)/);
-  await globalThis.TarkelPWA?.pwaFlushQueue();
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await globalThis.TarkelPWA?.flushQueue();
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
   expect(items.filter(({ text }) => text === "Завтра в десять")).toHaveLength(1);
 });
@@ -212,8 +212,8 @@ test("a message whose page was killed goes out once, although its picture had to
   await globals.openBroadcastDialog();
   await sendWithPicture();
   await expect.poll(() => toasts.join()).toMatch(/Рассылка (сохранена на устройстве|создана)/);
-  await globalThis.TarkelPWA?.pwaFlushQueue();
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await globalThis.TarkelPWA?.flushQueue();
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   const { items } = (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body;
   expect(items.filter(({ text }) => text === "План на завтра")).toHaveLength(1);
   expect(toasts[0]).toBe("Текст на месте, а изображение выбери заново");
@@ -292,7 +292,7 @@ test("a refused broadcast can be sent from the form again, and holds up no other
   await globals.openBroadcastDialog();
   await send();
   await expect.poll(shown).toEqual(["Второе workchats", "Первое workchats", "Третье workchats"]);
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 /** The server has refused «Один раз», and it stands in the form again. */
@@ -320,7 +320,7 @@ async function takeBackRefused() {
 
 test("a message that the queue has delivered meanwhile is not sent from the form a second time", async () => {
   const { toasts, send, sent } = await takeBackRefused();
-  await globalThis.TarkelPWA?.pwaRetryFailed();
+  await globalThis.TarkelPWA?.retryFailed();
   await expect.poll(sent).toBe(1);
   await send();
   await expect.poll(() => toasts.join()).toContain("Сообщение могло уже уйти");
@@ -330,9 +330,9 @@ test("a message that the queue has delivered meanwhile is not sent from the form
 test("a message that is sent again is not offered once more, also before the outbox has been read anew", async () => {
   const { send } = await takeBackRefused();
   const outbox = globalThis.TarkelPWA ?? expect.unreachable();
-  const entries = await outbox.pwaQueueAll();
-  const pwaQueueAll = vi.fn(() => new Promise<typeof entries>(() => {})).mockResolvedValueOnce(entries);
-  vi.stubGlobal("TarkelPWA", { ...outbox, pwaQueueAll });
+  const entries = await outbox.queuedEntries();
+  const queuedEntries = vi.fn(() => new Promise<typeof entries>(() => {})).mockResolvedValueOnce(entries);
+  vi.stubGlobal("TarkelPWA", { ...outbox, queuedEntries });
   await send();
   await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
   expect(document.querySelector("[data-br-take]")).toBeNull();

@@ -56,7 +56,7 @@ export async function deliver(
       title: body.text.slice(0, 80),
     };
     const content = { ...body, ...file };
-    const sent = await globalThis.TarkelPWA?.pwaActionsSnapshot();
+    const sent = await globalThis.TarkelPWA?.actionsSnapshot();
     // The queue keeps the picture beside the message, with its digest: one that is chosen anew is the same picture.
     const said = file ? { ...body, name: file.name, mime: file.mime, fileProof: await proofOf(file.data) } : body;
     const key = sent && creationKeyOf(sent, draftKey, PATH, said);

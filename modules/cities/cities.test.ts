@@ -84,7 +84,7 @@ test("a share goes over a colleague's change of another one, and over theirs onl
     setOnline(false);
     await userEvent.fill(row(1, ".city-admin-input"), percent);
     row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
-    await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+    await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
     await server.api("admin").send("PATCH", "/api/cities/1", theirs);
     setOnline(true);
   }

@@ -97,7 +97,7 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
         // The wizard answers for new cities, and whoever still waits for an answer says it.
         if (write.state !== "refused" || write.path === "/api/cities" || isAwaited(write.key)) continue;
         // Left in the queue, it would hold back every later change of its city.
-        const discarding = globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        const discarding = globalThis.TarkelPWA?.discardRejected(write.entry);
         warnOnFailure("[cities] a refused change stays in the outbox", async () => {
           await discarding;
           const { body, conflict } = write.entry;

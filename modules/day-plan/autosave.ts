@@ -111,7 +111,7 @@ export function schedule(state: DayPlanEditorState, delay = AUTOSAVE_DELAY_MS): 
 export async function retry(state: DayPlanEditorState): Promise<void> {
   const { pending, plan } = state;
   if (state.running || state.conflict || !plan) return;
-  if (pending?.queued) return void (navigator.onLine && globalThis.TarkelPWA?.pwaFlushQueue());
+  if (pending?.queued) return void (navigator.onLine && globalThis.TarkelPWA?.flushQueue());
   if (pending && !pending.offlineCurrent) Object.assign(pending, baselineOf(plan));
 
   await runInLane(state, async () => {

@@ -25,7 +25,7 @@ export const isOpen = () => find<HTMLDialogElement>("").open;
 export const press = (mark: string) => userEvent.click(find(`[data-dp-${mark}]`));
 export const shows = (selector: string, text: string) => expect.poll(() => textOf(selector)).toContain(text);
 export const saysStatus = (text: string) => shows("[data-dp-status]", text);
-export const waitingEntries = async () => (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+export const waitingEntries = async () => (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
 
 export function fieldOf(rowId: string, name: string): HTMLInputElement {
   return find(`[data-dp-row="${rowId}"] [name=${name}]`);

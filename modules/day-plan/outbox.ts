@@ -28,14 +28,14 @@ export async function discardRefused(state: DayPlanEditorState): Promise<boolean
   const outbox = globalThis.TarkelPWA;
   const ownKey = state.refused?.body.clientKey;
   const entries =
-    (await outbox?.pwaQueueAll())?.filter(({ body }) => body.entityKey === entityKeyOf(state.options)) ?? [];
-  for (const entry of entries) if (entry.status === "failed") await outbox?.pwaDiscardRejected(entry);
+    (await outbox?.queuedEntries())?.filter(({ body }) => body.entityKey === entityKeyOf(state.options)) ?? [];
+  for (const entry of entries) if (entry.status === "failed") await outbox?.discardRejected(entry);
   state.refused = null;
   return !entries.some(({ body, status }) => status === "pending" && body.clientKey === ownKey);
 }
 
 async function isInOutbox(clientKey: string): Promise<boolean> {
-  const snapshot = await globalThis.TarkelPWA?.pwaActionsSnapshot().catch(() => undefined);
+  const snapshot = await globalThis.TarkelPWA?.actionsSnapshot().catch(() => undefined);
   return [...(snapshot?.pending ?? []), ...(snapshot?.confirmed ?? [])].some(
     ({ body }) => body.clientKey === clientKey,
   );

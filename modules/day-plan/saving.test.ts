@@ -155,7 +155,7 @@ it("a command that has left the queue unconfirmed keeps its draft and waits for 
   server.switches.refuse({ ...COMMANDS, times: 1 }, 422, REFUSAL);
   await typeAndLeave(fieldOf(first.id, "note"), "Вернуть");
   await shows("[data-dp-failure]", REFUSAL.error);
-  for (const entry of await waitingEntries()) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  for (const entry of await waitingEntries()) await globalThis.TarkelPWA?.discardRejected(entry);
 
   await openEditor("manager", server);
   await shows("[data-dp-failure]", "Восстановили неподтверждённый черновик.");
@@ -173,7 +173,7 @@ it("the drafts behind a command that somebody has taken out of the queue are sen
   await saysStatus(QUEUED);
   await typeAndLeave(fieldOf(second.id, "note"), "Вторая");
   for (const { id, actorRef, body } of await waitingEntries()) {
-    await globalThis.TarkelPWA?.pwaQueueDelete(id);
+    await globalThis.TarkelPWA?.deleteQueued(id);
     const detail = { kind: "operation-command" as const, actorRef, clientKey: String(body.clientKey), body };
     dispatchEvent(new CustomEvent("tarkel:offline-actions-removed", { detail }));
   }

@@ -9,7 +9,7 @@ import { bindLook } from "../../lib/screen/look/keyboard";
 import type { Director, Painting } from "./context";
 import { createAddMenu } from "./frame/add-menu";
 import { createChangeMarker } from "./frame/changed-values";
-import { applyDirBetaViewLayout, paintViewTabs, persistDirView, storedDirView } from "./frame/views";
+import { applyViewLayout, paintViewTabs, persistDirView, storedDirView } from "./frame/views";
 import { createParts } from "./parts";
 import { createDirectorReads } from "./reads";
 import { type DirectorView, normalizeDirView } from "./reads/data";
@@ -42,19 +42,19 @@ export default defineScreen({
       month: reads.month,
       summary: () => reads.data.dirSummary,
       setDirView,
-      repaint: () => renderDirBeta({ revalidate: false }),
+      repaint: () => paintDirector({ revalidate: false }),
     };
     const parts = createParts(director);
     const dirbAddMenu = createAddMenu(director, parts);
     const isEditing = () => parts.some((part) => part.isEditing?.());
     const partsOf = (view: DirectorView) => parts.filter(({ views }) => views.includes(view));
 
-    function renderDirBeta(painting: Painting = { revalidate: true }): void {
+    function paintDirector(painting: Painting = { revalidate: true }): void {
       if (!isOpen) return;
       const view = reads.view();
       paintViewTabs(elements.dirbViews, view);
       patch(elements.dirbMonthTitle, html`${monthLabelRu(reads.month())}`);
-      applyDirBetaViewLayout(board, view);
+      applyViewLayout(board, view);
       reads.syncDirReadStatus();
       // A denial leaves no figure behind, in a hidden view either.
       const hasLostFigures = holdsFigures && !director.summary();
@@ -77,7 +77,7 @@ export default defineScreen({
         choice.view = view;
         persistDirView(view);
         for (const part of partsOf(left)) if (!part.views.includes(view)) part.leave?.();
-        renderDirBeta();
+        paintDirector();
       }
       return reads.loadDirViewData();
     }
@@ -85,7 +85,7 @@ export default defineScreen({
     function stepMonth(step: number): Promise<unknown> {
       choice.month = addMonthsIso(reads.month(), step);
       const load = reads.loadDir(true);
-      renderDirBeta();
+      paintDirector();
       return load;
     }
 
@@ -96,7 +96,7 @@ export default defineScreen({
     }
 
     for (const change of ["offline", "online"]) addEventListener(change, followConnection, { signal: host.signal });
-    reads.on("board", renderDirBeta);
+    reads.on("board", paintDirector);
     bindReadStatus(reads, host, board);
     bindLook(board, host.signal);
     bindActions(host, board, {
@@ -114,7 +114,7 @@ export default defineScreen({
         isOpen = true;
         choice.view ??= storedDirView();
         followMonth();
-        renderDirBeta();
+        paintDirector();
         return reads.loadDir();
       },
       reload: (context) =>

@@ -126,10 +126,10 @@ test("a file that waited on the device shows with its receipt, without a reload"
   await mountScreen("documents", "manager");
   const offline = globalThis.TarkelPWA;
   const path = "/api/documents/offline-capabilities?city=&folder=&employee=";
-  const capability: UploadCapabilityReply = await (await offline?.pwaDocumentsRead(path))?.json();
+  const capability: UploadCapabilityReply = await (await offline?.readDocuments(path))?.json();
   const { actor, destination, expectedEmployee } = capability;
   const file = new File(["акт"], "Акт.txt", { type: "text/plain" });
-  await offline?.pwaDocumentEnqueue(
+  await offline?.enqueueDocument(
     file,
     {
       offlineProtocol: 1,

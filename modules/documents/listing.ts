@@ -38,7 +38,7 @@ export function driveTransport({ transport }: Pick<Host, "transport">): Host["tr
     readJsonSafe: transport.readJsonSafe,
     async request(input, init) {
       const isRead = typeof input === "string" && (init?.method ?? "GET") === "GET";
-      const read = isRead && globalThis.TarkelPWA?.pwaDocumentsRead;
+      const read = isRead && globalThis.TarkelPWA?.readDocuments;
       return read ? read(input, init) : transport.request(input, init);
     },
   };

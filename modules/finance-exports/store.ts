@@ -38,7 +38,7 @@ const prefixOf = (scope: string) => `${PREFIX}${encodeURIComponent(scope)}|`;
 const idsFrom = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
 export function exportGuard(): ExportGuard {
-  const standing = () => [generation, currentScope(), globalThis.TarkelPWA?.pwaAccessEpoch()].join();
+  const standing = () => [generation, currentScope(), globalThis.TarkelPWA?.offlineEpoch()].join();
   const [scope, taken] = [currentScope(), standing()];
   lastScope = scope || lastScope;
   return { scope, isValid: () => scope !== "" && canExport() && standing() === taken };
@@ -55,8 +55,8 @@ function inStore<Result>(
 ): Promise<Result> {
   const device = globalThis.TarkelPWA;
   if (!device) return Promise.reject(new Error(failure));
-  const { SNAPSHOTS } = device.PWA;
-  return device.pwaTransact(SNAPSHOTS, mode, ({ store, read }) => read(work(store(SNAPSHOTS))), failure);
+  const { SNAPSHOTS } = device.OFFLINE;
+  return device.transactOutbox(SNAPSHOTS, mode, ({ store, read }) => read(work(store(SNAPSHOTS))), failure);
 }
 
 export function requestRecord({ scope }: ExportGuard, url: string, fileName: string): FinanceExportRecord {

@@ -131,7 +131,7 @@ test("decisions on different photos stand side by side; on one photo the later m
   press("review-save");
   await soon(() => toasts.filter((text) => text === QUEUED)).toHaveLength(2);
   held.off();
-  await globalThis.TarkelPWA?.pwaRetryFailed();
+  await globalThis.TarkelPWA?.retryFailed();
   await soon(() => toasts).toContain("Разбор изменён другим руководителем. Сверь данные и повтори");
   await expect.poll(async () => (await photosOf(server, FRESH)).map(({ rating }) => rating)).toEqual([2, 3, null]);
   press("step='-1'");

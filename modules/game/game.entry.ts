@@ -2,7 +2,7 @@
 import { defineEntry } from "../../lib/define-entry";
 import { createTill } from "../../lib/screen/game/till";
 import { spawnBadgeUnlock, spawnLevelUp, spawnXpGain } from "./celebrations/effects";
-import { clearBetaFeedback } from "./celebrations/notice";
+import { clearGameFeedback } from "./celebrations/notice";
 import { createCelebrations } from "./celebrations/results";
 import { cabinetSurroundings } from "./sound/cabinet";
 import {
@@ -14,7 +14,7 @@ import {
   unlockGamifAudio,
 } from "./sound/output";
 import { createReceiptSounds } from "./sound/receipts";
-import { quietBeta } from "./words";
+import { isQuietGame } from "./words";
 
 export default defineEntry({
   offersQuietly: [
@@ -30,8 +30,8 @@ export default defineEntry({
     const celebrations = createCelebrations(host);
     globalThis.TarkelGamificationLive = Object.freeze({
       ...createReceiptSounds(cabinetSurroundings(host.state), createTill(audibleOutput)),
-      quietBeta,
-      clearBetaFeedback,
+      isQuietGame,
+      clearGameFeedback,
       confetti: () => celebrations.celebrateMilestone(0),
       spawnXpGain,
       spawnLevelUp,

@@ -19,7 +19,7 @@ export function nextLevelText({ next, toNext }: GameLevel): string {
 }
 
 /** The cabinet with its home board on: progress is noted, not celebrated. */
-export function quietBeta(): boolean {
+export function isQuietGame(): boolean {
   return Boolean(globals.state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled());
 }
 

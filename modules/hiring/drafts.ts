@@ -82,11 +82,14 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     );
   const chosenCity = () => form.querySelector<HTMLSelectElement>("[name=city]")?.value || host.city.code();
   const isCurrent = (own: Opening) =>
-    own === opening && own.shellCity === host.city.code() && own.actor === device?.pwaActorRef() && !device.PWA.paused;
+    own === opening &&
+    own.shellCity === host.city.code() &&
+    own.actor === device?.actingRef() &&
+    !device.OFFLINE.paused;
 
   function inTurn(own: Opening, work: () => Promise<unknown>, trouble: (message: string) => string): Promise<unknown> {
     line = line
-      .then(() => own.actor === device?.pwaActorRef() && work())
+      .then(() => own.actor === device?.actingRef() && work())
       .catch((error) => isCurrent(own) && paintText(status, trouble(errorMessage(error))));
     return line;
   }
@@ -121,7 +124,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function store(own: Opening): Promise<unknown> {
     const [{ key, city, saved }, draft] = [own, values()];
     async function write(): Promise<void> {
-      await device?.pwaHiringDraftSave(kind, city, draft, key);
+      await device?.saveDeviceDraft(kind, city, draft, key);
       saved.set(key, draft);
       own.outdated.delete(key);
       own.hasFailed = false;
@@ -139,7 +142,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function clear(own: Opening, key: string): Promise<unknown> {
     const { city, saved } = own;
     async function remove(): Promise<void> {
-      await device?.pwaHiringDraftClear(kind, city, key, saved.get(key));
+      await device?.clearDeviceDraft(kind, city, key, saved.get(key));
       saved.delete(key);
     }
     return inTurn(own, remove, (message) => `Запись принята; черновик не очищен: ${message}`);
@@ -167,7 +170,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function begin(isEnabled = true): void {
     box.hidden = true;
     paintText(status, "");
-    const place = { city: chosenCity(), shellCity: host.city.code(), actor: device?.pwaActorRef() ?? "" };
+    const place = { city: chosenCity(), shellCity: host.city.code(), actor: device?.actingRef() ?? "" };
     const own = { ...place, key: newClientKey(), defaults: values() };
     const fresh = {
       changed: new Set<string>(),
@@ -192,7 +195,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     offer(own);
     paintText(status, "Загружаем черновики…");
     const list = async () => {
-      const drafts = (await device?.pwaHiringDraftList(kind, city)) ?? [];
+      const drafts = (await device?.listDeviceDrafts(kind, city)) ?? [];
       if (!isCurrent(own) || own.city !== city) return;
       for (const draft of drafts) {
         own.saved.set(draft.clientKey, draft.fields);
@@ -215,7 +218,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     if (!own) return;
     const [key, { edits, city }] = [chooser.value, own];
     const bring = async () => {
-      const draft = key ? await device?.pwaHiringDraftRead(kind, city, key) : undefined;
+      const draft = key ? await device?.readDeviceDraft(kind, city, key) : undefined;
       if (!isCurrent(own) || own.city !== city || own.isSending || own.edits !== edits) return;
       if (draft) own.saved.set(key, draft.fields);
       if (draft || !key) return restore(own, draft?.clientKey);

@@ -7,7 +7,7 @@ export const CITY_CLOSED = "Город недоступен для записи"
 export function canWriteIn({ state }: Pick<Host, "state">, city: string): boolean {
   // The outbox would take a lead there, and the server refuse it later.
   const isArchived = state.cities.some(({ code, is_active }) => code === city && is_active === false);
-  return !isArchived && (globalThis.TarkelPWA?.pwaHiringCanWrite(actingProfile(), city) ?? false);
+  return !isArchived && (globalThis.TarkelPWA?.canWriteCity(actingProfile(), city) ?? false);
 }
 
 /** Where the person may add leads and book interviews. */

@@ -92,7 +92,7 @@ export default defineScreen({
       const lists = showsLists() ? [leads.load(visit), interviews.load(visit)] : [];
       for (const place of document.querySelectorAll<HTMLElement>("[data-hiring-pending]")) {
         place.dataset.city = shownCity;
-        void globals.pwaRenderActions(place);
+        void globals.renderWaitingActions(place);
       }
       // Also so that the device holds it when a form is opened without a network.
       void hiring.catalog.load().then(repaint);

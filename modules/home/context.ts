@@ -21,7 +21,7 @@ export interface Home {
   /** Otherwise every city shows its own running day, and `date()` is that of the current one. */
   isPicked(): boolean;
   /** Paints the active board from what is held now. Cheap when nothing has changed. */
-  renderHomeBeta(): void;
+  paintHome(): void;
   /**
    * Switches the city, then opens its workday: of the given date, else of the picked one, else the city's own running
    * day, which begins hours earlier further east. A refused switch stays on Home.

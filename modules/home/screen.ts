@@ -78,7 +78,7 @@ export default defineScreen({
       shows,
       date: () => date,
       isPicked: () => pickedDate !== undefined,
-      renderHomeBeta: () => void (shows("board") && board.paint?.()),
+      paintHome: () => void (shows("board") && board.paint?.()),
       async openHomeCityWorkday(city, day) {
         const code = city.trim().toLowerCase();
         const running = cityOperationalDateIso(cityFacts(host.state.cities, code).timezone);

@@ -137,7 +137,7 @@ export function createReviews(host: Host, ears: Ears) {
     const key = keys.keyFor(slot, fingerprintOf(body));
     // The new decision takes its place; behind it nothing more could be sent about this case.
     const refused = standing(issue);
-    if (refused?.state === "refused") await globalThis.TarkelPWA?.pwaDiscardRejected(refused.entry);
+    if (refused?.state === "refused") await globalThis.TarkelPWA?.discardRejected(refused.entry);
 
     const current = issue._offlineCurrent;
     const entity = issue.auditEventId || current?.targetKey.split(":")[1];

@@ -100,7 +100,7 @@ test("a change right behind one that has just arrived is not taken for a colleag
   await arriving.hit;
   const reads = server.switches.hold({ method: "GET", path: "/api/inventory" });
   arriving.off();
-  const queued = async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length ?? 0;
+  const queued = async () => (await globalThis.TarkelPWA?.queuedEntries())?.length ?? 0;
   await expect.poll(queued).toBe(0);
   press(id, "qty-inc");
   await expect.poll(async () => server.switches.requests(SAVE).length + (await queued())).toBe(2);
@@ -166,7 +166,7 @@ test("what lost its answer with the network and is pressed again without it is n
   }
   await isFree();
   setOnline(true);
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   await expect.poll(() => quantity(id)).toBe(String(item.qty + 2));
   expect([(await stock.only(item.name)).qty, textOf(card(id, ".field-error"))]).toEqual([item.qty + 2, ""]);
 });
@@ -193,7 +193,7 @@ test("without a network a form saves everything but a price, and says so at the 
   expect(textOf("#inventoryForm [data-form-problem]")).toContain("Без сети не сохраняется только цена. Верни");
   type("#inventoryForm", { price });
   await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
-  const [waiting] = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  const [waiting] = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
   expect(waiting?.body).toMatchObject({ comment: "В сейфе", price: item.price });
   click("[data-presentation=board]");
 });
@@ -217,7 +217,7 @@ test("a form's save that was refused after it had waited comes back into the for
   await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
   await stock.change(item, { qty: 40 });
   setOnline(true);
-  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.[0]?.status).toBe("failed");
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
   await reload();
   await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("40");
   edit();

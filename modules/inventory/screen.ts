@@ -140,7 +140,7 @@ export default defineScreen({
       }
       if (visit.route === "equipment") Object.assign(view, { mode: "catalog", segment: "equipment" });
       invWaiting.dataset.city = shownCity;
-      void globals.pwaRenderActions(invWaiting);
+      void globals.renderWaitingActions(invWaiting);
       repaint();
       const own = parts.map((part) => part.open?.(visit));
       // Under the catalogue it is read too, so that the device holds it when the counting begins without a network.

@@ -107,7 +107,7 @@ export function createBoard(list: LongList) {
   });
   let wasPainted = false;
 
-  return function renderLeaderboardBeta(view: View, metric: Metric, openKey: string): void {
+  return function paintLeaderboard(view: View, metric: Metric, openKey: string): void {
     const standings = standingsOf(view.reply, metric);
     const listed = standings.slice(PODIUM_PLACES);
     const { takings, exits, perExit, payout } = kpiTiles(view);

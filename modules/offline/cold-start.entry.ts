@@ -11,7 +11,7 @@ import { captureAccess } from "./workspace/saved-dialog";
 declare global {
   interface Globals {
     /** Answers whether anything opened. */
-    pwaHiringOpenOffline?(): Promise<boolean | undefined>;
+    openColdStart?(): Promise<boolean | undefined>;
   }
 }
 
@@ -47,16 +47,16 @@ async function openSavedSections(isAccessOn: () => boolean): Promise<boolean> {
 }
 
 export default defineEntry({
-  offersQuietly: ["pwaHiringOpenOffline"],
+  offersQuietly: ["openColdStart"],
   mount: () => ({
-    async pwaHiringOpenOffline() {
+    async openColdStart() {
       const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
       const identity = await adoptSavedIdentity(isAccessOn);
       if (identity) {
         const openers = [
           () => globals.openHiringWorkspace?.(identity),
-          () => globals.pwaShiftOpenOffline?.(),
-          () => globals.pwaReminderOpenOffline?.(),
+          () => globals.openShiftsOffline?.(),
+          () => globals.openRemindersOffline?.(),
         ];
         for (const open of openers) if (await open()?.catch(() => false)) return true;
         releaseIdentity();

@@ -4,19 +4,19 @@ import type { DomainHooks } from "../../contracts/outbox";
 import { defineEntry } from "../../lib/define-entry";
 import { hiringApiErrorMessage } from "../../lib/domain/hiring-refusal";
 import { announceChange } from "./hiring/announce";
-import { pwaHiringCommandQueueable } from "./hiring/command-fields";
-import { authorityFor, pwaHiringCommandEnqueue, pwaHiringCommandPending } from "./hiring/commands";
+import { isHiringCommandQueueable } from "./hiring/command-fields";
+import { authorityFor, enqueueHiringCommand, isHiringCommandPending } from "./hiring/commands";
 import { createContactsDialog } from "./hiring/contacts-dialog";
-import { isCreated, pwaHiringEnqueue, pwaHiringVerify } from "./hiring/creations";
-import { pwaHiringCommandAcknowledged } from "./hiring/proof";
-import { pwaHiringRead, pwaHiringSaved } from "./hiring/read";
+import { enqueueCandidate, isCreated, verifyCandidate } from "./hiring/creations";
+import { isHiringCommandAcknowledged } from "./hiring/proof";
+import { readHiring, savedHiring } from "./hiring/read";
 
 const hooks: DomainHooks = {
   authorityFor,
-  queueable: pwaHiringCommandQueueable,
-  verify: pwaHiringVerify,
+  queueable: isHiringCommandQueueable,
+  verify: verifyCandidate,
   async acknowledged(entry, reply) {
-    if (entry.meta.kind !== "hiring-create") return pwaHiringCommandAcknowledged(entry, reply);
+    if (entry.meta.kind !== "hiring-create") return isHiringCommandAcknowledged(entry, reply);
     if (!isCreated(entry, reply)) throw new Error("Запись принята, но подтверждение неполное — ожидает сверки");
     return true;
   },
@@ -29,12 +29,12 @@ export default defineEntry({
   mount(host) {
     const openContacts = createContactsDialog(host);
     const offline: HiringOffline = {
-      pwaHiringRead: (path, init) => pwaHiringRead(host.transport.request, path, init),
-      pwaHiringSaved,
-      pwaHiringEnqueue,
-      pwaHiringCommandEnqueue,
-      pwaHiringCommandPending,
-      pwaOpenHiringEdit: (_entity, card) => openContacts(card),
+      readHiring: (path, init) => readHiring(host.transport.request, path, init),
+      savedHiring,
+      enqueueCandidate,
+      enqueueHiringCommand,
+      isHiringCommandPending,
+      openHiringEdit: (_entity, card) => openContacts(card),
     };
     return { hiringOutboxHooks: async () => hooks, hiringOffline: async () => offline };
   },

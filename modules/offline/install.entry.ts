@@ -2,7 +2,7 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { fade } from "./fade";
 import { showIosInstallSheet } from "./install/ios-sheet";
-import { acceptInstallOffer, PWA_INSTALL_DISMISS_KEY, snooze } from "./install/offers";
+import { acceptInstallOffer, INSTALL_DISMISS_KEY, snooze } from "./install/offers";
 
 declare global {
   interface Globals {
@@ -27,7 +27,7 @@ export default defineEntry({
       void acceptInstallOffer();
     });
     pwaInstallDismiss.addEventListener("click", () => {
-      snooze(PWA_INSTALL_DISMISS_KEY);
+      snooze(INSTALL_DISMISS_KEY);
       hideInstallBanner();
     });
     return {

@@ -7,15 +7,15 @@ import { openProfileWorkspace } from "./own/workspace/profile";
 declare global {
   interface Globals {
     /** Answers whether it opened: never without a copy of the last 24 hours. */
-    pwaOwnOpenOffline?(section: OwnSection): Promise<boolean | undefined>;
+    openOwnOffline?(section: OwnSection): Promise<boolean | undefined>;
   }
 }
 
 const OPENERS = { profile: openProfileWorkspace, galleries: openGalleriesWorkspace };
 
 export default defineEntry({
-  offersQuietly: ["pwaOwnOpenOffline"],
+  offersQuietly: ["openOwnOffline"],
   mount: (host) => ({
-    pwaOwnOpenOffline: (section) => OPENERS[section](host),
+    openOwnOffline: (section) => OPENERS[section](host),
   }),
 });

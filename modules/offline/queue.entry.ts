@@ -5,8 +5,8 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { keptDrafts } from "../../lib/net/kept-drafts";
 import { createModal } from "../../lib/screen/modal";
-import { pwaActionsSnapshot, pwaHiringActionsSnapshot } from "./outbox/confirmations";
-import { pwaQueueForOwner } from "./outbox/queue";
+import { actionsSnapshot, hiringActionsSnapshot } from "./outbox/confirmations";
+import { shownEntries } from "./outbox/queue";
 import { isShownIn, kindOf } from "./queue/describe";
 import { createPanel, type Panel } from "./queue/panel";
 
@@ -17,7 +17,7 @@ declare global {
      * `data-city`, `data-offline-kind`, `data-entity-path`, `data-entity-prefix`, `data-refused-only-of` (a path whose
      * records show by themselves what waits), `data-hiring-pending` (a list's name) and `data-unconfirmed-only`. The panel follows the outbox by itself; call again after changing those fields or reconciling confirmations.
      */
-    pwaRenderActions(place: HTMLElement | null | undefined): Promise<void>;
+    renderWaitingActions(place: HTMLElement | null | undefined): Promise<void>;
     openDeviceQueue(): Promise<void>;
   }
 }
@@ -29,15 +29,15 @@ function onOutboxChange({ signal }: Host, redraw: () => unknown, ...others: stri
   }
 }
 
-function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
+function createScreenPanels(host: Host): Globals["renderWaitingActions"] {
   const panels = new WeakMap<Element, Panel>();
 
   function panelIn(place: HTMLElement): Panel {
     const panel = createPanel(host, place, {
       async rows() {
         const { pending, confirmed } = await (place.dataset.hiringPending
-          ? pwaHiringActionsSnapshot()
-          : pwaActionsSnapshot());
+          ? hiringActionsSnapshot()
+          : actionsSnapshot());
         return [...pending, ...confirmed].filter((row) => isShownIn(row, place.dataset));
       },
       removed(entry) {
@@ -65,7 +65,7 @@ function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
   const { deviceQueueDialog, deviceQueue } = findElements({ deviceQueueDialog: "dialog", deviceQueue: "element" });
   const modal = createModal(host, deviceQueueDialog);
   // What a card leads to takes this dialog's place.
-  const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner, drafts: keptDrafts, opening: modal.close });
+  const panel = createPanel(host, deviceQueue, { rows: shownEntries, drafts: keptDrafts, opening: modal.close });
   // What closed screens still have to send changes only the status.
   onOutboxChange(host, () => modal.isOpen() && panel.draw(), "outbox-status");
   addEventListener("tarkel:offline-access-paused", modal.close, { signal: host.signal });
@@ -79,6 +79,6 @@ function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
 }
 
 export default defineEntry({
-  offers: ["pwaRenderActions", "openDeviceQueue"],
-  mount: (host) => ({ pwaRenderActions: createScreenPanels(host), openDeviceQueue: createQueueDialog(host) }),
+  offers: ["renderWaitingActions", "openDeviceQueue"],
+  mount: (host) => ({ renderWaitingActions: createScreenPanels(host), openDeviceQueue: createQueueDialog(host) }),
 });

@@ -3,15 +3,15 @@ import type { DomainHooks } from "../../contracts/outbox";
 import type { ReminderOffline } from "../../contracts/reminders";
 import { defineEntry } from "../../lib/define-entry";
 import { acting } from "./reminders/acting";
-import { pwaReminderEnqueue, pwaReminderVerify } from "./reminders/commands";
-import { pwaReminderRead } from "./reminders/read";
+import { enqueueReminder, verifyReminder } from "./reminders/commands";
+import { readReminders } from "./reminders/read";
 import { savedList } from "./reminders/snapshot";
 
-const hooks: DomainHooks = { verify: pwaReminderVerify };
+const hooks: DomainHooks = { verify: verifyReminder };
 const offline: ReminderOffline = {
-  pwaReminderRead,
-  pwaReminderSaved: () => savedList(acting()),
-  pwaReminderEnqueue,
+  readReminders,
+  savedReminders: () => savedList(acting()),
+  enqueueReminder,
 };
 
 export default defineEntry({

@@ -1,18 +1,12 @@
-// A photographer's week of open places without a network, behind `TarkelPWA.pwaShiftRead`.
+// A photographer's week of open places without a network, behind `TarkelPWA.readShiftWeek`.
 import type { Reply } from "../../contracts/reply";
 import { defineEntry } from "../../lib/define-entry";
 import { asRecord, asText, parseJson } from "../../lib/parse";
-import { pwaShiftActionsSnapshot } from "./outbox/confirmations";
-import { type Fence, pwaFence, pwaHiringProfile } from "./outbox/fence";
-import {
-  isWithinLease,
-  leasedIdentity,
-  pwaDistrustIdentity,
-  pwaHiringRememberIdentity,
-  pwaHiringSnapshot,
-} from "./outbox/identity-record";
-import { pwaScopedReconcile } from "./outbox/reconcile";
-import { pwaShiftCanWrite } from "./outbox/rights";
+import { shiftActionsSnapshot } from "./outbox/confirmations";
+import { accessFence, actingProfile, type Fence } from "./outbox/fence";
+import { distrustIdentity, isWithinLease, leasedIdentity, rememberActor, snapshotRow } from "./outbox/identity-record";
+import { reconcileScoped } from "./outbox/reconcile";
+import { canWriteShifts } from "./outbox/rights";
 
 interface ShiftWeekSnapshot {
   schema: 1;
@@ -33,7 +27,7 @@ const WEEK_PATH = /^\/api\/my\/open-slots\?week=(\d{4}-\d\d-\d\d)$/;
 const rowId = ({ fence, path }: WeekRead) => `${fence.actor}|${path}`;
 
 function isOwnWeek(reply: Reply, week: string): boolean {
-  const profile = pwaHiringProfile();
+  const profile = actingProfile();
   return (
     reply.ok === true &&
     reply.offlineWriteProtocol === 1 &&
@@ -45,10 +39,7 @@ function isOwnWeek(reply: Reply, week: string): boolean {
 }
 
 async function keptWeek(read: WeekRead): Promise<ShiftWeekSnapshot | undefined> {
-  const [row, identity] = await Promise.all([
-    pwaHiringSnapshot<ShiftWeekSnapshot>(rowId(read)),
-    leasedIdentity(read.fence),
-  ]);
+  const [row, identity] = await Promise.all([snapshotRow<ShiftWeekSnapshot>(rowId(read)), leasedIdentity(read.fence)]);
   const isUsable = identity && row?.schema === 1 && isWithinLease(row.savedAt) && isOwnWeek(row.payload, read.week);
   return isUsable && read.isAllowed() ? row : undefined;
 }
@@ -59,10 +50,10 @@ function asSavedReply({ payload, savedAt }: ShiftWeekSnapshot): Response {
 
 function readOf(path: string): WeekRead | undefined {
   const week = WEEK_PATH.exec(path)?.[1];
-  const [profile, fence] = [pwaHiringProfile(), pwaFence()];
+  const [profile, fence] = [actingProfile(), accessFence()];
   const hasAccess = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const isAllowed = () => hasAccess() && fence.holds();
-  return week && isAllowed() && pwaShiftCanWrite(profile, profile?.city) ? { path, week, fence, isAllowed } : undefined;
+  return week && isAllowed() && canWriteShifts(profile, profile?.city) ? { path, week, fence, isAllowed } : undefined;
 }
 
 async function shiftWeekSaved(path: string): Promise<Response | undefined> {
@@ -78,12 +69,12 @@ function createReader() {
 
   /** Answers the newer copy when another read has overtaken this one. */
   async function keep(read: WeekRead, turn: number, payload: Reply, confirmedBefore: string[]) {
-    await pwaHiringRememberIdentity(read.isAllowed);
+    await rememberActor(read.isAllowed);
     if (turn < (keptTurns.get(rowId(read)) ?? 0)) return keptWeek(read);
     keptTurns.set(rowId(read), turn);
     const row: ShiftWeekSnapshot = { schema: 1, actorRef: read.fence.actor, payload, savedAt: Date.now() };
-    await pwaHiringSnapshot(rowId(read), row, read.isAllowed);
-    await pwaScopedReconcile(read.path, payload, confirmedBefore);
+    await snapshotRow(rowId(read), row, read.isAllowed);
+    await reconcileScoped(read.path, payload, confirmedBefore);
     return undefined;
   }
 
@@ -91,7 +82,7 @@ function createReader() {
     const turn = ++turns;
     // A device that can store nothing still shows what the server says.
     const nothing = () => undefined;
-    const before = await pwaShiftActionsSnapshot().catch(nothing);
+    const before = await shiftActionsSnapshot().catch(nothing);
     let response: Response;
     try {
       response = await fetch(read.path, init);
@@ -100,7 +91,7 @@ function createReader() {
       if (!copy) throw error;
       return asSavedReply(copy);
     }
-    if ([401, 403].includes(response.status) && read.fence.holds()) pwaDistrustIdentity();
+    if ([401, 403].includes(response.status) && read.fence.holds()) distrustIdentity();
     if (!response.ok) return response;
     const reply = asRecord(
       parseJson(

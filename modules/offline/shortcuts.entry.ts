@@ -3,13 +3,13 @@ import type { Host } from "../../contracts/host";
 import { defineEntry } from "../../lib/define-entry";
 import { globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
-import { pwaHiringProfile } from "./outbox/fence";
-import { pwaReminderCanWrite } from "./outbox/rights";
+import { actingProfile } from "./outbox/fence";
+import { canWriteReminders } from "./outbox/rights";
 
 declare global {
   interface Globals {
     /** Fills the workspace's `.hiring-offline-shortcuts`. Why a button opened nothing is said in `message`. */
-    pwaColdShortcuts(workspace: HTMLElement, message: HTMLElement): Promise<void>;
+    showColdShortcuts(workspace: HTMLElement, message: HTMLElement): Promise<void>;
     /** Adds the ways to what the device has saved, for whoever may read it. */
     offerSavedSections(place: Element, message: Element): Promise<void>;
   }
@@ -46,22 +46,22 @@ const SAVED: readonly Shortcut[] = [
 
 const FOR_EVERYBODY: readonly Shortcut[] = [
   ...SAVED,
-  { label: "Личные напоминания", open: () => globals.pwaReminderOpenOffline?.(), isReminders: true },
+  { label: "Личные напоминания", open: () => globals.openRemindersOffline?.(), isReminders: true },
   {
     label: "Чаты без связи",
-    open: () => globals.pwaChatOpenOffline?.(),
+    open: () => globals.openChatOffline?.(),
     otherwise: "Нет сохранённых переписок. Сначала откройте чаты с интернетом",
   },
 ];
 
 const OWN: readonly Shortcut[] = [
-  { label: "Профиль без связи", open: () => globals.pwaOwnOpenOffline?.("profile"), otherwise: OWN_UNSAVED },
-  { label: "Фото клиенту без связи", open: () => globals.pwaOwnOpenOffline?.("galleries"), otherwise: OWN_UNSAVED },
+  { label: "Профиль без связи", open: () => globals.openOwnOffline?.("profile"), otherwise: OWN_UNSAVED },
+  { label: "Фото клиенту без связи", open: () => globals.openOwnOffline?.("galleries"), otherwise: OWN_UNSAVED },
 ];
 
 const SHIFTS: Shortcut = {
   label: "Смены без связи",
-  open: () => globals.pwaShiftOpenOffline?.(),
+  open: () => globals.openShiftsOffline?.(),
   otherwise: "Нет сохранённых смен. Сначала откройте расписание с интернетом",
 };
 
@@ -77,14 +77,14 @@ const ACADEMY: Shortcut = {
 
 function shortcutsOf({ state }: Host, workspace: HTMLElement): readonly Shortcut[] {
   const common = FOR_EVERYBODY.filter(({ isReminders }) => !isReminders || workspace.id !== "reminderOfflineWorkspace");
-  if (pwaHiringProfile()?.role !== "employee") return common;
+  if (actingProfile()?.role !== "employee") return common;
   const offersShifts = !state.profile?.role && workspace.id !== "shiftOfflineWorkspace";
   return [...common, ...OWN, ...(offersShifts ? [SHIFTS] : []), ACADEMY];
 }
 
 /** A photographer keeps none, which a start without a network cannot tell by the cabinet being open. */
 function mayKeepReminders(): boolean {
-  return pwaReminderCanWrite() && pwaHiringProfile()?.role !== "employee";
+  return canWriteReminders() && actingProfile()?.role !== "employee";
 }
 
 function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, message: Element): HTMLElement {
@@ -103,9 +103,9 @@ function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, me
 }
 
 export default defineEntry({
-  offers: ["pwaColdShortcuts", "offerSavedSections"],
+  offers: ["showColdShortcuts", "offerSavedSections"],
   mount: (host) => ({
-    async pwaColdShortcuts(workspace, message) {
+    async showColdShortcuts(workspace, message) {
       const buttons = shortcutsOf(host, workspace).map((shortcut) => buttonFor(shortcut, message));
       workspace.querySelector(".hiring-offline-shortcuts")?.append(...buttons);
     },

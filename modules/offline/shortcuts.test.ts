@@ -14,7 +14,7 @@ test.each([
   document.querySelector("main")?.prepend(workspace);
   workspace.innerHTML = '<div class="hiring-offline-shortcuts"></div>';
   const message = workspace.appendChild(document.createElement("p"));
-  await globals.pwaColdShortcuts(workspace, message);
+  await globals.showColdShortcuts(workspace, message);
   expect(workspace.querySelectorAll("button")).toHaveLength(count);
   expect(workspace.querySelector("[data-reminder-shortcut]")?.matches(":disabled")).toBe(login === "photographer");
   await page.getByRole("button", { name: "Чаты без связи" }).click();

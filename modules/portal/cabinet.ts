@@ -142,7 +142,7 @@ export function captureReadScope({ quiet = false } = {}): StillCurrent {
   const { profile } = state;
   const key = scopeKey();
   if (!profile?.role) {
-    const isSamePerson = globals.captureShipmentContext();
+    const isSamePerson = globals.captureStay();
     return () => isSamePerson() && scopeKey() === key;
   }
   const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid ?? profile?.employee_id);

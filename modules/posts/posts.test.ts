@@ -169,7 +169,7 @@ test("what the server does not take comes back to its author, and holds up neith
   const look = new Promise<void>((resolve) => {
     looked = resolve;
   });
-  vi.stubGlobal("TarkelPWA", { ...outbox, pwaQueueAll: () => look.then(outbox.pwaQueueAll) });
+  vi.stubGlobal("TarkelPWA", { ...outbox, queuedEntries: () => look.then(outbox.queuedEntries) });
   find("#postSaveDraft").click();
   await expect.poll(() => find<HTMLDialogElement>("#postDialog").open).toBe(false);
   expect(document.querySelector("[data-post-reopen]")).toBeNull();

@@ -51,7 +51,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
    */
   async function release({ key, entry }: UnsavedPost): Promise<boolean | undefined> {
     released.add(key);
-    const isGone = await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const isGone = await globalThis.TarkelPWA?.discardRejected(entry);
     if (isGone) {
       unsaved = unsaved.filter((write) => write.key !== key);
       ears.changed();

@@ -8,9 +8,9 @@ const UNREADABLE = "Не удалось открыть личные напоми
 export async function prepareReminders(): Promise<(ColdOptions & { reply: Reply }) | undefined> {
   const pwa = globalThis.TarkelPWA;
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
-  const fence = pwa?.pwaFence();
-  if (!pwa || !isAccessOn() || !fence?.holds() || !pwa.pwaReminderCanWrite()) return undefined;
-  const saved = await (await globals.reminderOffline?.())?.pwaReminderSaved();
+  const fence = pwa?.accessFence();
+  if (!pwa || !isAccessOn() || !fence?.holds() || !pwa.canWriteReminders()) return undefined;
+  const saved = await (await globals.reminderOffline?.())?.savedReminders();
   if (!saved) throw new Error(UNREADABLE);
   const reply: Reply = await saved.json();
   const savedAt = Number(reply.offlineSavedAt);
@@ -21,7 +21,7 @@ export async function prepareReminders(): Promise<(ColdOptions & { reply: Reply 
     isAccessOn,
     reply,
     hasShortcuts: true,
-    isValid: () => fence.holds() && pwa.pwaReminderCanWrite() && pwa.isWithinLease(savedAt),
+    isValid: () => fence.holds() && pwa.canWriteReminders() && pwa.isWithinLease(savedAt),
     endedText: "Личные записи сохранены. Войдите в тот же аккаунт с интернетом для продолжения",
   };
 }

@@ -15,10 +15,10 @@ export function createDrafts(onTrouble: (error: unknown) => void) {
     save(fields: Record<string, unknown>): void {
       key ||= newClientKey();
       const own = key;
-      saves = saves.then(() => store().pwaHiringDraftSave("reminders", "", fields, own)).catch(onTrouble);
+      saves = saves.then(() => store().saveDeviceDraft("reminders", "", fields, own)).catch(onTrouble);
     },
     async restore(): Promise<Record<string, unknown> | undefined> {
-      const draft = await store().pwaHiringDraftRead("reminders", "");
+      const draft = await store().readDeviceDraft("reminders", "");
       if (!draft || key) return undefined;
       key = draft.clientKey;
       return draft.fields;
@@ -26,7 +26,7 @@ export function createDrafts(onTrouble: (error: unknown) => void) {
     /** Another window may have typed on: only the draft of exactly these fields goes. */
     async sent(fields: Record<string, unknown>): Promise<void> {
       await saves;
-      if (key) await store().pwaHiringDraftClear("reminders", "", key, fields);
+      if (key) await store().clearDeviceDraft("reminders", "", key, fields);
     },
     forgetKey(): void {
       key = "";

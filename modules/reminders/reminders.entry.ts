@@ -36,7 +36,7 @@ declare global {
     loadReminders(): Promise<unknown>;
     refreshReminders(context: { canContinue?: () => boolean }): Promise<boolean> | undefined;
     /** The same list and form over the whole page, from what the device keeps. Answers whether it opened. */
-    pwaReminderOpenOffline?(): Promise<boolean | undefined>;
+    openRemindersOffline?(): Promise<boolean | undefined>;
   }
 }
 
@@ -54,7 +54,7 @@ function parseList({ items, offlineWriteProtocol }: Reply): List {
 
 export default defineEntry({
   offers: ["loadReminders"],
-  offersQuietly: ["pwaReminderOpenOffline"],
+  offersQuietly: ["openRemindersOffline"],
   ifLoaded: ["refreshReminders"],
   mount(host) {
     const {
@@ -88,7 +88,7 @@ export default defineEntry({
         transport: {
           ...host.transport,
           request: async (input, init) =>
-            ((await globals.reminderOffline?.())?.pwaReminderRead ?? host.transport.request)(String(input), init),
+            ((await globals.reminderOffline?.())?.readReminders ?? host.transport.request)(String(input), init),
         },
       },
       {
@@ -123,7 +123,7 @@ export default defineEntry({
         async enqueue(stamped) {
           const offline = await globals.reminderOffline?.();
           if (!offline) throw new Error("Раздел не загрузился. Попробуйте ещё раз");
-          return offline.pwaReminderEnqueue(path, stamped, kind);
+          return offline.enqueueReminder(path, stamped, kind);
         },
       });
     }
@@ -198,11 +198,11 @@ export default defineEntry({
 
     async function loadReminders(): Promise<void> {
       await list.load();
-      await Promise.all([restoreDraft(), globals.pwaRenderActions(remOfflineActions)]);
+      await Promise.all([restoreDraft(), globals.renderWaitingActions(remOfflineActions)]);
     }
 
     /** The device's copy shows at once: a line that only seems to be there would hold the list up. */
-    async function pwaReminderOpenOffline(): Promise<boolean> {
+    async function openRemindersOffline(): Promise<boolean> {
       const opening = await prepareReminders();
       if (!opening) return false;
       kept = parseList(opening.reply);
@@ -282,12 +282,12 @@ export default defineEntry({
     }
     // The list holds what a confirmed change has made of it, and after a refused one the state to begin anew from.
     const follow = ({ detail }: CustomEvent<{ kind?: string }>) =>
-      detail.kind?.startsWith("reminder-") && list.reload().then(() => globals.pwaRenderActions(remOfflineActions));
+      detail.kind?.startsWith("reminder-") && list.reload().then(() => globals.renderWaitingActions(remOfflineActions));
     addEventListener("tarkel:offline-actions-confirmed", adopt, { signal });
     addEventListener("tarkel:offline-actions-confirmed", follow, { signal });
     addEventListener("tarkel:offline-actions-removed", follow, { signal });
     showKind();
 
-    return { loadReminders, pwaReminderOpenOffline, refreshReminders: (context) => list.refresh(context) };
+    return { loadReminders, openRemindersOffline, refreshReminders: (context) => list.refresh(context) };
   },
 });

@@ -121,7 +121,7 @@ test("a draft is there again after a reload; without a read of the last 24 hours
   const { server } = await openReminders();
   await type("Текст", "Недописанное");
   await expect
-    .poll(async () => (await globalThis.TarkelPWA?.pwaHiringDraftRead("reminders", ""))?.fields.remText)
+    .poll(async () => (await globalThis.TarkelPWA?.readDeviceDraft("reminders", ""))?.fields.remText)
     .toBe("Недописанное");
   const { setOnline } = await openReminders(server);
   await expect.poll(typedText).toBe("Недописанное");
@@ -140,7 +140,7 @@ test("a hotspot's page in the place of the profile says nothing of the person: t
   server.switches.refuse({ path: "/api/me" }, 200, {});
   await globals.refreshReminders({});
   expect(find("#remNotice").textContent).toContain("Сохранённые данные");
-  expect([listed().length, globalThis.TarkelPWA?.PWA.paused]).toEqual([5, false]);
+  expect([listed().length, globalThis.TarkelPWA?.OFFLINE.paused]).toEqual([5, false]);
 });
 
 test("an observer has no such tab", async () => {

@@ -45,7 +45,7 @@ function readValue(name: FieldName, fields: Fields, choice: Choice, form: HTMLFo
 
 /** It would leave with the entry before it. */
 async function hasSuccessor({ id, body }: OutboxEntry): Promise<boolean> {
-  const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  const entries = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
   return entries.some((other) => other.id !== id && other.body.entityKey === body.entityKey);
 }
 
@@ -122,7 +122,7 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
     followWrite(host, key, async (write) => {
       if (write.state === "confirmed" && isOpenYet()) say("Подтверждено сервером");
       if (write.state !== "refused" || (await hasSuccessor(write.entry))) return;
-      if (!(await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry))) return;
+      if (!(await globalThis.TarkelPWA?.discardRejected(write.entry))) return;
       const reason = `${write.entry.meta.title}: ${write.message}`;
       host.toast(reason, "error");
       if (isOpenYet()) say(reason);

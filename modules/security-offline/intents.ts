@@ -34,13 +34,13 @@ export async function intent(
         expiresAt: savedAt + INTENT_LIFE_MS,
         ...(action === "vk-bind" && details && { vkUserId: vkIdOf(details.vkUserId) }),
       };
-  await outbox().pwaHiringSnapshot(id, row, () => actorRef() === actor);
+  await outbox().snapshotRow(id, row, () => actorRef() === actor);
   dispatchEvent(new Event(INTENT_EVENT));
   demandActor(actor);
   return row;
 }
 
 export async function pendingIntent(action: SecurityAction = "passkey-create"): Promise<SecurityIntent | null> {
-  const row = await outbox().pwaHiringSnapshot<SecurityIntent>(intentId(actorRef(), action));
+  const row = await outbox().snapshotRow<SecurityIntent>(intentId(actorRef(), action));
   return row && row.actorRef === actorRef() && row.expiresAt > Date.now() ? row : null;
 }

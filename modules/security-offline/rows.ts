@@ -7,7 +7,7 @@ export function outbox() {
   return globalThis.TarkelPWA;
 }
 
-export const actorRef = () => globalThis.TarkelPWA?.pwaActorRef() ?? "";
+export const actorRef = () => globalThis.TarkelPWA?.actingRef() ?? "";
 
 export function signedInActor(): string {
   const actor = actorRef();
@@ -21,13 +21,13 @@ export function demandActor(actor: string, message = "Аккаунт измен�
 
 /** Answers the row that stands under this id afterwards: when two tabs race, the first one's. */
 export function keepFirst<Row extends { id: string }>(row: Row, failure: string): Promise<Row> {
-  const { pwaTransact, PWA } = outbox();
-  return pwaTransact(
-    PWA.SNAPSHOTS,
+  const { transactOutbox, OFFLINE } = outbox();
+  return transactOutbox(
+    OFFLINE.SNAPSHOTS,
     "readwrite",
     async ({ store, read }) => {
-      const first = await read<Row | undefined>(store(PWA.SNAPSHOTS).get(row.id));
-      if (!first) store(PWA.SNAPSHOTS).put(row);
+      const first = await read<Row | undefined>(store(OFFLINE.SNAPSHOTS).get(row.id));
+      if (!first) store(OFFLINE.SNAPSHOTS).put(row);
       return first ?? row;
     },
     failure,
@@ -36,9 +36,9 @@ export function keepFirst<Row extends { id: string }>(row: Row, failure: string)
 
 /** Without an owner, everybody's. */
 export function deleteRows(owner: string | undefined): Promise<void> {
-  const { pwaTransact, PWA } = outbox();
-  return pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
-    const snapshots = store(PWA.SNAPSHOTS);
+  const { transactOutbox, OFFLINE } = outbox();
+  return transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", async ({ store, read }) => {
+    const snapshots = store(OFFLINE.SNAPSHOTS);
     for (const type of ROW_TYPES) {
       const rows = await read(snapshots.getAll(IDBKeyRange.bound(`${type}|`, `${type}|\uffff`)));
       for (const row of rows) if (owner === undefined || row.actorRef === owner) snapshots.delete(row.id);

@@ -18,7 +18,7 @@ const isSecret = ([field]: [string, unknown]) => SECRET_FIELDS.includes(field);
 
 async function keyOf(actor: string, { create = false } = {}): Promise<CryptoKey> {
   const id = `security-key|${actor}`;
-  let row = await outbox().pwaHiringSnapshot(id);
+  let row = await outbox().snapshotRow(id);
   if (!row && create) {
     const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, ["encrypt", "decrypt"]);
     demandActor(actor);
@@ -87,5 +87,5 @@ export async function wireBody(item: Item, body: WriteBody): Promise<WriteBody> 
 
 export async function accepted({ body }: Item): Promise<void> {
   const actor = actorRef();
-  if (asRecord(body.storedSecrets).actorRef === actor) await outbox().pwaHiringSnapshot(secretId(actor, body), null);
+  if (asRecord(body.storedSecrets).actorRef === actor) await outbox().snapshotRow(secretId(actor, body), null);
 }

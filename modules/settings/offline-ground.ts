@@ -20,7 +20,7 @@ async function primeSecurity(host: Host, sessionIds: readonly string[]): Promise
   const isCurrent = host.capture();
   const [security, passkeys] = await Promise.all([loadSecurityOffline(), ownPasskeys(host)]);
   const wanted = [
-    ["credential", globalThis.TarkelPWA?.pwaActorRef() ?? ""],
+    ["credential", globalThis.TarkelPWA?.actingRef() ?? ""],
     ...sessionIds.slice(0, MOST_SESSIONS).map((id) => ["session", id]),
     ...passkeys.map((id) => ["passkey", id]),
   ];

@@ -60,8 +60,8 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
   /** The next command takes the place of this form's refused one, unless other commands would go with that. */
   async function dropRefused(): Promise<void> {
     const [entry, outbox] = [refused, globalThis.TarkelPWA];
-    if (!entry || !outbox || outbox.pwaChainedTo(entry, await outbox.pwaQueueAll()).length) return;
-    await outbox.pwaDiscardRejected(entry);
+    if (!entry || !outbox || outbox.chainedTo(entry, await outbox.queuedEntries()).length) return;
+    await outbox.discardRejected(entry);
   }
 
   /** True when the person has been told that the last save still waits. */

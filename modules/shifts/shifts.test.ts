@@ -202,7 +202,11 @@ test("the later of two managers is told, keeps what was typed, and can save agai
   );
   expect([typedIn("phone"), slot.phone === "9001112233"]).toEqual(["9001112233", false]);
   expect(await save()).toBeUndefined();
-  expect([slot.phone, slot.status, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["9001112233", "no_answer", []]);
+  expect([slot.phone, slot.status, await globalThis.TarkelPWA?.queuedEntries()]).toEqual([
+    "9001112233",
+    "no_answer",
+    [],
+  ]);
 });
 
 test("a refused edit is over once its form is closed with the colleague's number taken", async () => {
@@ -216,7 +220,7 @@ test("a refused edit is over once its form is closed with the colleague's number
   expect(typedIn("phone")).toBe("9002220002");
   await click("#closeShiftSlotDialog");
   await until(() => !all("dialog[open]").length);
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("behind a waiting booking a doubled one is not queued, and a colleague's change stops no other", async () => {
@@ -254,13 +258,13 @@ test("offline, a booking's status and phone can be changed in turn, and neither 
   await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
   await click("#closeShiftSlotDialog");
   await setStatus(slot.id, "callback");
-  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 3);
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 3);
   await until(() => all(`[data-chip="${slot.id}"].is-waiting`).length);
   await click("#shiftSelectButton");
   await click("#shiftClearWeekButton");
   expect(toasts).toContain("Правки этих смен ещё не отправлены. Повтори удаление, когда они уйдут");
   setOnline(true);
-  await until(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 0);
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 0);
   expect(slot).toMatchObject({ phone: "9001112233", status: "callback" });
 });
 
@@ -399,7 +403,7 @@ test("a template that is opened again over its waiting edit begins with that one
   await type("Вс 12:00", "3");
   await saveOffline();
   setOnline(true);
-  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await globalThis.TarkelPWA?.flushQueue();
   await until(() => template.cells.some(({ weekday, capacity }) => weekday === 6 && capacity === 3));
   expect(template.name).toBe("Лето");
 });
@@ -472,5 +476,5 @@ test("after a refused edit whose form was closed, the next status brings its tex
   ]);
   expect(await save()).toBeUndefined();
   expect(slot).toMatchObject({ phone: "9001112233", status: "early" });
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });

@@ -96,14 +96,14 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     const isHeldUp = ofCity().some((write) => write.state === "waiting" && (write.delay || !navigator.onLine));
     place.toggleAttribute("hidden", !hasRefused() && !isHeldUp);
     paintAttribute(place, "data-city", host.city.code());
-    if (!place.hidden) void globals.pwaRenderActions(place);
+    if (!place.hidden) void globals.renderWaitingActions(place);
   }
 
   function tellRefused(write: Refused): void {
     const isStatus = isQuickStatus(write);
     // Both have said the same.
     if (isStatus && theirsIn(write.entry).status === write.body.status)
-      void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+      void globalThis.TarkelPWA?.discardRejected(write.entry);
     // Its form or the card of the queue says the rest.
     else host.toast(isStatus ? refusedStatusText(write) : refusalInShort(write), "error");
   }
@@ -133,7 +133,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      */
     async waitingBaselineOf(entityKey: string): Promise<unknown> {
       const city = host.city.code();
-      const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+      const entries = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
       const isOfWeek = ({ status, body }: OutboxEntry) =>
         status === "pending" && body.entityKey === entityKey && body.expectedCity === city;
       return entries.find(isOfWeek)?.body.expectedCurrent;
@@ -160,8 +160,8 @@ export function createShiftWrites(host: Host, repaint: () => void) {
       const outbox = globalThis.TarkelPWA;
       const refused = known.find((write) => write.state === "refused" && isStatus(write));
       if (refused?.state !== "refused" || !outbox) return;
-      const chained = outbox.pwaChainedTo(refused.entry, await outbox.pwaQueueAll());
-      if (chained.every(isStatus)) await outbox.pwaDiscardRejected(refused.entry);
+      const chained = outbox.chainedTo(refused.entry, await outbox.queuedEntries());
+      if (chained.every(isStatus)) await outbox.discardRejected(refused.entry);
     },
     /** What was typed into a booking and refused. Whatever follows it about that booking would wait for ever. */
     refusedEditOf: (slotId: string): FollowedWrite | undefined =>

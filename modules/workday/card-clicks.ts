@@ -5,7 +5,7 @@ import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { changeAddonIssue, handleChecksBoardClick, openAddonCorrection } from "./late";
 import { elements, engine, host, state } from "./page";
-import { renderBetaView } from "./view/board";
+import { paintBoard } from "./view/board";
 
 function rowIdOf(element: HTMLElement): string {
   return element.closest<HTMLElement>("[data-row-id]")?.dataset.rowId ?? "";
@@ -13,7 +13,7 @@ function rowIdOf(element: HTMLElement): string {
 
 function showList(view: Partial<typeof state>): void {
   Object.assign(state, view);
-  renderBetaView();
+  paintBoard();
 }
 
 /** The view of only the finished shifts is always unfolded; folding it returns to all shifts. */
@@ -24,14 +24,14 @@ function foldFinished(): void {
 
 function foldCard(inside: HTMLElement): void {
   if (!state._betaOpen.delete(rowIdOf(inside))) state._betaOpen.add(rowIdOf(inside));
-  renderBetaView({ summaryOnly: true });
+  paintBoard({ summaryOnly: true });
 }
 
 function foldAllCards(): void {
   const ids = [...elements.betaList.querySelectorAll<HTMLElement>(":scope > [data-row-id]")].map(rowIdOf);
   const allOpen = ids.every((id) => state._betaOpen.has(id));
   for (const id of ids) state._betaOpen[allOpen ? "delete" : "add"](id);
-  renderBetaView();
+  paintBoard();
 }
 
 async function deleteAddonSale(saleId: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { asRecord } from "../../lib/parse";
 import { elements, engine, host, state } from "./page";
-import { renderBetaView } from "./view/board";
+import { paintBoard } from "./view/board";
 
 /** The plan editor reports its new goal. Only the goal changes: the rows and their draft stay as they are. */
 function adoptCityPlan(event: Event): void {
@@ -12,7 +12,7 @@ function adoptCityPlan(event: Event): void {
   if (typeof revision === "number") state.dayRevision = revision;
   elements.planInput.value = state.plan;
   engine.saveDraft();
-  renderBetaView();
+  paintBoard();
 }
 
 export function followDayPlan(): void {

@@ -4,7 +4,7 @@ import { asText } from "../../lib/parse";
 import { GONE_PATIENCE_MS, revealSoon } from "../../lib/screen/reveal";
 import { elements, state } from "./page";
 import { exitRangeMode } from "./range-reports/range-mode";
-import { renderBetaView } from "./view/board";
+import { paintBoard } from "./view/board";
 import { paintChecksFeed } from "./view/checks-feed";
 
 function unfoldShift(id: string): void {
@@ -13,7 +13,7 @@ function unfoldShift(id: string): void {
   state._betaOpen.add(row.id);
   state._betaShiftFilter = "all";
   state._betaClosedCollapsed = false;
-  renderBetaView();
+  paintBoard();
 }
 
 /** Unfolds the feed and lists it as far as the check. */

@@ -14,7 +14,7 @@ import { createLeaving } from "./leaving";
 import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
 import { hydrateAvatars } from "./view/avatars";
-import { renderBetaView, startBoard, tickMinutes } from "./view/board";
+import { paintBoard, startBoard, tickMinutes } from "./view/board";
 import { dayView } from "./view/day-view";
 import { whenIdle } from "./view/idle";
 import { paintedOnce, typingPause } from "./view/keystroke";
@@ -139,7 +139,7 @@ export default defineScreen({
       loadWorkdayScreenModule: async () => record,
       openCheckDeliveryIncident,
       hydrateEmployeeAvatars: () => hydrateAvatars(state),
-      repaintWorkday: () => (state.rangeMode ? void loadWorkRange() : renderBetaView({ summaryOnly: true })),
+      repaintWorkday: () => (state.rangeMode ? void loadWorkRange() : paintBoard({ summaryOnly: true })),
 
       open,
       reload,

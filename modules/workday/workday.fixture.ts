@@ -147,7 +147,7 @@ export function startEvening() {
       paintDay: nothing,
       refreshSummary: nothing,
       paintCardsSoon: nothing,
-      renderBetaView: nothing,
+      paintBoard: nothing,
       focusLastWorkdayRow: nothing,
       setWorkdaySaveState(status) {
         seen.badge = status;

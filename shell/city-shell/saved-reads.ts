@@ -15,7 +15,7 @@ export function bindSavedReads(): void {
 export function renewOfflineWork(): void {
   bindSavedReads();
   warnOnFailure("[cities] the outbox was not told of the new cities", async () => {
-    await globalThis.TarkelPWA?.pwaHiringRememberIdentity();
-    await globalThis.TarkelPWA?.pwaFlushQueue();
+    await globalThis.TarkelPWA?.rememberActor();
+    await globalThis.TarkelPWA?.flushQueue();
   });
 }

@@ -21,7 +21,7 @@ function haltApp(): void {
   visits.openScreen()?.keepDraft?.();
   state.bootHalted = true;
   globals.stopTeamChat();
-  globalThis.TarkelPWA?.pwaHiringForgetIdentity?.().catch(() => {});
+  globalThis.TarkelPWA?.forgetActor?.().catch(() => {});
   globalThis.TarkelOfflineReads?.forget().catch(() => {});
 }
 
@@ -50,11 +50,9 @@ function renewAccess(isCurrent: StillCurrent): void {
     if (!isCurrent()) return;
     if (!state.offlineStartup && state.authenticatedProfileAt === now) {
       warnOnFailure("[live] the identity was not saved", () => globalThis.TarkelOfflineReads?.rememberIdentity());
-      warnOnFailure("[live] the outbox's identity was not saved", () =>
-        globalThis.TarkelPWA?.pwaHiringRememberIdentity(isCurrent),
-      );
+      warnOnFailure("[live] the outbox's identity was not saved", () => globalThis.TarkelPWA?.rememberActor(isCurrent));
     }
-    warnOnFailure("[live] the offline chip was not refreshed", () => globalThis.TarkelPWA?.pwaRefreshChip?.());
+    warnOnFailure("[live] the offline chip was not refreshed", () => globalThis.TarkelPWA?.refreshChip?.());
   });
 }
 

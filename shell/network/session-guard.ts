@@ -37,10 +37,7 @@ function isSamePerson(one: Identity | undefined, other: Identity | undefined): b
 
 /** What waits in the outbox stays. */
 export async function forgetSavedAccess(): Promise<void> {
-  await Promise.allSettled([
-    globalThis.TarkelPWA?.pwaHiringForgetIdentity?.(),
-    globalThis.TarkelOfflineReads?.forget(),
-  ]);
+  await Promise.allSettled([globalThis.TarkelPWA?.forgetActor?.(), globalThis.TarkelOfflineReads?.forget()]);
 }
 
 function unlessAborted<Value>(promise: Promise<Value>, signal: AbortSignal | undefined): Promise<Value> {
@@ -64,9 +61,9 @@ export function createSessionGuard(lowerFetch: typeof fetch, otherTabs?: Credent
   function currentIdentity(): Identity | undefined {
     const offline = globalThis.TarkelPWA;
     try {
-      if (offline?.PWA?.paused) return undefined;
-      const actor = offline?.pwaActorRef?.() ?? state.profile?.accountId ?? state.profile?.id ?? "";
-      return { actor: String(actor), era: `${offline?.pwaAccessEpoch?.() ?? 0}:${generation}` };
+      if (offline?.OFFLINE?.paused) return undefined;
+      const actor = offline?.actingRef?.() ?? state.profile?.accountId ?? state.profile?.id ?? "";
+      return { actor: String(actor), era: `${offline?.offlineEpoch?.() ?? 0}:${generation}` };
     } catch {
       return undefined;
     }

@@ -43,7 +43,7 @@ async function isServerThere(): Promise<boolean> {
 const hasUnsentEdits = () => state.route === "today" && globals.hasPendingWorkdayWrites() === true;
 
 async function countWaiting(): Promise<number> {
-  const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
+  const entries = (await globalThis.TarkelPWA?.queuedEntries().catch(() => undefined)) ?? [];
   return entries.filter(({ status }) => status === "pending").length + keptDrafts().length;
 }
 

@@ -6,7 +6,7 @@ import { readJsonSafe, withQuery } from "../../lib/net/api";
 import { isCount } from "../../lib/parse";
 import { currentCity, currentCityTz } from "../city-shell/current-city";
 import { employeeRosterContext, whenRosterIsCleared } from "../directory/roster";
-import { captureShipmentContext } from "../on-screen";
+import { captureStay } from "../on-screen";
 import { rightsOf } from "../screen-access/rights";
 import { accessFacts, state } from "../state";
 
@@ -30,7 +30,7 @@ export function resetNavBadges(): void {
 }
 
 async function readCounts(city: string, refresh: object): Promise<void> {
-  const isSameContext = captureShipmentContext();
+  const isSameContext = captureStay();
   if (!isSameContext()) return;
   // Interviews go by the calendar, not by the business date that turns at 08:00.
   const today = () => cityDateIso(currentCityTz());

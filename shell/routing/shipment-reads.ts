@@ -1,12 +1,12 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { expose } from "../../lib/globals";
-import { captureShipmentContext, screenOfRead } from "../on-screen";
+import { captureStay, screenOfRead } from "../on-screen";
 import { state } from "../state";
 
 const newestReads = new Map<string, object>();
 
 function beginShipmentRead(city: string): StillCurrent {
-  const [isSameStay, shown] = [captureShipmentContext(), screenOfRead()];
+  const [isSameStay, shown] = [captureStay(), screenOfRead()];
   const read = {};
   newestReads.set(city, read);
   return () => isSameStay() && screenOfRead() === shown && newestReads.get(city) === read;

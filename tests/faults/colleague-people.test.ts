@@ -63,7 +63,7 @@ const contacts = (city: string): SharedForms[string] => ({
   async open(server) {
     const mounted = await mountScreen("interviews", "owner", { server, city });
     const card = (await interviewIn(server, city)) ?? expect.unreachable();
-    await (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", card);
+    await (await globals.hiringOffline?.())?.openHiringEdit("interview", card);
     return mounted;
   },
   field: "#offlineHiringEditForm [name=comment]",

@@ -61,7 +61,7 @@ const changePost = (fields: object) => async (server: InProcessServer) => {
 /** The editor closes with the press. What is refused stands on the board, and comes back into the editor from there. */
 async function savePost(): Promise<void> {
   await press("#postSaveDraft");
-  const isSettled = async () => at("[data-post-reopen]") ?? !(await globalThis.TarkelPWA?.pwaQueueAll())?.length;
+  const isSettled = async () => at("[data-post-reopen]") ?? !(await globalThis.TarkelPWA?.queuedEntries())?.length;
   await vi.waitUntil(async () => !at("#postDialog[open]") && (await isSettled()), PATIENTLY);
   if (!at("[data-post-reopen]")) return;
   await press("[data-post-reopen]");

@@ -55,7 +55,7 @@ const keyOf = ({ body }: SeenRequest) => asText(body.clientKey ?? body.client_ke
  * not seen confirmed.
  */
 async function isOnDevice(): Promise<boolean> {
-  const queued = [...((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []), ...(await fileStore.all("upload:"))];
+  const queued = [...((await globalThis.TarkelPWA?.queuedEntries()) ?? []), ...(await fileStore.all("upload:"))];
   const intents = ["tarkel:check:pending:", "tarkel:addon-sale:pending:"].flatMap((prefix) => durableKeys(prefix));
   return queued.length + intents.length > 0 || Boolean(globals.hasPendingWorkdayWrites?.());
 }
@@ -75,14 +75,14 @@ export function saidBy({ toasts }: Mounted): string {
 async function settle(): Promise<void> {
   const hasLeft = async () => {
     vi.setSystemTime(Date.now() + 2000);
-    await globalThis.TarkelPWA?.pwaFlushQueue();
+    await globalThis.TarkelPWA?.flushQueue();
     if (globals.hasPendingWorkdayWrites?.()) await globals.flushWorkdayPending();
     return !(await isOnDevice());
   };
   await vi.waitUntil(hasLeft, PATIENTLY).catch(async (cause) => {
-    const entries = (await globalThis.TarkelPWA?.pwaQueueRecords()) ?? [];
+    const entries = (await globalThis.TarkelPWA?.queueRecords()) ?? [];
     const waiting = entries.map(({ status, attempts, lastError }) => ({ status, attempts, lastError }));
-    const isPaused = globalThis.TarkelPWA?.PWA.paused;
+    const isPaused = globalThis.TarkelPWA?.OFFLINE.paused;
     throw new Error(`Still on the device, paused: ${isPaused}, ${JSON.stringify(waiting)}`, { cause });
   });
 }
@@ -143,7 +143,7 @@ async function losesItsPage(write: MoneyWrite): Promise<void> {
   await late.hit;
   const other = write.login === "admin" ? "owner" : "admin";
   await mountScreen("receipts", other, { server });
-  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await globalThis.TarkelPWA?.flushQueue();
   expect(server.switches.requests({ ...pattern, login: other })).toEqual([]);
 
   if (write.unanswered === "waits" || write.resume) {

@@ -25,7 +25,7 @@ const EVENTS: Readonly<Record<string, { steps: string[][]; isLeft?: true }>> = {
 async function settle({ outbox, left }: Device, isLeft = false): Promise<void> {
   const isOver = async () => {
     const states = Object.values(await left());
-    return !outbox.PWA.syncing && (isLeft ? !states.includes("waits") : !states.length);
+    return !outbox.OFFLINE.syncing && (isLeft ? !states.includes("waits") : !states.length);
   };
   await expect
     .poll(isOver, PATIENTLY)
@@ -44,13 +44,13 @@ test.each(Object.entries(EVENTS))(
       else device.setOnline(true);
       await settle(device, !cities.includes(OWN));
     }
-    expect(outbox.PWA.paused).toBe(false);
+    expect(outbox.OFFLINE.paused).toBe(false);
     if (!isLeft) return expect(await device.left()).toEqual({});
 
     expect(arrived).toEqual([]);
     expect(Object.keys(await device.left())).toHaveLength(entries.length);
     const typed = (rows: typeof entries) => rows.map(({ body: { expectedActor, ...fields } }) => fields);
-    expect(typed(await outbox.pwaQueueRecords())).toEqual(typed(entries));
+    expect(typed(await outbox.queueRecords())).toEqual(typed(entries));
   },
   120_000,
 );
@@ -98,7 +98,7 @@ test.each(Object.entries(RECORDS))(
     const accepted = server.switches.requests({ method: "WRITE" }).filter(({ status = 0 }) => status < 300);
     const arrived = new Set(accepted.map(({ body }) => body.clientKey));
     const left = entries.filter(({ body }) => !arrived.has(body.clientKey));
-    expect((await outbox.pwaQueueRecords()).map(({ id }) => id).sort()).toEqual(left.map(({ id }) => id).sort());
+    expect((await outbox.queueRecords()).map(({ id }) => id).sort()).toEqual(left.map(({ id }) => id).sort());
     await expect.poll(cardsInQueue).toHaveLength(left.length);
     const cards = await cardsInQueue();
     for (const { body } of left) {

@@ -5,7 +5,7 @@ import { OPERATIONS, operationDomain, routesOf } from "../../lib/domain/offline-
 import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
 import { asRecords, asText } from "../../lib/parse";
-import { pwaQueueForOwner } from "../../modules/offline/outbox/queue";
+import { shownEntries } from "../../modules/offline/outbox/queue";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { createCatalogueDomain, sourceOf } from "../../server/testing/catalogue-domain";
 import { mountScreen } from "../support/mount-screen";
@@ -72,7 +72,7 @@ async function task({ server, outbox, resources, city }: Device, title: string) 
     city,
   ).employees;
   await server.api("owner").post("/api/tasks", { title, assignee_employee_ids: [person?.id], due_date: TEST_DATE });
-  await outbox.pwaTaskRead("/api/tasks");
+  await outbox.readTasks("/api/tasks");
   return async () =>
     present(
       (await resources.listTasks()).find((each) => each.title === title),
@@ -93,11 +93,11 @@ export const KINDS: Readonly<Record<OutboxKind, Kind | string>> = {
   "summary-note":
     async ({ outbox, city }, note) =>
     async () =>
-      outbox.pwaSummaryNoteEnqueue({ city, date: TEST_DATE, note, expectedNote: null, clientKey: newClientKey() }),
+      outbox.enqueueSummaryNote({ city, date: TEST_DATE, note, expectedNote: null, clientKey: newClientKey() }),
   "hiring-create":
     async ({ hiring, city }, name) =>
     async () =>
-      hiring.pwaHiringEnqueue("/api/leads", {
+      hiring.enqueueCandidate("/api/leads", {
         city,
         name,
         phone: "+79005550101",
@@ -107,16 +107,16 @@ export const KINDS: Readonly<Record<OutboxKind, Kind | string>> = {
   async "hiring-edit"({ outbox, leads, city }) {
     const [card] = await leads();
     const edit = { city, status: "callback", callback_at: null, expectedCurrent: card?.offlineEditState };
-    return async () => outbox.pwaHiringEditEnqueue(`/api/leads/${card?.id}/status`, edit, "lead");
+    return async () => outbox.enqueueHiringEdit(`/api/leads/${card?.id}/status`, edit, "lead");
   },
   async "hiring-command"({ hiring, leads }, comment) {
     const card = present((await leads())[1], "second lead");
-    return async () => hiring.pwaHiringCommandEnqueue("lead", card, "edit", { comment });
+    return async () => hiring.enqueueHiringCommand("lead", card, "edit", { comment });
   },
   async "task-create"(device, title) {
     const assignee = await assigneeOf(device);
     const fields = { title, due_date: TEST_DATE, assignee_employee_ids: [assignee], expectedCities: [device.city] };
-    return async () => device.outbox.pwaTaskEnqueue({ ...fields, clientKey: newClientKey() });
+    return async () => device.outbox.enqueueTask({ ...fields, clientKey: newClientKey() });
   },
   async "task-command"(device, comment) {
     const given = await task(device, "Стенд");
@@ -133,14 +133,14 @@ export const KINDS: Readonly<Record<OutboxKind, Kind | string>> = {
     return async () => device.resources.createTaskWithFiles({ ...fields, clientKey: newClientKey() }, [photo()]);
   },
   async "document-upload"({ outbox, resources, city }, name) {
-    await outbox.pwaDocumentsRead(`/api/documents/offline-capabilities?city=${city}`);
+    await outbox.readDocuments(`/api/documents/offline-capabilities?city=${city}`);
     return async () => {
       const capability = present((await resources.getDocumentCapabilities())[0], "folder");
       const { actor: expectedActor, destination, expectedEmployee = null } = capability;
       const place = { city: destination.city, folder: destination.folderId, title: "" };
       const proof = { offlineProtocol: 1, expectedActor, destination, expectedEmployee };
       const facts: WriteBody = { name, type: "image/jpeg", owner_id: "", category: "", clientKey: newClientKey() };
-      return outbox.pwaDocumentEnqueue(photo(), { ...facts, ...place, ...proof }, capability);
+      return outbox.enqueueDocument(photo(), { ...facts, ...place, ...proof }, capability);
     };
   },
 
@@ -171,13 +171,13 @@ export async function leaveWaiting(cities: string[], city: string) {
 
   const { outbox } = device;
   const nameOf = ({ body, meta }: OutboxEntry) => asText(body.offlineOperation) || asText(meta.kind);
-  const stored = async () => (await outbox.pwaQueueRecords()).sort((a, b) => a.createdAt - b.createdAt);
+  const stored = async () => (await outbox.queueRecords()).sort((a, b) => a.createdAt - b.createdAt);
   return {
     ...device,
     entries: await stored(),
     /** What the person still finds on the device, and how it stands there. */
     async left(): Promise<Record<string, string>> {
-      const rows = await pwaQueueForOwner();
+      const rows = await shownEntries();
       return Object.fromEntries(rows.map((row) => [nameOf(row), row.status === "failed" ? row.lastError : "waits"]));
     },
   };

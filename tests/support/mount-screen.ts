@@ -35,7 +35,7 @@ import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
 import { fetchScoped } from "../../shell/network/requests";
 import { lockForObserver } from "../../shell/observer-mode";
-import { beginRoute, captureShipmentContext, screenOfRead } from "../../shell/on-screen";
+import { beginRoute, captureStay, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
@@ -116,10 +116,10 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   setInitialDate();
   const offline = globalThis.TarkelPWA;
   // As in a new page: not paused, the identity remembered, and what waits on the device on its way.
-  if (offline) Object.assign(offline.PWA, { paused: false, hiringOfflineIdentity: null, reminderAuthority: null });
-  offline?.pwaInit();
-  await offline?.pwaHiringRememberIdentity();
-  void offline?.pwaFlushQueue();
+  if (offline) Object.assign(offline.OFFLINE, { paused: false, hiringOfflineIdentity: null, reminderAuthority: null });
+  offline?.startOutbox();
+  await offline?.rememberActor();
+  void offline?.flushQueue();
 }
 
 /** The browser lets go of a page's locks a moment after it, and until then another page takes it for a living tab. */
@@ -153,7 +153,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     confirm: askConfirm,
     prompt: askPrompt,
     danger: askDangerAction,
-    capture: captureShipmentContext,
+    capture: captureStay,
     selectCity,
     navigate: (fragment) => open(fragment),
     reveal: async (route: string, target: RevealTarget) => (await open(route)) && visits.reveal(target),
@@ -192,7 +192,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   unmount = () => {
     visits.end();
     life.abort();
-    globalThis.TarkelPWA?.pwaPause();
+    globalThis.TarkelPWA?.pauseAccess();
     Object.assign(globalThis, { showToast });
     for (const dialog of document.querySelectorAll("dialog")) dialog.close();
     for (const part of document.querySelectorAll(`[${ENTRY_PART}]`)) part.remove();

@@ -17,7 +17,7 @@ export async function openDevice(login = "manager") {
   if (!engine || !outbox) throw new Error("The page has no offline layer");
 
   const read = async (path: string): Promise<Reply> => (await engine.read(path)).json();
-  const waiting = async () => (await outbox.pwaActionsSnapshot()).pending.sort((a, b) => a.createdAt - b.createdAt);
+  const waiting = async () => (await outbox.actionsSnapshot()).pending.sort((a, b) => a.createdAt - b.createdAt);
 
   async function command(
     path: string,
@@ -35,8 +35,8 @@ export async function openDevice(login = "manager") {
     page.setOnline(true);
     const stillWaiting = async () => {
       for (const entry of await waiting())
-        await outbox?.pwaQueueChangeExisting(entry, (row) => void Object.assign(row, { nextRetryAt: 0 }));
-      await outbox?.pwaFlushQueue();
+        await outbox?.changeQueued(entry, (row) => void Object.assign(row, { nextRetryAt: 0 }));
+      await outbox?.flushQueue();
       const entries = await waiting();
       const isStopped = entries.some(({ status }) => status === "failed");
       return isStopped ? [] : entries.map(({ lastError }) => lastError);
@@ -62,9 +62,9 @@ export async function openDevice(login = "manager") {
       page.setOnline(false);
     },
     storedRows: () =>
-      outbox.pwaTransact([outbox.PWA.STORE, outbox.PWA.SNAPSHOTS], "readonly", async ({ store, read }) => [
-        ...(await read(store(outbox.PWA.STORE).getAll())),
-        ...(await read(store(outbox.PWA.SNAPSHOTS).getAll())),
+      outbox.transactOutbox([outbox.OFFLINE.STORE, outbox.OFFLINE.SNAPSHOTS], "readonly", async ({ store, read }) => [
+        ...(await read(store(outbox.OFFLINE.STORE).getAll())),
+        ...(await read(store(outbox.OFFLINE.SNAPSHOTS).getAll())),
       ]),
   };
 }

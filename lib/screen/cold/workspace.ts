@@ -70,7 +70,7 @@ function coverPage(): void {
 /** Takes the place of the start-up that did not come about, and lets what waits on the device leave later. */
 function finishColdStart(): void {
   if (!isBooting()) return;
-  globalThis.TarkelPWA?.pwaInit();
+  globalThis.TarkelPWA?.startOutbox();
   TarkelBootGuard?.finish();
   showPage();
 }
@@ -164,9 +164,9 @@ export function openColdWorkspace(options: ColdOptions): ColdWorkspace | undefin
   document.body.append(element);
   coverPage();
   finishColdStart();
-  globalThis.TarkelPWA?.pwaOfflineWorkspacePreference(element, isAccessOn);
+  globalThis.TarkelPWA?.offerWorkspacePreference(element, isAccessOn);
   if (options.hasShortcuts) {
-    void globals.pwaColdShortcuts(element, status);
+    void globals.showColdShortcuts(element, status);
     if (isBottom) globalThis.TarkelOfflineReads?.mountEntry(element.querySelector(".hiring-offline-shortcuts"));
   }
   partOf(element, "h1").focus({ preventScroll: true });

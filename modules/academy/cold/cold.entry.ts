@@ -207,7 +207,7 @@ async function openAcademyOffline(host: Host): Promise<boolean> {
   }
   const [materials, identity] = await Promise.all([
     savedMaterials(scope.city),
-    pwa.pwaHiringSnapshot<OfflineIdentity>("identity"),
+    pwa.snapshotRow<OfflineIdentity>("identity"),
   ]);
   const confirmedAt = identity?.savedAt ?? 0;
   const savedAt = Math.max(confirmedAt, ...materials.map((material) => material.savedAt)) || Date.now();

@@ -48,7 +48,7 @@ async function prepare() {
     // What was saved within one millisecond would have no order.
     vi.setSystemTime(Date.now() + 1000);
   }
-  await globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => true);
+  await globalThis.TarkelPWA?.rememberActor(() => true);
   mounted.setOnline(false);
   const overview = async () => (await own.get<AcademyOverview>("/api/academy/overview")).body;
   const change = () => academy.testVersions.set(testId, testVersionOf(academy, testId) + 1);
@@ -114,8 +114,8 @@ test("it opens without anything saved, but only for a photographer in their own 
 test("it opens where the app itself could not start, for the person whom the device remembers", async () => {
   await prepare();
   const pwa = globalThis.TarkelPWA;
-  const identity = await pwa?.pwaHiringSnapshot<OfflineIdentity>("identity");
-  Object.assign(pwa?.PWA ?? {}, { hiringOfflineIdentity: identity });
+  const identity = await pwa?.snapshotRow<OfflineIdentity>("identity");
+  Object.assign(pwa?.OFFLINE ?? {}, { hiringOfflineIdentity: identity });
   Object.assign(globals.state, { profile: null, bootHalted: true });
   expect(await globals.openAcademyOffline?.()).toBe(true);
   expect(shown()).toMatch(/Повторить вход.*Вопрос 1 из 4/);

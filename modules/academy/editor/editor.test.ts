@@ -146,7 +146,7 @@ test("a second edit without a network goes on from the first", async () => {
     await inForm().getByRole("button", { name: "Закрыть" }).click();
   }
   setOnline(true);
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   const { modules } = await catalogueFor(server.api("owner"));
   expect(modules.find(({ ord }) => ord === 7)?.title).toBe("Новое название");
 });
@@ -159,7 +159,7 @@ test("the saved catalogue is edited offline in a workspace of its own, which nob
   const workspace = page.getByRole("main", { name: "Редактор Академии без связи" });
   await workspace.getByRole("button", { name: "Удалить" }).last().click();
   await page.getByRole("dialog").getByRole("button", { name: "Удалить" }).click();
-  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(1);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(1);
   setOnline(true);
   await expect.poll(async () => (await catalogueFor(server.api("owner"))).modules.length).toBe(5);
   await workspace.getByRole("button", { name: "Вернуться" }).click();

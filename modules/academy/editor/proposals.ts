@@ -71,7 +71,7 @@ export function createProposals({ state }: Pick<Host, "state">) {
       const isKept = chain
         .map((write, index) => keep(write, index ? HELD_BACK : refused.message, now + index))
         .every(Boolean);
-      if (isKept) await globalThis.TarkelPWA?.pwaDiscardRejected(refused.entry);
+      if (isKept) await globalThis.TarkelPWA?.discardRejected(refused.entry);
     },
   };
 }

@@ -76,7 +76,7 @@ test("a read that ends under another account or city is refused, and so is what 
 test("a device that cannot remember the person still learns", async () => {
   const { academy } = await mountFrame();
   const outbox = globalThis.TarkelPWA;
-  vi.stubGlobal("TarkelPWA", { ...outbox, pwaHiringRememberIdentity: () => Promise.reject(new Error("disk")) });
+  vi.stubGlobal("TarkelPWA", { ...outbox, rememberActor: () => Promise.reject(new Error("disk")) });
   onTestFinished(() => void vi.unstubAllGlobals());
   expect(await academy.get(OVERVIEW)).toMatchObject({ ok: true });
 });
@@ -124,7 +124,7 @@ test("a confirmed test renews the header's points, unless it was somebody else's
         detail: { actorRef, clientKey, body: {}, receipt: { ok: true, offlineReceipt: { operation, clientKey } } },
       }),
     );
-  const own = globalThis.TarkelPWA?.pwaActorRef() ?? "";
+  const own = globalThis.TarkelPWA?.actingRef() ?? "";
   const { profile } = (await server.api("photographer").get<AcademyOverview>(OVERVIEW)).body;
   confirm("emp:1", "academy.test.submit", "a");
   confirm(own, "academy.admin.test", "b");

@@ -200,7 +200,7 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
   addEventListener(
     "tarkel:offline-actions-confirmed",
     ({ detail }) => {
-      const isOwn = () => detail.actorRef === globalThis.TarkelPWA?.pwaActorRef();
+      const isOwn = () => detail.actorRef === globalThis.TarkelPWA?.actingRef();
       if (asRecord(detail.receipt.offlineReceipt).operation !== "academy.test.submit" || !isOwn()) return;
       for (const screen of screens) screen.testConfirmed?.(detail);
       void renew();

@@ -16,7 +16,7 @@ export function learnerKey(): string {
 
 /** Also false once the person's rights have changed. */
 export function captureLearner(): StillCurrent {
-  const accessEpoch = () => globalThis.TarkelPWA?.pwaAccessEpoch();
+  const accessEpoch = () => globalThis.TarkelPWA?.offlineEpoch();
   const [key, epoch] = [learnerKey(), accessEpoch()];
   return () => learnerKey() === key && accessEpoch() === epoch;
 }
@@ -37,7 +37,7 @@ export function createTransport(host: Pick<Host, "transport">): Transport {
 
   /** Keeps drafts and lessons usable without a network for another day. A device that cannot do so still learns. */
   function rememberLearner(): Promise<unknown> {
-    remembering ??= Promise.resolve(globalThis.TarkelPWA?.pwaHiringRememberIdentity(captureLearner()))
+    remembering ??= Promise.resolve(globalThis.TarkelPWA?.rememberActor(captureLearner()))
       .catch((error) => console.warn("[academy] the device does not remember the person", error))
       .finally(() => {
         remembering = undefined;

@@ -143,7 +143,7 @@ test("an open certificate is read again once the server has accepted a test", as
     dispatchEvent(
       new CustomEvent("tarkel:offline-actions-confirmed", {
         detail: {
-          actorRef: globalThis.TarkelPWA?.pwaActorRef() ?? "",
+          actorRef: globalThis.TarkelPWA?.actingRef() ?? "",
           clientKey: "a",
           body: {},
           receipt: { ok: true, offlineReceipt: { operation: "academy.test.submit", clientKey: "a" } },

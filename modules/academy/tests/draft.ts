@@ -27,14 +27,14 @@ export interface DraftScope {
 /** Also answers in a cold start, for the person whom the device remembers. */
 export function draftScope(): DraftScope | undefined {
   const outbox = globalThis.TarkelPWA;
-  const profile = outbox?.pwaHiringProfile();
+  const profile = outbox?.actingProfile();
   const city = asText(profile?.city);
   // A cold start stands in for a start-up that was halted, and has no live profile.
   const { profile: live, bootHalted } = globals.state;
   const isEnding = bootHalted && Boolean(live?.role);
-  if (!outbox || isEnding || !outbox.pwaShiftCanWrite(profile, city)) return undefined;
-  const fence = outbox.pwaFence();
-  return { city, isCurrent: () => fence.holds() && outbox.pwaHiringProfile()?.city === city };
+  if (!outbox || isEnding || !outbox.canWriteShifts(profile, city)) return undefined;
+  const fence = outbox.accessFence();
+  return { city, isCurrent: () => fence.holds() && outbox.actingProfile()?.city === city };
 }
 
 /** Another one for every change that could move an answer: wording, options, pass mark, or the server's version. */
@@ -98,7 +98,7 @@ export async function readDraft(
   signature: string,
   { city }: DraftScope,
 ): Promise<Attempt | undefined> {
-  const draft = await globalThis.TarkelPWA?.pwaHiringDraftRead(KIND, city, keyOf(signature));
+  const draft = await globalThis.TarkelPWA?.readDeviceDraft(KIND, city, keyOf(signature));
   return draft && restore(read, signature, draft);
 }
 
@@ -111,7 +111,7 @@ export function saveDraft(attempt: Attempt, scope: DraftScope): Promise<void> {
     if (!scope.isCurrent()) throw new Error("Аккаунт изменился. Ответы остались на экране");
     const outbox = globalThis.TarkelPWA;
     if (!outbox) throw new Error("Сохранение ответов недоступно. Ответы остались на экране");
-    await outbox.pwaHiringDraftSave(KIND, scope.city, fields, keyOf(attempt.signature));
+    await outbox.saveDeviceDraft(KIND, scope.city, fields, keyOf(attempt.signature));
     if (!scope.isCurrent()) throw new Error("Аккаунт изменился");
   }
   const saved = writes.then(write, write);
@@ -123,5 +123,5 @@ export function saveDraft(attempt: Attempt, scope: DraftScope): Promise<void> {
 
 /** Only while the draft still holds the answers of this very attempt. */
 export async function clearDraft(attempt: Attempt, { city }: DraftScope): Promise<void> {
-  await globalThis.TarkelPWA?.pwaHiringDraftClear(KIND, city, keyOf(attempt.signature), fieldsOf(attempt));
+  await globalThis.TarkelPWA?.clearDeviceDraft(KIND, city, keyOf(attempt.signature), fieldsOf(attempt));
 }

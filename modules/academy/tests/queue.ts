@@ -18,7 +18,7 @@ export function isQueueable({ offlineOperations }: AcademyTestRead): boolean {
 }
 
 async function submissionsOf(entityKey: string): Promise<OutboxEntry[]> {
-  const waiting = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  const waiting = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
   return waiting.filter(({ body }) => body.offlineOperation === OPERATION && body.entityKey === entityKey);
 }
 
@@ -34,7 +34,7 @@ export async function waitingKeyOf(read: AcademyTestRead): Promise<string> {
 /** A refused submission holds back every later one. Its answers are still in the draft, so it may give way. */
 export async function discardRefused(read: AcademyTestRead): Promise<void> {
   for (const entry of await submissionsOf(entityKeyOf(read))) {
-    if (entry.status === "failed") await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    if (entry.status === "failed") await globalThis.TarkelPWA?.discardRejected(entry);
   }
 }
 

@@ -56,7 +56,7 @@ async function decide(choice: "Ok" | "Cancel"): Promise<string> {
   return text;
 }
 
-const drafts = async () => (await globalThis.TarkelPWA?.pwaHiringDraftList("academy-test", "severogorsk")) ?? [];
+const drafts = async () => (await globalThis.TarkelPWA?.listDeviceDrafts("academy-test", "severogorsk")) ?? [];
 
 function answer(questions: readonly { correct: number[] }[], change = (correct: number[]) => correct): void {
   for (const [place, { correct }] of questions.entries()) {
@@ -134,7 +134,7 @@ test("answered without a network, a test waits on the device and is judged once 
   press(`goto-q="${questions.length - 1}"`);
   press("submit-later");
   expect(await decide("Cancel")).toContain("Отвечено 3 из 4. Отправить на проверку?");
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   await expect.poll(() => button("submit")?.ariaBusy).not.toBe("true");
   for (const option of questions.at(-1)?.correct ?? []) press(`pick="${option}"`);
   press("submit");
@@ -151,7 +151,7 @@ test("answered without a network, a test waits on the device and is judged once 
   await expect.poll(shown).toContain("Отправка сохранена");
   press("submit");
   await expect.poll(() => toasts).toContain("Исходная попытка ожидает подтверждения сервера. Ответы сохранены.");
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
   setOnline(true);
   await expect.poll(shown).toContain("Сервер принял тест: 100%.");
   expect(button("certificate")?.textContent).toContain("Подход к клиенту");
@@ -182,7 +182,7 @@ test("a test that has changed is not judged: neither at once nor from the queue,
   answer(questions);
   press("submit-later");
   await expect.poll(shown).toContain("Сервер принял тест: 100%.");
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("a device that cannot keep answers says so once, and still has them judged", async () => {
@@ -190,7 +190,7 @@ test("a device that cannot keep answers says so once, and still has them judged"
   const fail = () => Promise.reject(new Error("Хранилище недоступно"));
   const outbox = globalThis.TarkelPWA;
   const { start, toasts } = await openTest(server, testId);
-  vi.stubGlobal("TarkelPWA", { ...outbox, pwaHiringDraftRead: fail, pwaHiringDraftSave: fail });
+  vi.stubGlobal("TarkelPWA", { ...outbox, readDeviceDraft: fail, saveDeviceDraft: fail });
   await start();
   answer(questions);
   press("submit");

@@ -144,7 +144,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     pick: togglePick,
   };
 
-  function handleApprovalsBetaHotkeys(event: KeyboardEvent): void {
+  function handleHotkeys(event: KeyboardEvent): void {
     const hotkey = isShown && globals.canApprove() && hotkeyOf(event);
     if (!hotkey) return;
     if (hotkey === "reset") narrow(NO_FILTER);
@@ -176,7 +176,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   }
 
   // On the window, so that whatever else wants the key has had it first.
-  addEventListener("keydown", handleApprovalsBetaHotkeys, { signal: host.signal });
+  addEventListener("keydown", handleHotkeys, { signal: host.signal });
   root.addEventListener("focusin", followFocus, { signal: host.signal });
   bindActions(host, root, {
     click: {

@@ -2,18 +2,18 @@ import type { OfflineIdentity } from "../../../contracts/outbox";
 import type { ColdChatCatalog } from "../../../contracts/saved-reads";
 
 /** The rooms of whoever acts, as the server listed them in the last 24 hours. Nothing about the person may have changed since. */
-export async function pwaChatCatalog(): Promise<ColdChatCatalog | undefined> {
+export async function coldChatCatalog(): Promise<ColdChatCatalog | undefined> {
   const pwa = globalThis.TarkelPWA;
-  const profile = pwa?.pwaHiringProfile();
-  if (!pwa || !profile || !pwa.pwaChatCanWrite(profile)) return undefined;
-  const fence = pwa.pwaFence();
-  const scope = pwa.pwaReminderScope(profile);
-  const identity = await pwa.pwaHiringSnapshot<OfflineIdentity>("identity").catch(() => undefined);
-  const isSame = identity?.actorRef === fence.actor && pwa.pwaReminderScope(identity.profile) === scope;
+  const profile = pwa?.actingProfile();
+  if (!pwa || !profile || !pwa.canWriteChat(profile)) return undefined;
+  const fence = pwa.accessFence();
+  const scope = pwa.reminderScope(profile);
+  const identity = await pwa.snapshotRow<OfflineIdentity>("identity").catch(() => undefined);
+  const isSame = identity?.actorRef === fence.actor && pwa.reminderScope(identity.profile) === scope;
   if (identity?.schema !== 1 || !isSame) return undefined;
   const kept = await globalThis.TarkelOfflineReads?.getChatCatalog(profile);
   if (!kept) return undefined;
-  const isSamePerson = () => fence.holds() && pwa.pwaReminderScope() === scope && pwa.pwaChatCanWrite();
+  const isSamePerson = () => fence.holds() && pwa.reminderScope() === scope && pwa.canWriteChat();
   const valid = () => isSamePerson() && pwa.isWithinLease(identity.savedAt) && kept.valid();
   return valid() ? { ...kept, valid } : undefined;
 }

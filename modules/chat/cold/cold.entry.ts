@@ -6,16 +6,16 @@ import { isChatWorkspaceOpen, openChatWorkspace } from "./workspace";
 declare global {
   interface Globals {
     /** Answers whether it opened: only over rooms that the server listed in the last 24 hours. */
-    pwaChatOpenOffline?(): Promise<boolean | undefined>;
+    openChatOffline?(): Promise<boolean | undefined>;
     /** Where the app itself has not started: sends the texts that wait, once the network is there. */
-    pwaChatResumeQueue?(): Promise<boolean | undefined>;
+    resumeChatQueue?(): Promise<boolean | undefined>;
   }
 }
 
 export default defineEntry({
-  offersQuietly: ["pwaChatOpenOffline", "pwaChatResumeQueue"],
+  offersQuietly: ["openChatOffline", "resumeChatQueue"],
   mount() {
     const resume = createResume(isChatWorkspaceOpen);
-    return { pwaChatOpenOffline: () => openChatWorkspace(resume), pwaChatResumeQueue: resume };
+    return { openChatOffline: () => openChatWorkspace(resume), resumeChatQueue: resume };
   },
 });

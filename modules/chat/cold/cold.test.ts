@@ -18,16 +18,16 @@ async function enterRoom(id: string): Promise<void> {
 
 async function openOffline(login = "photographer") {
   const mounted = await openTeamRoom(login);
-  await globalThis.TarkelPWA?.pwaHiringRememberIdentity();
+  await globalThis.TarkelPWA?.rememberActor();
   const { profile } = mounted.chat.host.state;
   await vi.waitUntil(() => profile && globalThis.TarkelOfflineReads?.getChatCatalog(profile), patience);
   mounted.setOnline(false);
-  return { ...mounted, hasOpened: await globals.pwaChatOpenOffline?.() };
+  return { ...mounted, hasOpened: await globals.openChatOffline?.() };
 }
 
 test("each room keeps its draft; a text that the device refused keeps its key, and goes out once", async () => {
   const { server, hasOpened, setOnline } = await openOffline();
-  expect([hasOpened, await globals.pwaChatOpenOffline?.()]).toEqual([true, false]);
+  expect([hasOpened, await globals.openChatOffline?.()]).toEqual([true, false]);
   await enterRoom(TEAM);
   await userEvent.fill(field(), "Иду к фонтану");
   await enterRoom("group:1");
@@ -83,7 +83,7 @@ test("after a day it closes and opens no more, but what was typed stays", async 
   await userEvent.fill(field(), "Вчерашнее");
   vi.setSystemTime(Date.now() + DAY_MS + 1);
   await expect.poll(isOpen, patience).toBe(false);
-  expect(await globals.pwaChatOpenOffline?.()).toBe(false);
+  expect(await globals.openChatOffline?.()).toBe(false);
   expect(JSON.stringify(localStorage)).toContain("Вчерашнее");
 });
 

@@ -8,7 +8,7 @@ import { decodeReply, isSavedCopy } from "../../../lib/net/api";
 import { withinLimit } from "../../../lib/net/request";
 import { asRecord } from "../../../lib/parse";
 import { queuePrefix } from "../writing/entries";
-import { pwaChatCatalog } from "./catalogue";
+import { coldChatCatalog } from "./catalogue";
 import { coldTexts } from "./waiting";
 
 const LIMIT_MS = 8000;
@@ -34,11 +34,11 @@ async function isSameAccount(catalogue: ColdChatCatalog): Promise<boolean> {
   const account = await readAccount();
   if (!account || !catalogue.valid()) return false;
   if (!account.role) throw new Error("Войдите в исходный аккаунт для отправки");
-  const isWriter = globalThis.TarkelPWA?.pwaChatCanWrite(account);
+  const isWriter = globalThis.TarkelPWA?.canWriteChat(account);
   const present = isWriter && (await globalThis.TarkelOfflineReads?.getChatCatalog(account));
   if (!catalogue.valid()) return false;
   if (present && present.scope === catalogue.scope && present.actorId === catalogue.actorId) return true;
-  await Promise.all([globalThis.TarkelPWA?.pwaHiringForgetIdentity(), globalThis.TarkelOfflineReads?.forget()]);
+  await Promise.all([globalThis.TarkelPWA?.forgetActor(), globalThis.TarkelOfflineReads?.forget()]);
   throw new Error("Аккаунт или доступ изменился. Сообщения сохранены");
 }
 
@@ -56,7 +56,7 @@ export function createResume(isShown: () => boolean): () => Promise<boolean> {
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   async function resume(): Promise<boolean> {
-    const catalogue = navigator.onLine ? await pwaChatCatalog() : undefined;
+    const catalogue = navigator.onLine ? await coldChatCatalog() : undefined;
     if (!catalogue) return false;
     await restoreDurable(queuePrefix(catalogue.actorId));
     if (!catalogue.valid() || !(isWaiting(catalogue) || isShown())) return false;

@@ -11,7 +11,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import { type ColdWorkspace, openColdWorkspace } from "../../../lib/screen/cold/workspace";
 import { queuePrefix } from "../writing/entries";
-import { pwaChatCatalog } from "./catalogue";
+import { coldChatCatalog } from "./catalogue";
 import { DRAFT_PREFIX, readDraft, saveDraft } from "./draft";
 import { formHtml, historyHtml, waitingHtml } from "./markup";
 import { coldTexts, hasUnreadable } from "./waiting";
@@ -109,7 +109,7 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
     clientKey ||= newClientKey();
     isTyped = true;
     if (!keepDraft()) throw new Error("Не удалось сохранить черновик. Текст остаётся в поле");
-    const present = await pwaChatCatalog();
+    const present = await coldChatCatalog();
     const isSame = present?.scope === catalogue.scope && present.actorId === catalogue.actorId;
     if (!isSame || !isCurrent() || !present.rooms.some(({ id }) => id === roomId))
       throw new Error("Доступ к переписке изменился. Текст сохранён");
@@ -187,7 +187,7 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
 
 export async function openChatWorkspace(resume: Resume): Promise<boolean> {
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
-  const catalogue = isAccessOn() ? await pwaChatCatalog() : undefined;
+  const catalogue = isAccessOn() ? await coldChatCatalog() : undefined;
   if (!catalogue?.rooms.length) return false;
   // A killed browser may have lost what local storage alone held.
   await Promise.all([DRAFT_PREFIX, queuePrefix(catalogue.actorId)].map(restoreDurable));

@@ -103,7 +103,7 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
     }
 
     async function discard(): Promise<void> {
-      if (old?.entry) await globalThis.TarkelPWA?.pwaDiscardRejected(old.entry);
+      if (old?.entry) await globalThis.TarkelPWA?.discardRejected(old.entry);
       old = undefined;
     }
 

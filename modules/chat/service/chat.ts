@@ -136,7 +136,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
   void refreshRooms();
   if (reply.coldTextProtocol === 1)
     warnOnFailure("[chat] the offline identity was not kept", () =>
-      globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => !signal.aborted),
+      globalThis.TarkelPWA?.rememberActor(() => !signal.aborted),
     );
 
   const parts: ChatParts = {

@@ -127,7 +127,7 @@ export function createSurface(host: Host): ChatSurface {
   const service = createChatService(host, attention, changed);
 
   async function writeOffline(): Promise<void> {
-    if (!(await globals.pwaChatOpenOffline?.()))
+    if (!(await globals.openChatOffline?.()))
       host.toast("Нет сохранённых переписок. Сначала откройте чаты с интернетом", "warn");
   }
 

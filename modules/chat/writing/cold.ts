@@ -61,7 +61,7 @@ export function queueOfflineText(text: OfflineText): QueuedMessage {
 
 /** Written under another login of the same person: it waits for that one and holds nothing back. */
 export function isOfOtherLogin({ coldScope, payload }: QueuedMessage): boolean {
-  const principal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
+  const principal = globalThis.TarkelPWA?.actingPrincipal() ?? "";
   return coldScope !== undefined && payload.expectedSessionPrincipal !== principal;
 }
 
@@ -75,7 +75,7 @@ export interface ColdAccess {
 export async function confirmColdAccess(chat: ChatParts): Promise<ColdAccess | undefined> {
   const { actor, request, signal, end } = chat;
   const profile = actingProfile();
-  const principal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
+  const principal = globalThis.TarkelPWA?.actingPrincipal() ?? "";
   const reply = await request<ChatRoomsReply>(ROOMS).catch(() => undefined);
   if (!reply || !profile || signal.aborted) return undefined;
   if (reply.actor.id !== actor.id || reply.sessionPrincipal !== principal) {
@@ -84,7 +84,7 @@ export async function confirmColdAccess(chat: ChatParts): Promise<ColdAccess | u
   }
   let catalog: ColdChatCatalog | null | undefined;
   try {
-    await globalThis.TarkelPWA?.pwaHiringRememberIdentity(() => !signal.aborted);
+    await globalThis.TarkelPWA?.rememberActor(() => !signal.aborted);
     catalog = await globalThis.TarkelOfflineReads?.getChatCatalog(profile);
   } catch (error) {
     // The account has just changed, or the device's database is full: all other messages go out nevertheless.

@@ -144,7 +144,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
   /** What was typed is still in the field, and the next attempt compares with the message as it is now. */
   async function refused(message: ChatMessage, { entry, ...write }: Extract<FollowedWrite, { state: "refused" }>) {
     say(message, write.message, true);
-    await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    await globalThis.TarkelPWA?.discardRejected(entry);
     const current = await readAgain(message);
     for (const { place, text, ...edit } of edits.values())
       if (current && edit.message.id === message.id) set(place, { message: current, text });

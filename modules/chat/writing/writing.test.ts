@@ -185,7 +185,7 @@ test("an edit that another device has overtaken is refused with its text kept, a
   await userEvent.keyboard("{Enter}");
   await shown("Сообщение изменено");
   expect((await stored())?.body).toBe("С ноутбука");
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("a half-written edit outlives the page, which may go without a question; one that waits in the outbox does not come back", async () => {
@@ -330,7 +330,7 @@ test("whoever signs in next on the device neither sees nor sends what waits ther
 
 test("a text from a start without a network goes out only for its own login and list of rooms", async () => {
   const { server, chat } = await openTeamRoom();
-  const sessionPrincipal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
+  const sessionPrincipal = globalThis.TarkelPWA?.actingPrincipal() ?? "";
   const { profile } = chat.host.state;
   // The list of rooms is saved in the background.
   const catalog = await vi.waitUntil(() => profile && globalThis.TarkelOfflineReads?.getChatCatalog(profile));
@@ -354,9 +354,9 @@ test("a text from a start without a network goes out only for its own login and 
 
 test("a text from a start without a network that cannot be confirmed now holds back no other message", async () => {
   const { server, chat } = await openTeamRoom();
-  const sessionPrincipal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
-  const pwaHiringRememberIdentity = () => Promise.reject(new Error("Аккаунт изменился"));
-  vi.stubGlobal("TarkelPWA", { ...globalThis.TarkelPWA, pwaHiringRememberIdentity });
+  const sessionPrincipal = globalThis.TarkelPWA?.actingPrincipal() ?? "";
+  const rememberActor = () => Promise.reject(new Error("Аккаунт изменился"));
+  vi.stubGlobal("TarkelPWA", { ...globalThis.TarkelPWA, rememberActor });
   const text = { actorId: chat.actor.id, roomId: "group:1", clientKey: "a-text-of-a-cold-start", valid: () => true };
   await globals.queueOfflineText({ ...text, body: "Без сети", scope: "saved", sessionPrincipal });
   await write("Обычное");

@@ -306,7 +306,7 @@ export default defineEntry({
         if (write.state === "confirmed") confirmed(parseConnection(write.reply));
         if (write.state !== "refused") return;
         warnOnFailure("[cities] a refused city stays in the outbox", () =>
-          globalThis.TarkelPWA?.pwaDiscardRejected(write.entry),
+          globalThis.TarkelPWA?.discardRejected(write.entry),
         );
         fail(write.message, own);
       });

@@ -116,5 +116,5 @@ export async function loadEditor(
   state.view.render(state);
   keepSourcesFresh(state);
   if (isLaneFreed) void flush(state);
-  else if (state.pending?.queued && navigator.onLine) void globalThis.TarkelPWA?.pwaFlushQueue();
+  else if (state.pending?.queued && navigator.onLine) void globalThis.TarkelPWA?.flushQueue();
 }

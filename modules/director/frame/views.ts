@@ -36,7 +36,7 @@ export function paintViewTabs(place: HTMLElement, chosen: DirectorView): void {
 }
 
 /** A section names its views in `data-in-view`. Its `hidden` stays its owner's. */
-export function applyDirBetaViewLayout(board: HTMLElement, view: DirectorView): void {
+export function applyViewLayout(board: HTMLElement, view: DirectorView): void {
   for (const key of Object.keys(DIRB_VIEWS)) board.classList.toggle(`is-${key}`, key === view);
   for (const section of board.querySelectorAll<HTMLElement>("[data-in-view]")) {
     section.classList.toggle("dirb-view-hidden", !section.dataset.inView?.split(" ").includes(view));

@@ -115,7 +115,7 @@ async function editNote(shown: string, next: string): Promise<void> {
   await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").disabled).toBe(false);
   await fill("#noteEditorBody", next);
   submit("#noteEditorDialog");
-  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.at(-1)?.body.body).toBe(next);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.at(-1)?.body.body).toBe(next);
   await expect.poll(() => at("#noteEditorSave").ariaBusy).toBeNull();
 }
 
@@ -163,13 +163,13 @@ test("a text that is refused under the open editor is saved with what was writte
   expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
   submit("#noteEditorDialog");
   await expect.poll(async () => (await read()).text).toBe("Вторая правка");
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("a note's refused text comes back when it is opened, and no other change of the note throws it away", async () => {
   const { device, read } = await editTwiceOffline(closeNote);
   await expect
-    .poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.some(({ status }) => status === "failed"))
+    .poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.some(({ status }) => status === "failed"))
     .toBe(true);
   await rename("Телефоны охраны", "Охрана");
   await expect.poll(() => textOf("#docsMetadataDialog [role=alert]")).toMatch(/^Сервер не принял правку текста/);

@@ -153,7 +153,7 @@ export function createMoving(drive: Drive, road: Road): Part {
       if (receipt.isConfirmed() && !dialog.isDirty()) return void dialog.close();
       if (receipt.isConfirmed()) subject.handed.clear();
       const run = () => move(subject, folderId);
-      return drive.during(globalThis.TarkelPWA?.pwaHoldQueue(run) ?? run());
+      return drive.during(globalThis.TarkelPWA?.holdQueue(run) ?? run());
     },
     success: false,
     staysOpen: ({ kind }) => kind === "queued",

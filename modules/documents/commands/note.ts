@@ -116,7 +116,7 @@ export function createNotes(drive: Drive, road: Road): Part {
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
-      if (refused?.body.offlineOperation === EDIT) void globalThis.TarkelPWA?.pwaDiscardRejected(refused);
+      if (refused?.body.offlineOperation === EDIT) void globalThis.TarkelPWA?.discardRejected(refused);
       refused = undefined;
     },
   });
@@ -145,7 +145,7 @@ export function createNotes(drive: Drive, road: Road): Part {
 
   /** What the server has not taken of the note, oldest first: its own edits, and the name that it has by now. */
   async function queuedOf(id: string): Promise<{ edits: OutboxEntry[]; title: unknown }> {
-    const queue = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
+    const queue = (await globalThis.TarkelPWA?.queuedEntries().catch(() => [])) ?? [];
     const changes = queue.filter(({ body }) => body.entityKey === `document:${id}`);
     const isEdit = ({ body }: OutboxEntry) => body.offlineOperation === EDIT;
     const isNamed = (entry: OutboxEntry) =>

@@ -38,7 +38,7 @@ export function createRemoval(drive: Drive, road: Road): Part {
         if (write.state !== "refused") return undefined;
         host.toast(write.message, "error");
         // There is nothing in it to keep, and a retry would be refused again.
-        return globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        return globalThis.TarkelPWA?.discardRejected(write.entry);
       });
   }
 

@@ -52,12 +52,12 @@ export function createRoad(drive: Drive): Road {
     { entityKey, operation }: OfflineCommandOptions,
     replaced?: OutboxEntry,
   ): Promise<boolean> {
-    const refused = ((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []).filter(
+    const refused = ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter(
       ({ status, body }) => status === "failed" && body.entityKey === entityKey,
     );
     const mayGo = ({ id, body }: OutboxEntry) =>
       id === replaced?.id || operation === "document.delete" || !TEXTS.includes(asText(body.offlineOperation));
-    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.discardRejected(entry);
     return refused.some((entry) => !mayGo(entry) && entry.body.offlineOperation === NOTE_EDIT);
   }
 

@@ -79,7 +79,7 @@ export function createBulkRemoval(drive: Drive, works: Works, road: Road): Part 
     if (!count || !(await host.confirm(question, { okLabel: "Удалить", danger: true })) || !isCurrent()) return;
     const outbox = globalThis.TarkelPWA;
     await works.run("remove", "Удаляем файлы…", async (step) => {
-      if (drive.listing()?.isLeased && outbox) return outbox.pwaHoldQueue(() => queueAll(documents, step));
+      if (drive.listing()?.isLeased && outbox) return outbox.holdQueue(() => queueAll(documents, step));
       await deleteDirectly(
         documents.map(({ id }) => id),
         step,

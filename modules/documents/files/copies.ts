@@ -28,7 +28,7 @@ export function createCopies(drive: Drive, works: Works): Part {
 
   function keepDocument(document: DriveDocument): Promise<unknown> {
     return works.run(`keep ${document.id}`, `Сохраняю «${titleOf(document)}» на устройство`, async () => {
-      if (!(await device().pwaDocumentSaveFile(document.id))) throw new Error("Файл недоступен");
+      if (!(await device().keepDocumentFile(document.id))) throw new Error("Файл недоступен");
       host.toast("Файл сохранён на устройстве на 24 часа", "success");
     });
   }
@@ -40,7 +40,7 @@ export function createCopies(drive: Drive, works: Works): Part {
       const files = asRecords(manifest.files);
       for (const [done, file] of files.entries()) {
         step({ done, total: files.length });
-        const saved = await device().pwaDocumentSaveFile(asText(file.id));
+        const saved = await device().keepDocumentFile(asText(file.id));
         if (saved?.manifest.version !== file.version || !saved?.valid()) {
           throw new Error("Файл изменился или недоступен. Полная папка не сохранена");
         }
@@ -48,14 +48,14 @@ export function createCopies(drive: Drive, works: Works): Part {
       if ((await folderManifest(id)).version !== manifest.version) {
         throw new Error("Содержимое папки изменилось. Повторите сохранение");
       }
-      const folder = await device().pwaDocumentSaveFolderSnapshot(manifest);
+      const folder = await device().keepDocumentFolder(manifest);
       if (!folder?.valid()) throw new Error("Полная папка не сохранена");
       host.toast("Полная папка с подпапками сохранена на устройстве на срок до 24 часов", "success");
     });
   }
 
   async function openSavedFile(id: string): Promise<void> {
-    const saved = await device().pwaDocumentGetSavedFile(id);
+    const saved = await device().savedDocumentFile(id);
     if (!saved) throw new Error("Файл не сохранён или истёк срок оффлайн-доступа");
     if (!saved.valid()) throw new Error("Истёк срок оффлайн-доступа");
     saveFile(saved.file, asText(saved.manifest.name) || "документ");
@@ -63,7 +63,7 @@ export function createCopies(drive: Drive, works: Works): Part {
 
   function downloadSavedFolder(id: string): Promise<unknown> {
     return works.run("archive", "Готовим архив…", async () => {
-      const folder = await device().pwaDocumentGetSavedFolder(id);
+      const folder = await device().savedDocumentFolder(id);
       if (!folder?.valid()) throw new Error("Полная папка не сохранена или срок доступа истёк");
       saveFile(await folderArchive(folder), folder.manifest.name);
     });

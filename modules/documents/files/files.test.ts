@@ -57,7 +57,7 @@ test("three files arrive once each, byte for byte, though a reply was lost", asy
   await expect
     .poll(async () => {
       vi.setSystemTime(Date.now() + 10_000);
-      await globalThis.TarkelPWA?.pwaFlushQueue();
+      await globalThis.TarkelPWA?.flushQueue();
       return cards().filter((name) => files.some((file) => file.name === name)).length;
     })
     .toBe(3);
@@ -186,7 +186,7 @@ test("what waits for its deletion is not deleted twice", async () => {
   at("#docsMetadataDialog [type=submit]").click();
   await expect.poll(() => textOf("#docsMetadataStatus")).toMatch(/^Сохранено на устройстве/);
   await remove();
-  const queued = await globalThis.TarkelPWA?.pwaQueueAll();
+  const queued = await globalThis.TarkelPWA?.queuedEntries();
   expect(queued?.map(({ body }) => body.offlineOperation)).toEqual(["document.delete", "document.rename"]);
 });
 

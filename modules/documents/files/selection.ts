@@ -63,7 +63,7 @@ export function createSelection(drive: Drive, works: Works): Part {
     const entries: SavedEntry[] = [];
     let bytes = 0;
     for (const id of ids) {
-      const saved = await globalThis.TarkelPWA?.pwaDocumentGetSavedFile(id);
+      const saved = await globalThis.TarkelPWA?.savedDocumentFile(id);
       if (!saved?.valid()) throw new Error("Один из выбранных файлов недоступен оффлайн. Архив не создан.");
       bytes += saved.file.size;
       if (bytes > MOST_SAVED_BYTES) throw new Error("Оффлайн-архив ограничен 200 МБ. Выберите меньше файлов.");

@@ -68,7 +68,7 @@ export function createUploadRoad(drive: Drive) {
     return command.send({
       ...write,
       body: { ...facts, ...place, ...proof },
-      enqueue: (body) => outbox.pwaDocumentEnqueue(file, asRecord(body), capability),
+      enqueue: (body) => outbox.enqueueDocument(file, asRecord(body), capability),
     });
   };
 }

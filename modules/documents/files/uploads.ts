@@ -136,7 +136,7 @@ export function createUploading(drive: Drive): Uploading {
     if (!(entry?.body.file instanceof Blob)) return;
     const file = new File([entry.body.file], asText(entry.body.name), { type: asText(entry.body.type) });
     if ((await upload([file])).includes(file)) {
-      await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+      await globalThis.TarkelPWA?.discardRejected(entry);
       return;
     }
     // It still stands in the list with its first refusal.
@@ -146,7 +146,7 @@ export function createUploading(drive: Drive): Uploading {
   async function forget(key: string): Promise<void> {
     const write = refused.find((each) => each.key === key);
     const question = `Убрать «${asText(write?.body.name)}»? Файл не попал на диск, и его копии на устройстве не останется.`;
-    if (write && (await host.confirm(question))) await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+    if (write && (await host.confirm(question))) await globalThis.TarkelPWA?.discardRejected(write.entry);
   }
 
   /** Keeps the answer on the device for the moment when the network is gone. */

@@ -102,7 +102,7 @@ export function createFilesDialog(host: Host, uploader: ExpenseUploader) {
     click: {
       "finb-file-add": () => intake.choose(),
       "finb-file-del": deleteFile,
-      "finb-file-retry": () => globalThis.TarkelPWA?.pwaFlushQueue(),
+      "finb-file-retry": () => globalThis.TarkelPWA?.flushQueue(),
     },
   });
   addEventListener("tarkel:pwa-outbox-changed", refresh, { signal: host.signal });

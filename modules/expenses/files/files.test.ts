@@ -34,7 +34,7 @@ test.each([
   switches[fault]({ ...UPLOAD, times: 1 });
   await globals.finbUploadFiles(one.id, [pdf("чек.pdf")]);
   expect(toasts[0]).toBe("Чек сохранён и ждёт сеть");
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   expect([one.files.length, switches.requests(UPLOAD).length]).toEqual([1, 2]);
 });
 

@@ -73,7 +73,7 @@ export function createUploader(host: Host) {
     const parcel: Parcel = { path, file, key, facts, kept: undefined, unkept: "" };
     const meta = { kind: "expense-file", expenseId, fileName: facts.name } as const;
     try {
-      parcel.kept = await globalThis.TarkelPWA?.pwaKeep(path, { file, ...facts, clientKey: key }, meta);
+      parcel.kept = await globalThis.TarkelPWA?.keepWrite(path, { file, ...facts, clientKey: key }, meta);
     } catch (error) {
       parcel.unkept = errorMessage(error);
     }

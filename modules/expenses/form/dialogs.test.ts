@@ -108,8 +108,8 @@ async function reopen(server: InProcessServer) {
   await mountScreen("expenses.dialogs", "manager", { server });
   const left = async () => {
     vi.setSystemTime(Date.now() + 5000);
-    await globalThis.TarkelPWA?.pwaFlushQueue();
-    return (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ status, lastError }) => `${status} ${lastError}`);
+    await globalThis.TarkelPWA?.flushQueue();
+    return (await globalThis.TarkelPWA?.queuedEntries())?.map(({ status, lastError }) => `${status} ${lastError}`);
   };
   return { left };
 }
@@ -187,7 +187,7 @@ test("a receipt that is taken out while another is sent waits nowhere and never 
   press();
   await held.hit;
   find("[data-exp-unstage='1']").click();
-  const waiting = async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ meta }) => meta.fileName);
+  const waiting = async () => (await globalThis.TarkelPWA?.queuedEntries())?.map(({ meta }) => meta.fileName);
   await expect.poll(waiting).toEqual(["1.pdf"]);
   held.off();
   await expect.poll(waiting).toEqual([]);
@@ -300,7 +300,7 @@ test.each([
     await answered();
     refused.off();
     await expect.poll(() => toasts.join()).toMatch(/Расход на .* не сохранён/);
-    await globalThis.TarkelPWA?.pwaFlushQueue();
+    await globalThis.TarkelPWA?.flushQueue();
     await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
     expect([rejected.files.length, stagedCount(), field("comment").value]).toEqual([before, 2, "Чек приложен"]);
     await save();
@@ -410,7 +410,7 @@ test.each([[[]], [["ещё.pdf"]]])(
     await answered();
     if (later.length) await save();
     const receipts = async () => {
-      await globalThis.TarkelPWA?.pwaFlushQueue();
+      await globalThis.TarkelPWA?.flushQueue();
       return added().map(({ amount, files }) => [amount, ...files]);
     };
     await expect.poll(receipts).toEqual([
@@ -451,7 +451,7 @@ test.each([
   await answer("уже сохранён", "#confirmCancelBtn");
   await answered();
   const receipts = async () => {
-    await globalThis.TarkelPWA?.pwaFlushQueue();
+    await globalThis.TarkelPWA?.flushQueue();
     return added().map(({ amount, files }) => [amount, ...files]);
   };
   await expect.poll(receipts).toEqual([
@@ -482,8 +482,8 @@ test.each([
   closeForm();
   await answer("Закрыть без сохранения?");
   const waiting = async () => {
-    await globalThis.TarkelPWA?.pwaFlushQueue();
-    return (await globalThis.TarkelPWA?.pwaQueueAll())?.length;
+    await globalThis.TarkelPWA?.flushQueue();
+    return (await globalThis.TarkelPWA?.queuedEntries())?.length;
   };
   await expect.poll(waiting).toBe(0);
   expect(added().map(({ amount, files }) => [amount, ...files])).toEqual([[700, "1.pdf"]]);
@@ -513,7 +513,7 @@ test.each(["form", "page"])(
     await answered();
     const receipts = async () => {
       vi.setSystemTime(Date.now() + 5000);
-      await globalThis.TarkelPWA?.pwaFlushQueue();
+      await globalThis.TarkelPWA?.flushQueue();
       return added().map(({ amount, files }) => [amount, ...files]);
     };
     await expect.poll(receipts).toEqual([

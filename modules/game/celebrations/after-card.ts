@@ -4,7 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { confettiBurst } from "../../../lib/screen/motion/motion";
 import { readStored, writeStored } from "../../../lib/storage";
-import { quietBeta } from "../words";
+import { isQuietGame } from "../words";
 import { gamifLevelUpPop } from "./effects";
 
 const QUEST_XP_KEY = "tk:gamif:xpday";
@@ -20,7 +20,7 @@ export function gamifCelebrations(
   { quests, level }: GameProfile,
   box: Element,
 ): void {
-  if (host.state.portalAs || quietBeta()) return;
+  if (host.state.portalAs || isQuietGame()) return;
   const { date, xpEarnedToday } = quests;
   if (xpEarnedToday > 0 && date && isNews(QUEST_XP_KEY, `${date}:${xpEarnedToday}`)) {
     host.toast(`+${xpEarnedToday} XP за квесты!`, "cheer");

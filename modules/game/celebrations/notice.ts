@@ -4,7 +4,7 @@ import { icon } from "../../../lib/dom/icon";
 import { paint } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import type { ParsedResult } from "../parse";
-import { cabinetMoney, captureActor, quietBeta, xpText } from "../words";
+import { cabinetMoney, captureActor, isQuietGame, xpText } from "../words";
 
 const NOTICE_ID = "betaProgressFeedback";
 
@@ -20,14 +20,14 @@ function itemsOf(game: ParsedResult): string[] {
   ].flatMap((item) => item || []);
 }
 
-export function clearBetaFeedback(): void {
+export function clearGameFeedback(): void {
   document.getElementById(NOTICE_ID)?.remove();
 }
 
-export function betaProgressFeedback(game: ParsedResult): void {
+export function showGameProgress(game: ParsedResult): void {
   const items = itemsOf(game);
-  if (!quietBeta() || globals.state.portalAs || !items.length) return;
-  clearBetaFeedback();
+  if (!isQuietGame() || globals.state.portalAs || !items.length) return;
+  clearGameFeedback();
   const view = document.querySelector("[data-portal-view]:not([hidden])");
   const isSameActor = captureActor();
   const notice = Object.assign(document.createElement("details"), { id: NOTICE_ID, className: "panel game-notice" });

@@ -4,9 +4,9 @@ import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { asNumber } from "../../../lib/parse";
 import { type ParsedResult, parseGameResult } from "../parse";
 import { playGamifSound } from "../sound/output";
-import { cabinetMoney, quietBeta, xpText } from "../words";
+import { cabinetMoney, isQuietGame, xpText } from "../words";
 import * as effects from "./effects";
-import { betaProgressFeedback } from "./notice";
+import { showGameProgress } from "./notice";
 
 const MOST_EGGS_KEPT = 200;
 
@@ -81,9 +81,9 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
 
   function celebrateCheck(amount: number, result: unknown, { sound = true } = {}): void {
     const game = parseGameResult(result);
-    if (quietBeta()) {
+    if (isQuietGame()) {
       if (sound && !state.portalAs) playGamifSound("check");
-      betaProgressFeedback(game);
+      showGameProgress(game);
       return;
     }
     if (sound) playGamifSound(soundOf(game));
@@ -101,7 +101,7 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
 
   function celebrateWorkdayGame(result: unknown, identity = ""): void {
     const game = parseGameResult(result);
-    if (quietBeta()) return void betaProgressFeedback(game);
+    if (isQuietGame()) return void showGameProgress(game);
     const { egg, newBadges } = game;
     if (egg && isFirstSight([city.code(), state.date, identity, egg.text || "egg"].join("|"))) {
       cheer(`${egg.emoji || "✨"} ${egg.text || "Красивый сбор"}`);
@@ -115,7 +115,7 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
 
   /** With 0, the confetti alone. */
   function celebrateMilestone(value: unknown): void {
-    if (quietBeta()) return;
+    if (isQuietGame()) return;
     const milestone = asNumber(value);
     const label = milestone >= 1000 ? `${Math.round(milestone / 1000)}к` : milestone;
     if (milestone) cheer(`Пробил ${label}! 🚀`);

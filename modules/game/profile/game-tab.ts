@@ -16,7 +16,7 @@ import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { type ReadStatus, savedHtml } from "../../../lib/screen/read-notice";
 import { parseProfile } from "../parse";
-import { cabinetMoney, captureActor, PROFILE_PATH, quietBeta } from "../words";
+import { cabinetMoney, captureActor, isQuietGame, PROFILE_PATH } from "../words";
 import { chosenPeriod, periodTabsHtml, quietProfileHtml } from "./quiet-profile";
 
 const FAILURE = "Не удалось загрузить достижения";
@@ -43,7 +43,7 @@ export function createGameTab(host: Host): PortalTab {
   }
 
   const card = createRead(inCabinet, {
-    url: () => (quietBeta() ? undefined : cardUrl()),
+    url: () => (isQuietGame() ? undefined : cardUrl()),
     parse: parsePeriodCard,
     paint: (reply) =>
       reply
@@ -54,7 +54,7 @@ export function createGameTab(host: Host): PortalTab {
   });
 
   const profile = createRead(inCabinet, {
-    url: () => (quietBeta() ? globals.withPortalAs(PROFILE_PATH) : undefined),
+    url: () => (isQuietGame() ? globals.withPortalAs(PROFILE_PATH) : undefined),
     parse: parseProfile,
     paint(data) {
       patch(page.portalGamifProfile, data ? quietProfileHtml(data, state) : html``);
@@ -67,7 +67,7 @@ export function createGameTab(host: Host): PortalTab {
   const results = createRead(
     { ...host, capture: captureActor },
     {
-      url: () => (quietBeta() ? cardUrl() : undefined),
+      url: () => (isQuietGame() ? cardUrl() : undefined),
       parse: parsePeriodCard,
       paint(reply) {
         const area = resultsArea();
@@ -81,12 +81,12 @@ export function createGameTab(host: Host): PortalTab {
     },
   );
 
-  const shownRead = () => (quietBeta() ? profile : card);
+  const shownRead = () => (isQuietGame() ? profile : card);
 
   function loadMyGamif(visit?: { signal: AbortSignal }): Promise<boolean> {
     patch(page.portalGamifPeriod, periodTabsHtml(state));
-    page.portalGamifPeriod.hidden = page.portalGamifCard.hidden = quietBeta();
-    page.portalGamifProfile.hidden = !quietBeta();
+    page.portalGamifPeriod.hidden = page.portalGamifCard.hidden = isQuietGame();
+    page.portalGamifProfile.hidden = !isQuietGame();
     for (const read of [results, card, profile]) read.clear();
     return shownRead().reload(visit);
   }

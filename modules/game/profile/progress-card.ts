@@ -13,7 +13,7 @@ import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { gamifCelebrations } from "../celebrations/after-card";
 import { parseProfile } from "../parse";
-import { cabinetMoney, captureActor, nextLevelText, PROFILE_PATH, quietBeta, xpText } from "../words";
+import { cabinetMoney, captureActor, isQuietGame, nextLevelText, PROFILE_PATH, xpText } from "../words";
 import { awardHtml } from "./awards";
 import { renderGamifBattle, renderGamifFame, renderGamifLeague, renderGamifQuests } from "./contests";
 
@@ -74,14 +74,14 @@ export function createProgressCard(host: Host) {
       parse: parseProfile,
       paint(profile) {
         const card = box();
-        if (card && profile && !quietBeta()) patch(card, progressHtml(profile));
+        if (card && profile && !isQuietGame()) patch(card, progressHtml(profile));
       },
       onStatus({ hasData, loading, failure }) {
         const card = box();
         if (!card || (loading && hasData)) return;
         // The tall card's room is held, or it would push the page down when it arrives.
         if (loading) patch(card, html`<div class="panel card">${skeletonHtml(4)}</div>`);
-        card.hidden = quietBeta() || Boolean(failure) || !(hasData || loading);
+        card.hidden = isQuietGame() || Boolean(failure) || !(hasData || loading);
       },
       failure: "Не удалось загрузить достижения",
     },

@@ -8,9 +8,10 @@ export function cabinetSurroundings(state: AppState): Surroundings {
   function listener(): Listener | undefined {
     const { profile, portalMode, portalAs, bootHalted } = state;
     const { TarkelPortalShell: cabinet, TarkelPWA: offline } = globalThis;
-    if (!cabinet || !profile?.role || !portalMode || portalAs || bootHalted || offline?.PWA.paused) return undefined;
+    if (!cabinet || !profile?.role || !portalMode || portalAs || bootHalted || offline?.OFFLINE.paused)
+      return undefined;
     const actor = `emp:${asText(profile.employee_id || profile.emp_id).trim()}`;
-    if (actor !== offline?.pwaActorRef()) return undefined;
+    if (actor !== offline?.actingRef()) return undefined;
     const day = cityOperationalDateIso(profile.timezone);
     return { key: cabinet.portalHomeContext().key, profile, day, actor, city: profile.city || state.summaryCity };
   }

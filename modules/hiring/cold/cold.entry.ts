@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-/** What can be made here, each as `pwaRenderActions` tells it apart. */
+/** What can be made here, each as `renderWaitingActions` tells it apart. */
 const WAITING = [{ hiringPending: "leads" }, { hiringPending: "interviews" }, { offlineKind: "task-create" }];
 
 export default defineEntry({
@@ -41,7 +41,7 @@ export default defineEntry({
 
     async function openHiringWorkspace({ savedAt }: OfflineIdentity): Promise<boolean> {
       const pwa = globalThis.TarkelPWA;
-      const fence = pwa?.pwaFence();
+      const fence = pwa?.accessFence();
       const cities = interviewCities(host);
       const [first] = cities;
       if (!pwa || !fence || !first) return false;
@@ -76,7 +76,7 @@ export default defineEntry({
         paint();
         for (const place of places) {
           place.dataset.city = code;
-          void globals.pwaRenderActions(place);
+          void globals.renderWaitingActions(place);
         }
         const [leads, interviews] = await Promise.all([savedRows("leads", code), savedRows("interviews", code)]);
         if (!workspace?.isCurrent() || state.summaryCity !== code) return;
@@ -89,7 +89,7 @@ export default defineEntry({
       }
 
       async function createTask(): Promise<void> {
-        const profile = pwa?.pwaHiringProfile();
+        const profile = pwa?.actingProfile();
         if (!profile) return;
         await globals
           .openOfflineTask?.({ profile, city: state.summaryCity })

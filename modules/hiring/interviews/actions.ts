@@ -86,8 +86,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     "workflow-status": markAttendance,
     "workflow-first-exit": markFirstExit,
     "workflow-reschedule": (interview) => editor.open(interview, { atDate: true }),
-    "offline-contact": async (interview) =>
-      (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", interview),
+    "offline-contact": async (interview) => (await globals.hiringOffline?.())?.openHiringEdit("interview", interview),
     assign: ({ name, phone }) =>
       globals.openTaskDialogWith({ descr: `Собес: ${name || "—"}${phone && ` (${phone})`}` }),
     hire,

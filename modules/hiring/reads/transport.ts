@@ -11,11 +11,11 @@ export function hiringTransport({ transport }: Pick<Host, "transport">): Host["t
     const offline = await globals.hiringOffline?.();
     try {
       if (!globals.state.profile?.role) {
-        const saved = await offline?.pwaHiringSaved(path);
+        const saved = await offline?.savedHiring(path);
         if (saved) return saved;
         throw new TypeError("Нет сети — проверь подключение и повтори");
       }
-      return await (offline ? offline.pwaHiringRead(path, init) : transport.request(path, init));
+      return await (offline ? offline.readHiring(path, init) : transport.request(path, init));
     } catch (error) {
       const isLineDown = error instanceof TypeError && !init?.signal?.aborted;
       const prepared = isLineDown && (await globalThis.TarkelOfflineWorkset?.hiringSaved(path));

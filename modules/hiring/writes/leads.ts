@@ -60,7 +60,7 @@ export function createLeadWrites({ changed, send, direct, command, answered, cre
     if (!lead.offlineEditState || !outbox) return direct({ path, body: fields }, lead, "lead-status", ["leads"]);
     await dropRefusedMarks("lead", lead.id);
     const body = { ...fields, city: lead.cityCode, expectedCurrent: lead.offlineEditState };
-    return send({ path, body, enqueue: (keyed) => outbox.pwaHiringEditEnqueue(path, keyed, "lead") });
+    return send({ path, body, enqueue: (keyed) => outbox.enqueueHiringEdit(path, keyed, "lead") });
   }
 
   /** Books the interview and makes the lead «Записан» in one step. An accepted reply has `interview` and `idempotent`. */

@@ -20,8 +20,8 @@ export async function dropRefusedMarks(entity: HiringEntity, id: string): Promis
   const outbox = globalThis.TarkelPWA;
   const isRefusedMark = ({ status, path, body }: OutboxEntry) =>
     status === "failed" && `${path}/`.startsWith(`${card}/`) && isHiringMark(body);
-  for (const entry of (await outbox?.pwaQueueAll())?.filter(isRefusedMark) ?? [])
-    await outbox?.pwaDiscardRejected(entry);
+  for (const entry of (await outbox?.queuedEntries())?.filter(isRefusedMark) ?? [])
+    await outbox?.discardRejected(entry);
 }
 
 interface Cards {
@@ -38,7 +38,7 @@ export function tellRefusedMarks(host: Host, { nameOf, reload }: Cards): void {
     const word = (code: unknown) => WORDS[entity][asText(code)]?.label;
     // Both have said the same.
     if (body.status !== undefined && body.status !== before.status && theirs === body.status)
-      return globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+      return globalThis.TarkelPWA?.discardRejected(entry);
     const name = nameOf(entity, decodeURIComponent(path.split("/")[3] ?? "")) || asText(before.name) || "Карточка";
     const own = body.status === before.status ? undefined : word(body.status);
     return host.toast(

@@ -20,7 +20,7 @@ export interface RefusedEdit {
 export async function refusedEdit(entity: HiringEntity, card: HiringCard): Promise<RefusedEdit | undefined> {
   const isIt = ({ status, path, body }: OutboxEntry) =>
     status === "failed" && path === pathOf(entity, card) && body.action === "edit" && !isHiringMark(body);
-  const entries = await globalThis.TarkelPWA?.pwaQueueAll().catch(() => []);
+  const entries = await globalThis.TarkelPWA?.queuedEntries().catch(() => []);
   const entry = entries?.findLast(isIt);
   if (!entry) return undefined;
   const before = asRecord(entry.body.expectedCurrent);
@@ -35,7 +35,7 @@ export async function refusedEdit(entity: HiringEntity, card: HiringCard): Promi
 
 /** A corrected source is not among the fields that came back, so that edit stays to be read. */
 export async function dropRefused(edit: RefusedEdit | undefined): Promise<void> {
-  if (edit && edit.typed.sourceCode === undefined) await globalThis.TarkelPWA?.pwaDiscardRejected(edit.entry);
+  if (edit && edit.typed.sourceCode === undefined) await globalThis.TarkelPWA?.discardRejected(edit.entry);
 }
 
 export async function replaceRefused(edit: RefusedEdit | undefined, { kind }: Outcome): Promise<void> {

@@ -66,7 +66,7 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
 
   async function command(entity: HiringEntity, card: HiringCard, action: HiringAction, fields: Body): Promise<Outcome> {
     await dropRefusedMarks(entity, card.id);
-    const enqueue = async (body: Body) => (await offlineLayer()).pwaHiringCommandEnqueue(entity, card, action, body);
+    const enqueue = async (body: Body) => (await offlineLayer()).enqueueHiringCommand(entity, card, action, body);
     return sender.send({ path: pathOf(entity, card), body: fields, enqueue });
   }
 
@@ -76,7 +76,7 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
   /** Accepted at once only where the device cannot store it. */
   async function create(kind: HiringList, fields: Body, key: string): Promise<Outcome> {
     try {
-      const stored = await (await offlineLayer()).pwaHiringEnqueue(`/api/${kind}`, { ...fields, clientKey: key });
+      const stored = await (await offlineLayer()).enqueueCandidate(`/api/${kind}`, { ...fields, clientKey: key });
       if ("onlineReceipt" in stored) return { kind: "accepted", key, reply: stored.onlineReceipt };
       return { kind: "queued", key: asText(asRecord(stored.body).clientKey) };
     } catch (error) {

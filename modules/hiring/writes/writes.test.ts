@@ -14,7 +14,7 @@ const SOURCE = { sourceCode: "avito", recruiterEmployeeId: "", sourceCampaign: "
 const ZOYA = { name: "Зоя Ким", phone: "8 900 111-22-33", telegram: "", comment: "" };
 const NEW_LEAD = { ...ZOYA, chatUrl: "" };
 
-const waiting = async () => (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+const waiting = async () => (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
 const panelText = (list: string) => document.querySelector(`[data-hiring-pending="${list}"]`)?.textContent ?? "";
 const settled = () => expect.poll(async () => (await waiting()).map(({ lastError }) => lastError)).toEqual([]);
 
@@ -109,7 +109,7 @@ test("a lead added without a network waits in sight, and arrives once though the
   await vi.waitUntil(() => leadsOf(city).length === 46, 8000);
   await expect.poll(async () => (await waiting())[0]?.attempts).toBeGreaterThan(0);
   vi.setSystemTime(Date.now() + 60_000);
-  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await globalThis.TarkelPWA?.flushQueue();
   await settled();
   expect(leadsOf(city).filter(({ name }) => name === ZOYA.name)).toHaveLength(1);
   await expect
@@ -268,7 +268,7 @@ test.each(["Лев Орлов", ZOYA.name])(
 
 test.each([0, 1])("an interview's contacts are corrected on the device, in city %i", async (place) => {
   const { interview, stored } = await openDesk(place);
-  await (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", interview);
+  await (await globals.hiringOffline?.())?.openHiringEdit("interview", interview);
   const form = document.querySelector<HTMLFormElement>("#offlineHiringEditForm");
   Object.assign(form?.elements.namedItem("age") ?? {}, { value: "33" });
   form?.requestSubmit();
@@ -282,7 +282,7 @@ test("a form's draft comes back with its key, gets a new one when it changes aft
   const name = form.appendChild(Object.assign(document.createElement("input"), { name: "name" }));
   const drafts = createDrafts(host, form, "leads");
   const kept = async () =>
-    ((await globalThis.TarkelPWA?.pwaHiringDraftList("leads", code)) ?? []).map(({ clientKey, fields }) => [
+    ((await globalThis.TarkelPWA?.listDeviceDrafts("leads", code)) ?? []).map(({ clientKey, fields }) => [
       clientKey,
       fields.name,
     ]);

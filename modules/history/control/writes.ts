@@ -60,7 +60,7 @@ export function createEventWrites(host: Host, { settled, changed }: Ears) {
     async send({ operation, id, body, key, baseline, title }: EventWrite): Promise<Outcome> {
       // The new one takes its place: behind it nothing more could be sent about this change.
       const before = standing(id);
-      if (before?.state === "refused") await globalThis.TarkelPWA?.pwaDiscardRejected(before.entry);
+      if (before?.state === "refused") await globalThis.TarkelPWA?.discardRejected(before.entry);
       sentHere.set(key, operation);
       return command.send({
         path: PATHS[operation],

@@ -37,7 +37,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
     url: () => dashboardUrl(dayBefore(), home.isPicked() ? undefined : "1"),
     bare: true,
     parse: (reply) => parseDashboard(reply, dayBefore(), host.state.cities),
-    paint: (data) => data && home.renderHomeBeta(),
+    paint: (data) => data && home.paintHome(),
     failure: "Ошибка",
   });
   let isMenuOpen = false;
@@ -108,7 +108,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
 
   async function loadMemes(): Promise<void> {
     memeSlots = await leaderboardMemes.loadSlots();
-    home.renderHomeBeta();
+    home.paintHome();
   }
 
   function showMenu(isOpen: boolean): void {

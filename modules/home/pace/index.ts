@@ -23,7 +23,7 @@ export function createCashPace(home: Home): Part {
     // It is always of this minute, and says nothing about a date that somebody looks up.
     url: () => (home.isPicked() ? undefined : cashPaceUrl(prefs())),
     parse: (reply) => normalizeHomeCashPace(reply, prefs()),
-    paint: () => home.renderHomeBeta(),
+    paint: () => home.paintHome(),
     onStatus: renderHomeCashPace,
     failure: UNAVAILABLE,
     limitMs: 15_000,

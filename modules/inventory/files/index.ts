@@ -109,7 +109,7 @@ export function createFiles(inventory: Inventory): Part {
       unconfirmedOnly: "",
       city,
     });
-    void globals.pwaRenderActions(elements.invFilesRefused);
+    void globals.renderWaitingActions(elements.invFilesRefused);
     repaint();
     modal.open();
     void read.load();

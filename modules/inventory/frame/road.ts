@@ -40,7 +40,7 @@ const isAbout =
     body.expectedCity === city;
 
 async function queuedOf(command: InventoryCommand): Promise<OutboxEntry[]> {
-  return ((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []).filter(isAbout(command));
+  return ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter(isAbout(command));
 }
 
 /**
@@ -48,7 +48,7 @@ async function queuedOf(command: InventoryCommand): Promise<OutboxEntry[]> {
  * for outdated; through the queue it follows the other.
  */
 async function isAheadOfReads(command: InventoryCommand): Promise<boolean> {
-  const { confirmed = [] } = (await globalThis.TarkelPWA?.pwaActionsSnapshot()) ?? {};
+  const { confirmed = [] } = (await globalThis.TarkelPWA?.actionsSnapshot()) ?? {};
   return confirmed
     .filter(isAbout(command))
     .some(({ body }) => isCanonicallyEqual(body.expectedCurrent, command.current));
@@ -68,7 +68,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const isNew = entityKey.includes(":");
     const refused = isNew ? [] : (await queuedOf(command)).filter(({ status }) => status === "failed");
-    for (const entry of refused) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    for (const entry of refused) await globalThis.TarkelPWA?.discardRejected(entry);
     const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));

@@ -55,7 +55,7 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
   }
 
   async function dismiss(refusal: Refusal | undefined): Promise<void> {
-    if (refusal) await globalThis.TarkelPWA?.pwaDiscardRejected(refusal.entry);
+    if (refusal) await globalThis.TarkelPWA?.discardRejected(refusal.entry);
   }
 
   async function start(): Promise<void> {

@@ -151,7 +151,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
   async function resumeRefused(subject: Subject, row: StockRow): Promise<void> {
     const isIt = ({ status, body }: OutboxEntry) =>
       status === "failed" && body.offlineOperation === "inventory.upsert" && body.entityKey === row.id;
-    const { body } = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => []))?.findLast(isIt) ?? {};
+    const { body } = (await globalThis.TarkelPWA?.queuedEntries().catch(() => []))?.findLast(isIt) ?? {};
     if (!body || dialog.subject !== subject || dialog.isDirty()) return;
     const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
     dialog.resume({ before, type: () => show(body), now: subject });

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { pwaOfflineWorkspacePreference } from "../outbox/workspace-preference";
+import { offerWorkspacePreference } from "../outbox/workspace-preference";
 import { offlineAccess } from "./index";
 
 beforeEach(() => void offlineAccess.setEnabled(true));
@@ -45,7 +45,7 @@ test("whoever has no settings turns it off elsewhere, and is told in a message",
 
 test("an open workspace is frozen with its text and its way out", () => {
   document.body.innerHTML = `<textarea>Дождь</textarea><button data-close></button>`;
-  pwaOfflineWorkspacePreference(document.body, offlineAccess.capture());
+  offerWorkspacePreference(document.body, offlineAccess.capture());
   offlineAccess.setEnabled(false);
   offlineAccess.setEnabled(true);
   expect([...document.querySelectorAll(":disabled")].map(({ textContent }) => textContent)).toEqual(["Дождь"]);

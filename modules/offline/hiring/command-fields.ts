@@ -5,7 +5,7 @@ import { AGES } from "../../../lib/domain/hiring-fields";
 import { asRecord, asText, isRecord } from "../../../lib/parse";
 import { isProtocolKey } from "../outbox/bodies";
 import { isText, isTextOrNull, isWholeIn, type Test } from "../outbox/domain-rules";
-import { pwaHiringCommandActor } from "../outbox/rights";
+import { commandActor } from "../outbox/rights";
 
 export const CARD_ID = /^[\w-]{1,64}$/;
 
@@ -62,7 +62,7 @@ function maySendSms({ smsConsentConfirmed, expectedCurrent }: WriteBody): boolea
   );
 }
 
-export function pwaHiringCommandQueueable(path: string, body: WriteBody): boolean {
+export function isHiringCommandQueueable(path: string, body: WriteBody): boolean {
   const [, entity = "", action] = asText(body.offlineOperation).split(".");
   const fields = HIRING_COMMAND_FIELDS[`${entity}.${action}`];
   if (!fields || body.offlineOperation !== `hiring.${entity}.${action}` || body.action !== action) return false;
@@ -74,7 +74,7 @@ export function pwaHiringCommandQueueable(path: string, body: WriteBody): boolea
     isProtocolKey(body.clientKey) &&
     Boolean(body.expectedActorId && body.city) &&
     isRecord(body.expectedCurrent) &&
-    isCanonicallyEqual(body.expectedActor, pwaHiringCommandActor()) &&
+    isCanonicallyEqual(body.expectedActor, commandActor()) &&
     CARD_ID.test(id) &&
     path === commandPath(entity, action, id) &&
     own.length > 0 &&

@@ -5,32 +5,32 @@ import type { OutboxEntry, OutboxWrite, WriteAuthority, WriteBody } from "../../
 import { newClientKey } from "../../../lib/net/client-key";
 import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asText, isRecord, parseJson } from "../../../lib/parse";
-import { pwaHiringCommandIdentity } from "../outbox/domain-rules";
-import { pwaEnqueue } from "../outbox/enqueue";
-import { pwaFence, pwaHiringProfile } from "../outbox/fence";
+import { hiringCommandIdentity } from "../outbox/domain-rules";
+import { queueWrite } from "../outbox/enqueue";
+import { accessFence, actingProfile } from "../outbox/fence";
 import { leasedIdentity } from "../outbox/identity-record";
-import { pwaQueueAll } from "../outbox/queue";
-import { pwaHiringActorId, pwaHiringCanWrite, pwaHiringCommandActor } from "../outbox/rights";
-import { pwaFlushQueue } from "../outbox/sending";
-import { PWA } from "../outbox/state";
-import { CARD_ID, commandPath, HIRING_COMMAND_FIELDS, pwaHiringCommandQueueable } from "./command-fields";
+import { queuedEntries } from "../outbox/queue";
+import { actingHiringId, canWriteCity, commandActor } from "../outbox/rights";
+import { flushQueue } from "../outbox/sending";
+import { OFFLINE } from "../outbox/state";
+import { CARD_ID, commandPath, HIRING_COMMAND_FIELDS, isHiringCommandQueueable } from "./command-fields";
 
 const BAD_FIELDS = "Недопустимые поля команды найма";
 
 type Leased = { id?: unknown; offlineCommandState?: unknown; _offlineCommandOperations?: unknown };
 
 /** A lease that promises more than a day is refused like one that has run out. */
-function pwaHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCommandOperations).city): boolean {
+function isHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCommandOperations).city): boolean {
   const lease = asRecord(card._offlineCommandOperations);
   return (
     CARD_ID.test(asText(card.id)) &&
     isRecord(card.offlineCommandState) &&
-    !PWA.paused &&
-    pwaHiringCanWrite(pwaHiringProfile(), city) &&
+    !OFFLINE.paused &&
+    canWriteCity(actingProfile(), city) &&
     lease.protocol === 3 &&
     lease.city === city &&
     isLeaseEnd(lease.expiresAt) &&
-    asText(asRecord(lease.actor).id) === pwaHiringActorId()
+    asText(asRecord(lease.actor).id) === actingHiringId()
   );
 }
 
@@ -40,19 +40,18 @@ export async function authorityFor({ body, meta }: OutboxWrite): Promise<WriteAu
     offlineCommandState: body.expectedCurrent,
     _offlineCommandOperations: meta.capability,
   };
-  const valid = () => pwaHiringCommandAvailable(card, body.city);
+  const valid = () => isHiringCommandAvailable(card, body.city);
   if (!valid()) throw new Error("Полномочия команды не подтверждены");
   return { valid };
 }
 
-export async function pwaHiringCommandPending(entity: HiringEntity, id: string, city: string): Promise<boolean> {
-  const fence = pwaFence();
-  const entries = await pwaQueueAll();
+export async function isHiringCommandPending(entity: HiringEntity, id: string, city: string): Promise<boolean> {
+  const fence = accessFence();
+  const entries = await queuedEntries();
   return (
     fence.holds() &&
     entries.some(
-      (row) =>
-        row.status === "pending" && row.body.city === city && pwaHiringCommandIdentity(row) === `${entity}:${id}`,
+      (row) => row.status === "pending" && row.body.city === city && hiringCommandIdentity(row) === `${entity}:${id}`,
     )
   );
 }
@@ -69,17 +68,17 @@ function editedCard(entity: HiringEntity, state: WriteBody, fields: WriteBody): 
   return lead.status === "callback" ? lead : { ...lead, callback_at: null };
 }
 
-export async function pwaHiringCommandEnqueue(
+export async function enqueueHiringCommand(
   entity: HiringEntity,
   shown: HiringCard,
   action: HiringAction,
   typed: WriteBody,
 ): Promise<OutboxEntry> {
-  const fence = pwaFence();
+  const fence = accessFence();
   const card = structuredClone(shown);
   const { id, offlineCommandState: state, _offlineCommandOperations: capability } = card;
   const { clientKey, ...fields } = asRecord(parseJson(JSON.stringify(typed)));
-  if (!state || !capability || !pwaHiringCommandAvailable(card))
+  if (!state || !capability || !isHiringCommandAvailable(card))
     throw new Error("Для этой команды сначала откройте карточку с интернетом");
   const accepted = HIRING_COMMAND_FIELDS[`${entity}.${action}`]?.accepted ?? [];
   if (Object.keys(fields).some((name) => !accepted.includes(name))) throw new Error(BAD_FIELDS);
@@ -91,18 +90,18 @@ export async function pwaHiringCommandEnqueue(
     offlineProtocol: 3,
     offlineOperation: `hiring.${entity}.${action}`,
     clientKey: clientKey || newClientKey(),
-    expectedActorId: pwaHiringActorId(),
-    expectedActor: pwaHiringCommandActor(),
+    expectedActorId: actingHiringId(),
+    expectedActor: commandActor(),
     city: capability.city,
     expectedCurrent: state,
     action,
   };
-  if (!pwaHiringCommandQueueable(path, body)) throw new Error(BAD_FIELDS);
-  if (!(await leasedIdentity(fence)) || !pwaHiringCommandAvailable(card))
+  if (!isHiringCommandQueueable(path, body)) throw new Error(BAD_FIELDS);
+  if (!(await leasedIdentity(fence)) || !isHiringCommandAvailable(card))
     throw new Error("Локальный доступ изменился. Черновик сохранён");
   const method = action === "convert" ? "POST" : "PATCH";
   const meta = { kind: "hiring-command", actorRef: fence.actor, entity, entityId: id, method, capability } as const;
-  const entry = await pwaEnqueue(path, body, meta);
-  void pwaFlushQueue();
+  const entry = await queueWrite(path, body, meta);
+  void flushQueue();
   return entry;
 }

@@ -14,11 +14,11 @@ import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { isFailed } from "../../../lib/screen/outcome";
 import { isWholeIn } from "../outbox/domain-rules";
-import { pwaHiringDraftClear, pwaHiringDraftList, pwaHiringDraftSave } from "../outbox/drafts";
-import { pwaFence, pwaHiringProfile } from "../outbox/fence";
-import { pwaHiringCanWrite } from "../outbox/rights";
-import { pwaHiringEditEnqueue } from "../outbox/scoped-enqueue";
-import { pwaHiringCommandEnqueue, pwaHiringCommandPending } from "./commands";
+import { clearDeviceDraft, listDeviceDrafts, saveDeviceDraft } from "../outbox/drafts";
+import { accessFence, actingProfile } from "../outbox/fence";
+import { canWriteCity } from "../outbox/rights";
+import { enqueueHiringEdit } from "../outbox/scoped-enqueue";
+import { enqueueHiringCommand, isHiringCommandPending } from "./commands";
 
 const DRAFTS = "interview-edits";
 const QUEUED = "Предложение сохранено на телефоне. Применится после связи и проверки сервера.";
@@ -69,12 +69,12 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
       const edit = { action: "contact", city: card.cityCode, expectedCurrent: baseline };
       const enqueue = (keyed: Record<string, unknown>) =>
         card.offlineCommandState
-          ? pwaHiringCommandEnqueue("interview", card, "edit", keyed)
-          : pwaHiringEditEnqueue(path, { ...keyed, ...edit }, "interview");
+          ? enqueueHiringCommand("interview", card, "edit", keyed)
+          : enqueueHiringEdit(path, { ...keyed, ...edit }, "interview");
       const outcome = await answerTo(host, await saveContacts.send({ path, body, key, enqueue }));
       if (!isFailed(outcome))
         warnOnFailure("[hiring] a sent draft was not cleared", () =>
-          pwaHiringDraftClear(DRAFTS, card.cityCode, key, typed),
+          clearDeviceDraft(DRAFTS, card.cityCode, key, typed),
         );
       return outcome;
     },
@@ -95,7 +95,7 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
     const { card, baseline, key } = opening;
     const values = Object.fromEntries(NAMES.map((name) => [name, fieldOf(form, name).value]));
     opening.typed = { ...values, entityId: card.id, expectedCurrent: JSON.stringify(baseline) };
-    const said = await pwaHiringDraftSave(DRAFTS, card.cityCode, opening.typed, key).then(
+    const said = await saveDeviceDraft(DRAFTS, card.cityCode, opening.typed, key).then(
       () => "Черновик сохранён на телефоне",
       (error) => `Черновик не сохранён: ${errorMessage(error)}`,
     );
@@ -106,12 +106,12 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
 
   return async (card) => {
     const baseline = card.offlineCommandState ?? card.offlineEditState;
-    const fence = pwaFence();
-    if (!baseline || !fence.holds() || !pwaHiringCanWrite(pwaHiringProfile(), card.cityCode))
+    const fence = accessFence();
+    if (!baseline || !fence.holds() || !canWriteCity(actingProfile(), card.cityCode))
       throw new Error("Для правки сначала откройте карточку с интернетом");
     const [drafts, isPending] = await Promise.all([
-      pwaHiringDraftList(DRAFTS, card.cityCode),
-      pwaHiringCommandPending("interview", card.id, card.cityCode),
+      listDeviceDrafts(DRAFTS, card.cityCode),
+      isHiringCommandPending("interview", card.id, card.cityCode),
     ]);
     if (!fence.holds()) throw new Error("Аккаунт изменился");
     if (isPending) throw new Error("Правка этой карточки уже ожидает отправки");

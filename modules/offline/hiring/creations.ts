@@ -9,13 +9,13 @@ import { exchange, withQuery } from "../../../lib/net/api";
 import { profileIn } from "../../../lib/net/confirmed-profile";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText } from "../../../lib/parse";
-import { pwaHiringActionsSnapshot } from "../outbox/confirmations";
-import { pwaEnqueue } from "../outbox/enqueue";
+import { hiringActionsSnapshot } from "../outbox/confirmations";
+import { queueWrite } from "../outbox/enqueue";
 import { announceConfirmed } from "../outbox/events";
-import { type Fence, pwaActorRef, pwaFence, pwaHiringProfile } from "../outbox/fence";
-import { leasedIdentity, pwaDistrustIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
-import { pwaHiringActorId, pwaHiringCanWrite } from "../outbox/rights";
-import { pwaFlushQueue } from "../outbox/sending";
+import { accessFence, actingProfile, actingRef, type Fence } from "../outbox/fence";
+import { distrustIdentity, leasedIdentity, snapshotRow } from "../outbox/identity-record";
+import { actingHiringId, canWriteCity } from "../outbox/rights";
+import { flushQueue } from "../outbox/sending";
 import { host } from "../outbox/state";
 import { isStorageFailure } from "../outbox/storage-status";
 import { isStillGranted, probe, verifySender } from "../outbox/verify";
@@ -29,7 +29,7 @@ export function isCreated({ path }: OutboxWrite, reply: Reply): boolean {
 
 async function keyOf(path: string, { clientKey, ...content }: WriteBody): Promise<string> {
   // A device that cannot read its queue has none that could hold another person under this key.
-  const sent = await pwaHiringActionsSnapshot().catch(() => undefined);
+  const sent = await hiringActionsSnapshot().catch(() => undefined);
   return sent ? creationKeyOf(sent, asText(clientKey), path, content) : asText(clientKey);
 }
 
@@ -41,12 +41,12 @@ async function demandCreateProtocol({ city, smsCreateContract }: WriteBody): Pro
     throw new Error("Ожидаем совместимую версию сервера. Запись сохранена на устройстве");
 }
 
-export async function pwaHiringVerify(entry: OutboxEntry): Promise<boolean> {
-  const fence = pwaFence(entry.actorRef);
+export async function verifyCandidate(entry: OutboxEntry): Promise<boolean> {
+  const fence = accessFence(entry.actorRef);
   const user = await verifySender(fence);
   if (!user) return false;
-  if (pwaHiringActorId(user) !== entry.body.expectedActorId) {
-    pwaDistrustIdentity();
+  if (actingHiringId(user) !== entry.body.expectedActorId) {
+    distrustIdentity();
     return false;
   }
   if (!(await isStillGranted(entry, user))) return false;
@@ -58,13 +58,13 @@ export async function pwaHiringVerify(entry: OutboxEntry): Promise<boolean> {
 async function confirmedProfile(fence: Fence, city: unknown): Promise<SignedInProfile | undefined> {
   const answer = navigator.onLine ? await probe("/api/me").catch(() => undefined) : undefined;
   if (answer && [401, 403].includes(answer.response.status)) {
-    pwaDistrustIdentity();
+    distrustIdentity();
     throw new Error("Войдите в тот же аккаунт для сохранения");
   }
   const user = answer && profileIn(answer);
   if (!user) return undefined;
-  if (!fence.holds() || pwaActorRef(user) !== fence.actor) throw new Error("Аккаунт изменился");
-  if (!pwaHiringCanWrite(user, city)) throw new Error("Доступ к городу изменился");
+  if (!fence.holds() || actingRef(user) !== fence.actor) throw new Error("Аккаунт изменился");
+  if (!canWriteCity(user, city)) throw new Error("Доступ к городу изменился");
   return user;
 }
 
@@ -73,7 +73,7 @@ async function store({ path, body, meta }: OutboxWrite, fence: Fence, profile: S
   if (profile) {
     const cities = host()
       .getState()
-      .cities.filter(({ code }) => pwaHiringCanWrite(profile, code));
+      .cities.filter(({ code }) => canWriteCity(profile, code));
     const identity: OfflineIdentity = {
       ...saved,
       schema: 1,
@@ -82,11 +82,11 @@ async function store({ path, body, meta }: OutboxWrite, fence: Fence, profile: S
       cities,
       savedAt: Date.now(),
     };
-    await pwaHiringSnapshot("identity", identity, fence.holds);
+    await snapshotRow("identity", identity, fence.holds);
   } else if (!saved) {
     throw new Error("Для оффлайн-записи сначала войдите с интернетом. Срок локального доступа — 24 часа");
   }
-  return pwaEnqueue(path, body, meta);
+  return queueWrite(path, body, meta);
 }
 
 /** The very body that would have waited, so that the server knows a repeat of either. */
@@ -103,17 +103,16 @@ async function sendDirectly(write: OutboxWrite, fence: Fence): Promise<Reply> {
   return reply;
 }
 
-export const pwaHiringEnqueue: HiringOffline["pwaHiringEnqueue"] = async (path, fields) => {
-  const fence = pwaFence();
-  if (!fence.holds() || !pwaHiringCanWrite(pwaHiringProfile(), fields.city))
-    throw new Error("Нет доступа к записи найма");
+export const enqueueCandidate: HiringOffline["enqueueCandidate"] = async (path, fields) => {
+  const fence = accessFence();
+  if (!fence.holds() || !canWriteCity(actingProfile(), fields.city)) throw new Error("Нет доступа к записи найма");
   const clientKey = await keyOf(path, fields);
-  const body = { ...fields, clientKey, offlineProtocol: 1, expectedActorId: pwaHiringActorId() };
+  const body = { ...fields, clientKey, offlineProtocol: 1, expectedActorId: actingHiringId() };
   const write: OutboxWrite = { path, body, meta: { kind: "hiring-create", actorRef: fence.actor } };
   const profile = await confirmedProfile(fence, fields.city);
   try {
     const entry = await store(write, fence, profile);
-    void pwaFlushQueue();
+    void flushQueue();
     return entry;
   } catch (error) {
     if (!profile || !fence.holds() || !isStorageFailure(error)) throw error;

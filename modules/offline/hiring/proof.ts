@@ -27,7 +27,7 @@ function expectedAfter(entity: HiringEntity, body: WriteBody): WriteBody {
   return expected;
 }
 
-export async function pwaHiringCommandAcknowledged(
+export async function isHiringCommandAcknowledged(
   { actorRef, body, meta }: OutboxEntry,
   reply: Reply,
 ): Promise<boolean> {

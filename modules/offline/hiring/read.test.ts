@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { forgetCopiesOfOthers } from "../../../lib/device-copies";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { pwaHiringSaved } from "./read";
+import { savedHiring } from "./read";
 
 const PATH = "/api/leads?city=severogorsk";
 
@@ -29,6 +29,6 @@ test("a list that repeats itself is not written again, unless the device no long
 
   // As another tab does when somebody else signs in there.
   await forgetCopiesOfOthers([]);
-  expect(await pwaHiringSaved(PATH)).toBeUndefined();
+  expect(await savedHiring(PATH)).toBeUndefined();
   await expect.poll(async () => [await reload(), listsWritten()]).toEqual([true, 1]);
 });

@@ -2,16 +2,16 @@
 import type { ScopedConfirmation } from "../../../contracts/outbox";
 import { peekText } from "../../../lib/net/reply-text";
 import { ownUrl } from "../../../lib/net/request";
-import { pwaHiringActionsSnapshot } from "../outbox/confirmations";
-import { type OpenTransaction, pwaTransact } from "../outbox/database";
+import { hiringActionsSnapshot } from "../outbox/confirmations";
+import { type OpenTransaction, transactOutbox } from "../outbox/database";
 import { hiringListOf } from "../outbox/domain-rules";
-import { pwaNotifyQueueChanged } from "../outbox/events";
-import { type Fence, pwaFence, pwaHiringProfile } from "../outbox/fence";
-import { forgetIdentitySoon, isWithinLease, leasedIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
+import { notifyQueueChanged } from "../outbox/events";
+import { accessFence, actingProfile, type Fence } from "../outbox/fence";
+import { forgetIdentitySoon, isWithinLease, leasedIdentity, snapshotRow } from "../outbox/identity-record";
 import { isKeptAlready, knownTurn, parsedForCopy, putCopy, takeTurn } from "../outbox/live-copies";
 import { resourceEngine } from "../outbox/owners";
-import { pwaHiringCanWrite } from "../outbox/rights";
-import { PWA } from "../outbox/state";
+import { canWriteCity } from "../outbox/rights";
+import { OFFLINE } from "../outbox/state";
 
 const KEPT = /^\/api\/(?:hiring\/)?(leads|interviews|sources|recruiters)$/;
 const NOT_KEPT = "Не удалось обновить сохранённый список";
@@ -35,47 +35,48 @@ async function changeCopies<Result>(
   change: (store: IDBObjectStore, read: OpenTransaction["read"]) => Promise<Result>,
 ): Promise<Result | undefined> {
   async function changeWhileAllowed({ store, read }: OpenTransaction): Promise<Result> {
-    const result = await change(store(PWA.SNAPSHOTS), read);
+    const result = await change(store(OFFLINE.SNAPSHOTS), read);
     // An error undoes the change.
     if (!mayKeep()) throw new Error(NOT_KEPT);
     return result;
   }
-  const work = () => pwaTransact(PWA.SNAPSHOTS, "readwrite", changeWhileAllowed, NOT_KEPT, { writesCopies: true });
+  const work = () =>
+    transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", changeWhileAllowed, NOT_KEPT, { writesCopies: true });
   return mayKeep() ? orNothing(work()) : undefined;
 }
 
 async function savedCopy(id: string, fence: Fence): Promise<Response | undefined> {
-  const row = await pwaHiringSnapshot<Partial<Snapshot>>(id);
+  const row = await snapshotRow<Partial<Snapshot>>(id);
   const isOwn = row?.schema === 1 && row.actorRef === fence.actor && row.personalScope === resourceEngine()?.scope();
   if (!isOwn || !isWithinLease(row.savedAt) || !(await leasedIdentity(fence))) return undefined;
   return Response.json({ ...row.payload, offlineSavedAt: row.savedAt }, { headers: { "X-Tarkel-Offline": "saved" } });
 }
 
-export function pwaHiringSaved(path: string): Promise<Response | undefined> {
-  const fence = pwaFence();
+export function savedHiring(path: string): Promise<Response | undefined> {
+  const fence = accessFence();
   return fence.holds() ? savedCopy(`${fence.actor}|${path}`, fence) : Promise.resolve(undefined);
 }
 
 async function confirmationsOf(list: string, city: string | null): Promise<ScopedConfirmation[]> {
-  const { confirmed } = await pwaHiringActionsSnapshot();
+  const { confirmed } = await hiringActionsSnapshot();
   return confirmed.filter((row) => row.city === city && hiringListOf(row) === list);
 }
 
 /** Only those from before the read began: a later one may be newer than the reply. */
 async function dropShown(rows: ScopedConfirmation[]): Promise<void> {
   if (!rows.length) return;
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", ({ store }) => {
-    for (const { id } of rows) store(PWA.SNAPSHOTS).delete(id);
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", ({ store }) => {
+    for (const { id } of rows) store(OFFLINE.SNAPSHOTS).delete(id);
   });
-  pwaNotifyQueueChanged({ kind: "hiring-command" });
+  notifyQueueChanged({ kind: "hiring-command" });
 }
 
-export async function pwaHiringRead(request: Request, path: string, init?: RequestInit): Promise<Response> {
+export async function readHiring(request: Request, path: string, init?: RequestInit): Promise<Response> {
   const url = ownUrl(path);
   const [, member] = KEPT.exec(url?.pathname ?? "") ?? [];
   const city = url?.searchParams.get("city") ?? null;
-  const fence = pwaFence();
-  if (!member || !fence.holds() || !pwaHiringCanWrite(pwaHiringProfile(), city)) return request(path, init);
+  const fence = accessFence();
+  if (!member || !fence.holds() || !canWriteCity(actingProfile(), city)) return request(path, init);
 
   const id = `${fence.actor}|${path}`;
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);

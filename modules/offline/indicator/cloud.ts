@@ -29,7 +29,7 @@ function holderInCabinet(badge: HTMLElement): HTMLElement | undefined {
 }
 
 /** Answers with the cloud. One out of view is drawn too, so that it is right when it comes back. */
-export function pwaRefreshHeaderConnection(standing: Standing): Element | undefined {
+export function refreshConnectionCloud(standing: Standing): Element | undefined {
   const badge = host().getElements().saveState;
   const holder = badge && host().getState().portalMode ? holderInCabinet(badge) : badge;
   const cloud = holder?.querySelector(CLOUD);

@@ -5,13 +5,13 @@ import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { type KeptDraft, keptDrafts } from "../../../lib/net/kept-drafts";
 import { fade } from "../fade";
-import { pwaActorRef } from "../outbox/fence";
+import { actingRef } from "../outbox/fence";
 import { mayRepeat } from "../outbox/may-repeat";
-import { pwaQueueForOwner, pwaQueueRecords } from "../outbox/queue";
-import { pwaFlushQueue, pwaRetryFailed } from "../outbox/sending";
-import { host, PWA, pwaRefreshChip } from "../outbox/state";
-import { pwaStorageStatus } from "../outbox/storage-status";
-import { isInView, pwaRefreshHeaderConnection } from "./cloud";
+import { queueRecords, shownEntries } from "../outbox/queue";
+import { flushQueue, retryFailed } from "../outbox/sending";
+import { host, OFFLINE, refreshChip } from "../outbox/state";
+import { storageStatus } from "../outbox/storage-status";
+import { isInView, refreshConnectionCloud } from "./cloud";
 import { type ChipFace, chipFace, type Standing } from "./wording";
 
 const SYNCED_STAYS_MS = 2000;
@@ -30,21 +30,21 @@ const isStuck = ({ trouble }: KeptDraft) => trouble !== undefined;
 
 /** A paused layer has no scope and so lists no commands, but their owner must still learn that they are kept. */
 async function ownEntries(): Promise<OutboxEntry[]> {
-  if (!PWA.paused) return pwaQueueForOwner();
-  const actor = pwaActorRef();
-  return (await pwaQueueRecords()).filter(({ actorRef }) => actor && actorRef === actor);
+  if (!OFFLINE.paused) return shownEntries();
+  const actor = actingRef();
+  return (await queueRecords()).filter(({ actorRef }) => actor && actorRef === actor);
 }
 
 function standingOf(entries: OutboxEntry[], announced?: Standing["activity"]): Standing {
-  const { writeError, readError } = pwaStorageStatus();
+  const { writeError, readError } = storageStatus();
   return {
     isOnline: navigator.onLine && !host().getState().offlineStartup,
-    isPaused: PWA.paused,
+    isPaused: OFFLINE.paused,
     count: entries.length + keptDrafts().length,
     failed: entries.filter(isFailed).length + keptDrafts().filter(isStuck).length,
     repeatable: entries.filter(mayRepeat).length,
     storageFailure: writeError ?? readError,
-    activity: PWA.syncing && entries.length ? "syncing" : announced,
+    activity: OFFLINE.syncing && entries.length ? "syncing" : announced,
   };
 }
 
@@ -66,7 +66,7 @@ function drawChip(face: ChipFace | undefined): void {
 function fetchQueueDialog(): void {
   if (isQueueDialogAskedFor || !navigator.onLine) return;
   isQueueDialogAskedFor = true;
-  void globals.pwaRenderActions?.(null);
+  void globals.renderWaitingActions?.(null);
 }
 
 async function refresh(announced?: Standing["activity"] | "storage-failed"): Promise<void> {
@@ -77,18 +77,18 @@ async function refresh(announced?: Standing["activity"] | "storage-failed"): Pro
   const entries = isUnreadable ? [] : await ownEntries().catch(() => []);
   if (turn !== refreshes) return;
   const standing = standingOf(entries, isUnreadable ? undefined : announced);
-  const cloud = pwaRefreshHeaderConnection(standing);
+  const cloud = refreshConnectionCloud(standing);
   drawChip(chipFace(standing, () => isInView(cloud)));
   if (standing.failed) fetchQueueDialog();
 }
 
 async function onTap(): Promise<void> {
-  const entries = await pwaQueueForOwner().catch(() => undefined);
+  const entries = await shownEntries().catch(() => undefined);
   if (!entries) return;
-  pwaRefreshChip();
-  if (PWA.paused || !(entries.some(isFailed) || keptDrafts().some(isStuck))) return pwaFlushQueue();
+  refreshChip();
+  if (OFFLINE.paused || !(entries.some(isFailed) || keptDrafts().some(isStuck))) return flushQueue();
   // Without a network a repeat would only turn the entry into a waiting one, which nobody can remove.
-  if (navigator.onLine) await pwaRetryFailed();
+  if (navigator.onLine) await retryFailed();
   await globals.openDeviceQueue();
 }
 
@@ -104,5 +104,5 @@ function redraw(announced?: typeof newest): void {
 addEventListener("tarkel:outbox-status", ({ detail }) => redraw(detail.state));
 addEventListener("tarkel:offline-access-paused", () => redraw());
 // The cabinet's cloud has one place on a narrow screen and another on a wide one.
-matchMedia("(max-width: 860px)").addEventListener("change", () => PWA.initialized && redraw());
+matchMedia("(max-width: 860px)").addEventListener("change", () => OFFLINE.initialized && redraw());
 chip?.addEventListener("click", () => warnOnFailure("[offline] the queue was not sent", onTap));

@@ -3,7 +3,7 @@ import { globals } from "../../../lib/globals";
 import { isIosDevice, isStandaloneApp } from "../../../lib/installed-app";
 import { readStored, writeStored } from "../../../lib/storage";
 
-export const PWA_INSTALL_DISMISS_KEY = "tarkel-operations:install-dismissed";
+export const INSTALL_DISMISS_KEY = "tarkel-operations:install-dismissed";
 export const IOS_HINT_KEY = "tarkel-operations:ios-install-hint";
 
 const SNOOZE_MS = 7 * 86_400_000;
@@ -29,7 +29,7 @@ export function snooze(key: string): void {
 }
 
 /** An iOS browser never offers installation itself, so the steps are explained. */
-export function pwaIosInstallHint(force = false): void {
+export function showIosInstallHint(force = false): void {
   const isDue = isIosDevice() && !isStandaloneApp() && !isSnoozed(IOS_HINT_KEY) && navigator.onLine;
   if (force || isDue) void globals.showIosInstallSheet();
 }
@@ -47,9 +47,9 @@ addEventListener("beforeinstallprompt", (offer) => {
   installPrompt = offer;
 });
 
-export function pwaInitInstall(): void {
+export function startInstallOffers(): void {
   function showOffer(): void {
-    if (installPrompt && !isSnoozed(PWA_INSTALL_DISMISS_KEY)) void globals.showInstallBanner();
+    if (installPrompt && !isSnoozed(INSTALL_DISMISS_KEY)) void globals.showInstallBanner();
   }
   showOffer();
   addEventListener("beforeinstallprompt", showOffer);

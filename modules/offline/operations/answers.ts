@@ -10,28 +10,28 @@ const LOOK_AGAIN_MS = 100;
  * or was lost, and only that answer can tell it from a colleague's change.
  */
 export async function askForAnswers(waiting: readonly OutboxEntry[]): Promise<void> {
-  const { PWA, pwaFlushQueue, pwaQueueAll, pwaQueueChangeExisting } = outbox();
+  const { OFFLINE, flushQueue, queuedEntries, changeQueued } = outbox();
   const ids = new Set(waiting.map(({ id }) => id));
   let isOver = false;
 
   async function outboxRests(): Promise<void> {
-    while (PWA.syncing && !isOver) await sleep(LOOK_AGAIN_MS);
+    while (OFFLINE.syncing && !isOver) await sleep(LOOK_AGAIN_MS);
   }
 
   async function ask(): Promise<void> {
     await outboxRests();
     for (const entry of waiting) {
-      await pwaQueueChangeExisting(entry, (row) => row.status === "pending" && Object.assign(row, { nextRetryAt: 0 }));
+      await changeQueued(entry, (row) => row.status === "pending" && Object.assign(row, { nextRetryAt: 0 }));
     }
     // It returns at once where somebody else has begun a pass meanwhile.
-    await pwaFlushQueue();
+    await flushQueue();
     await outboxRests();
   }
 
   /** A busy outbox may have the answers long before it rests. */
   async function areAnswered(): Promise<void> {
     const isPending = ({ id, status }: OutboxEntry) => status === "pending" && ids.has(id);
-    while (!isOver && (await pwaQueueAll()).some(isPending)) await sleep(LOOK_AGAIN_MS);
+    while (!isOver && (await queuedEntries()).some(isPending)) await sleep(LOOK_AGAIN_MS);
   }
 
   await waitAtMost(Promise.race([ask(), areAnswered()]), PATIENCE_MS).finally(() => {

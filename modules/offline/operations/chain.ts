@@ -2,7 +2,7 @@ import type { ActionsSnapshot, ChainRow, OutboxEntry, ScopedConfirmation, WriteB
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { canDoWithout, recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord } from "../../../lib/parse";
-import { pwaChainedTo } from "../outbox/bodies";
+import { chainedTo } from "../outbox/bodies";
 
 /**
  * Several commands may wait for one entity. They all carry the baseline from before the first, and each names the
@@ -36,7 +36,7 @@ export function isOfEntity(row: Row, command: WriteBody, scope: string | undefin
 /** Without the refused ones, and those stuck behind them, that a new command need not wait for. */
 export function rowsInTheWay(command: WriteBody, rows: OutboxEntry[]): OutboxEntry[] {
   const refused = rows.filter(({ status }) => status !== "pending");
-  const stuck = new Set([...refused, ...refused.flatMap((row) => pwaChainedTo(row, rows))]);
+  const stuck = new Set([...refused, ...refused.flatMap((row) => chainedTo(row, rows))]);
   return rows.filter((row) => !stuck.has(row) || !canDoWithout(row.body, command));
 }
 

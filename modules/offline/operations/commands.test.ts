@@ -71,7 +71,7 @@ test.each([
   await editPost("а");
   const struck = server.switches[fault]({ method: "POST", path: "/api/posts", times: 1 });
   setOnline(true);
-  void outbox.pwaFlushQueue();
+  void outbox.flushQueue();
   await struck.hit;
   if (fault === "cut") await server.api("admin").post("/api/posts", { id: 7, text: "чужой" });
   const next = editPost("б", {}, { current: await baselineOnServer() });
@@ -89,7 +89,7 @@ test("a change made from what a lost reply's command has left is not refused for
   await editPost("б");
   const struck = server.switches.dropReply({ method: "POST", path: "/api/posts", times: 1 });
   setOnline(true);
-  void outbox.pwaFlushQueue();
+  void outbox.flushQueue();
   await struck.hit;
   await editPost("в", {}, { current: await baselineOnServer() });
   await deliver();
@@ -103,7 +103,7 @@ test("two changes made at once from what a lost reply's command has left are bot
   await editPost("а");
   const struck = server.switches.dropReply({ method: "POST", path: "/api/posts", times: 1 });
   setOnline(true);
-  void outbox.pwaFlushQueue();
+  void outbox.flushQueue();
   await struck.hit;
   const current = await baselineOnServer();
   await Promise.all(["б", "в"].map((text) => editPost(text, {}, { current })));
@@ -125,7 +125,7 @@ test("a conflict stops its own entity only, and is removed together with what wa
   await expect(editPost("третий")).rejects.toThrow("Предыдущее изменение требует сверки");
   await command("/api/tasks/7", {}, { operation: "task.delete", current: { id: 7, text: "задача" } }, "DELETE");
 
-  await outbox.pwaDiscardRejected(failed);
+  await outbox.discardRejected(failed);
   await editPost("заново", {}, { current: await baselineOnServer() });
   await deliver();
   expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);
@@ -162,13 +162,13 @@ test.each(CREATIONS)(
     const scope = operation.startsWith("chat") ? { city: "personal" } : {};
     const create = (name: string) => command(path, fields(name), { ...options, ...scope });
     const states = async () => (await waiting()).map(({ status, lastError }) => [status, lastError]);
-    const confirmed = async () => (await outbox.pwaActionsSnapshot()).confirmed.map(({ body }) => body.clientKey);
+    const confirmed = async () => (await outbox.actionsSnapshot()).confirmed.map(({ body }) => body.clientKey);
 
     await leaveWith(readPath);
     const [first, refused, third] = [await create("Первый"), await create("Второй"), await create("Третий")];
     server.switches.refuse({ method: "POST", path, nth: 2 }, 422, { ok: false, error: "Так нельзя" });
     setOnline(true);
-    await outbox.pwaFlushQueue();
+    await outbox.flushQueue();
     await expect.poll(states).toEqual([["failed", "Так нельзя"]]);
     const fourth = await create("Второй");
     await expect.poll(confirmed).toEqual(expect.arrayContaining([first, third, fourth]));
@@ -180,9 +180,9 @@ test("a caller's own key that arrives while its repeat is being queued does not 
   const { outbox, leaveWith, editPost, deliver, applied, waiting } = await openDevice();
   await leaveWith(POSTS);
   await editPost("а", { clientKey: "own-key-1" });
-  const before = await outbox.pwaActionsSnapshot();
+  const before = await outbox.actionsSnapshot();
   await deliver();
-  vi.stubGlobal("TarkelPWA", { ...outbox, pwaActionsSnapshot: async () => before });
+  vi.stubGlobal("TarkelPWA", { ...outbox, actionsSnapshot: async () => before });
   await editPost("а", { clientKey: "own-key-1" });
   vi.unstubAllGlobals();
   await deliver();
@@ -210,7 +210,7 @@ test.each(["/api/me", "/api/posts"])(
     server.switches.refuse({ method: "GET", path }, 503);
     setOnline(true);
     const reason = async () => {
-      await outbox.pwaFlushQueue();
+      await outbox.flushQueue();
       return (await waiting())[0]?.lastError;
     };
     await expect.poll(reason).toBe("Сервер временно недоступен");
@@ -268,7 +268,7 @@ test("photos wait as binaries and arrive whole; a damaged one fails its entry", 
     Object.assign(asRecords(entry.body.storedPhotos)[0] ?? {}, {
       file: new Blob(["123456789"], { type: "image/png" }),
     });
-    await outbox.pwaQueuePut(entry);
+    await outbox.putQueued(entry);
   }
   await deliver();
   expect(await waiting()).toMatchObject([
@@ -305,10 +305,10 @@ test("a day note and a lead's status are proven by their own kinds of receipt", 
   const { outbox, deliver, applied, waiting, notes } = await openDevice();
   vi.stubGlobal("hiringOutboxHooks", async () => ({}));
   const note = { city, date: "2026-07-16", note: " Дождь ", expectedNote: null };
-  await outbox.pwaSummaryNoteEnqueue({ ...note, clientKey: "note-key-1" });
+  await outbox.enqueueSummaryNote({ ...note, clientKey: "note-key-1" });
   const status = { status: "refused", callback_at: null, expectedCurrent: { callbackAt: null, status: "new" } };
-  const envelope = { offlineProtocol: 2, clientKey: "lead-key-1", expectedActorId: outbox.pwaHiringActorId(), city };
-  await outbox.pwaEnqueue(
+  const envelope = { offlineProtocol: 2, clientKey: "lead-key-1", expectedActorId: outbox.actingHiringId(), city };
+  await outbox.queueWrite(
     "/api/leads/5/status",
     { ...envelope, ...status },
     { kind: "hiring-edit", entity: "lead", entityId: 5 },
@@ -316,7 +316,7 @@ test("a day note and a lead's status are proven by their own kinds of receipt", 
   await deliver();
   expect([applied.sort(), [...notes.values()], await waiting()]).toEqual([["lead", "note"], ["Дождь"], []]);
 
-  await outbox.pwaSummaryNoteEnqueue({ ...note, note: "Снег", clientKey: "note-key-2" });
+  await outbox.enqueueSummaryNote({ ...note, note: "Снег", clientKey: "note-key-2" });
   await deliver();
   expect(await waiting()).toMatchObject([{ conflict: { currentNote: "Дождь", requestedNote: "Снег" } }]);
 });

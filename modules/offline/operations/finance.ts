@@ -13,7 +13,7 @@ const CONTEXT_LIMIT_MS = 2500;
 const entries = new Map<string, OfflineContextEntry>();
 const reading = new Map<string, Promise<OfflineContextEntry>>();
 
-const actorRef = () => globalThis.TarkelPWA?.pwaActorRef() ?? "";
+const actorRef = () => globalThis.TarkelPWA?.actingRef() ?? "";
 const keyOf = (kind: string, city: string) => `${actorRef()}|${kind}|${city}`;
 
 function keep(kind: string, city: string, entry: OfflineContextEntry): OfflineContextEntry {

@@ -63,8 +63,8 @@ export type Guard = () => boolean;
 /** Captured before an operation's first wait and asked after every one. */
 export function guard(): Guard {
   const scope = personalScope();
-  const epoch = globalThis.TarkelPWA?.pwaAccessEpoch();
-  return () => canRead() && scope === personalScope() && epoch === globalThis.TarkelPWA?.pwaAccessEpoch();
+  const epoch = globalThis.TarkelPWA?.offlineEpoch();
+  return () => canRead() && scope === personalScope() && epoch === globalThis.TarkelPWA?.offlineEpoch();
 }
 
 export function demand(holds: Guard, message = "Аккаунт изменился"): void {

@@ -36,9 +36,9 @@ test("replies that repeat themselves are stored once, but again after another ta
 
   const copy = async () => (await engine.snapshots()).find(({ path }) => path === POSTS);
   const [kept, turn] = [await copy(), Date.now() + 1000];
-  await outbox.pwaTransact(outbox.PWA.SNAPSHOTS, "readwrite", ({ store }) => {
-    store(outbox.PWA.SNAPSHOTS).put({ ...kept, value: { ...kept?.value, items: [] } });
-    store(outbox.PWA.SNAPSHOTS).put({ id: `${kept?.id}|turn`, newest: turn, kept: turn });
+  await outbox.transactOutbox(outbox.OFFLINE.SNAPSHOTS, "readwrite", ({ store }) => {
+    store(outbox.OFFLINE.SNAPSHOTS).put({ ...kept, value: { ...kept?.value, items: [] } });
+    store(outbox.OFFLINE.SNAPSHOTS).put({ id: `${kept?.id}|turn`, newest: turn, kept: turn });
   });
   await read(POSTS);
   await engine.whenReadSaved(POSTS);

@@ -70,7 +70,7 @@ async function findSource(proposal: Proposal) {
 }
 
 async function commandsOfEntity(command: WriteBody, scope: string): Promise<ActionsSnapshot> {
-  const { pending, confirmed } = await outbox().pwaActionsSnapshot();
+  const { pending, confirmed } = await outbox().actionsSnapshot();
   const ofEntity = pending.filter((row) => isOfEntity(row, command, scope));
   return {
     pending: rowsInTheWay(command, ofEntity),
@@ -109,7 +109,7 @@ async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]
   if (isSensitive(body)) body = await (await loadSecurityOffline()).protect(body);
   demand(holds, "Аккаунт изменился. Предложение сохранено без отправки");
 
-  const entry = await outbox().pwaEnqueue(path, body, {
+  const entry = await outbox().queueWrite(path, body, {
     kind: COMMAND_KIND,
     domain: proposal.domain,
     method,
@@ -119,7 +119,7 @@ async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]
     entityKey,
   });
   noteQueued(intent);
-  if (holds() && navigator.onLine) void outbox().pwaFlushQueue();
+  if (holds() && navigator.onLine) void outbox().flushQueue();
   return asText(entry.body.clientKey);
 }
 

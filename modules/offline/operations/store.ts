@@ -38,8 +38,8 @@ const readId = (path: string) => `operation-read|${personalScope()}|${path}`;
 const draftId = (key: string) => `operation-draft|${personalScope()}|${key}`;
 
 function look<Result>(ask: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
-  const { pwaTransact, PWA } = outbox();
-  return pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => read(ask(store(PWA.SNAPSHOTS))));
+  const { transactOutbox, OFFLINE } = outbox();
+  return transactOutbox(OFFLINE.SNAPSHOTS, "readonly", ({ store, read }) => read(ask(store(OFFLINE.SNAPSHOTS))));
 }
 
 async function change<Result>(
@@ -47,12 +47,12 @@ async function change<Result>(
   write: (store: IDBObjectStore, read: OpenTransaction["read"]) => Result | Promise<Result>,
   options?: { writesCopies: true },
 ): Promise<Result> {
-  const { pwaTransact, PWA } = outbox();
-  const result = await pwaTransact(
-    PWA.SNAPSHOTS,
+  const { transactOutbox, OFFLINE } = outbox();
+  const result = await transactOutbox(
+    OFFLINE.SNAPSHOTS,
     "readwrite",
     async ({ store, read }) => {
-      const written = await write(store(PWA.SNAPSHOTS), read);
+      const written = await write(store(OFFLINE.SNAPSHOTS), read);
       // An error undoes what was written.
       demand(holds);
       return written;
@@ -150,9 +150,9 @@ export async function savedReads(isWanted: (path: string) => boolean): Promise<O
   const holds = guard();
   if (!holds() || isRevoked) return [];
   const prefix = readId("");
-  const { pwaTransact, PWA } = outbox();
-  const rows = await pwaTransact(PWA.SNAPSHOTS, "readonly", async ({ store, read }) => {
-    const snapshots = store(PWA.SNAPSHOTS);
+  const { transactOutbox, OFFLINE } = outbox();
+  const rows = await transactOutbox(OFFLINE.SNAPSHOTS, "readonly", async ({ store, read }) => {
+    const snapshots = store(OFFLINE.SNAPSHOTS);
     const ids = await read(snapshots.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)));
     const wanted = ids.filter((id) => isWanted(String(id).slice(prefix.length)));
     return Promise.all(wanted.map((id) => read<OperationRead>(snapshots.get(id))));

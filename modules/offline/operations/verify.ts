@@ -69,7 +69,7 @@ function grants(reply: Reply, entry: OutboxEntry): boolean {
 export async function verify(entry: OutboxEntry): Promise<boolean> {
   const holds = guard();
   if (entry.body.previousClientKey) {
-    const actions = await outbox().pwaActionsSnapshot();
+    const actions = await outbox().actionsSnapshot();
     demand(holds);
     demandPredecessor(entry, actions);
   }

@@ -1,8 +1,8 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { asText } from "../../../lib/parse";
-import { intentKey, notesOfSameDay, pwaNoteOrder, pwaQueuedBinaryBytes, pwaResourceSameBody, slotOf } from "./bodies";
-import { pwaHiringCommandIdentity, pwaReminderPath } from "./domain-rules";
-import { pwaReminderWrite, pwaShiftWrite } from "./kinds";
+import { intentKey, isSameResourceBody, noteOrder, notesOfSameDay, queuedBytes, slotOf } from "./bodies";
+import { hiringCommandIdentity, reminderPath } from "./domain-rules";
+import { isReminderWrite, isShiftWrite } from "./kinds";
 
 /** A new entry against the rows that are stored already. Decided inside the transaction that stores it. */
 
@@ -12,7 +12,7 @@ const FILE_BYTES_LIMIT = 64 * 1024 * 1024;
 
 function sharesKey(entry: OutboxEntry, row: OutboxEntry): boolean {
   const isSameScope = row.meta.personalScope === entry.meta.personalScope;
-  const isSamePlace = pwaReminderWrite(entry) ? pwaReminderWrite(row) && isSameScope : row.path === entry.path;
+  const isSamePlace = isReminderWrite(entry) ? isReminderWrite(row) && isSameScope : row.path === entry.path;
   const key = intentKey(entry.body);
   const { clientKey } = entry.body;
   // A row of a former scope is out of everybody's sight, so it may block its own key but not its whole shift.
@@ -25,11 +25,11 @@ function sharesKey(entry: OutboxEntry, row: OutboxEntry): boolean {
 function targetOf(entry: OutboxEntry): string | undefined {
   const { path, body, meta } = entry;
   if (meta.kind === "profile-edit") return `profile ${meta.personalScope}`;
-  if (meta.kind === "hiring-command") return `hiring ${body.city} ${pwaHiringCommandIdentity(entry)}`;
+  if (meta.kind === "hiring-command") return `hiring ${body.city} ${hiringCommandIdentity(entry)}`;
   // A second edit would stand on the state that the first one replaces, and could only end in a conflict.
   if (meta.kind === "hiring-edit") return `hiring ${path}`;
-  if (pwaShiftWrite(entry)) return `slot ${body.city} ${slotOf(body).date} ${slotOf(body).time}`;
-  const reminderId = pwaReminderPath(path)?.id;
+  if (isShiftWrite(entry)) return `slot ${body.city} ${slotOf(body).date} ${slotOf(body).time}`;
+  const reminderId = reminderPath(path)?.id;
   return reminderId && `reminder ${meta.personalScope} ${reminderId}`;
 }
 
@@ -40,7 +40,7 @@ const holdsNobodyBack = ({ status, meta }: OutboxEntry) =>
 function overfillsDevice(entry: OutboxEntry, rows: OutboxEntry[]): boolean {
   const isCapped =
     entry.meta.kind === "task-create-files" || asText(entry.body.offlineOperation).startsWith("employee.");
-  return isCapped && pwaQueuedBinaryBytes([entry]) > 0 && pwaQueuedBinaryBytes([entry, ...rows]) > FILE_BYTES_LIMIT;
+  return isCapped && queuedBytes([entry]) > 0 && queuedBytes([entry, ...rows]) > FILE_BYTES_LIMIT;
 }
 
 /** The stored entry of this very intent, or nothing when it is new. Throws when it may not stand beside the rows. */
@@ -48,7 +48,7 @@ export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry |
   const own = rows.filter(({ actorRef }) => actorRef === entry.actorRef);
   const twin = own.find((row) => sharesKey(entry, row));
   if (twin) {
-    if (twin.path !== entry.path || !pwaResourceSameBody(twin.body, entry.body)) throw new Error(ANOTHER_INTENT);
+    if (twin.path !== entry.path || !isSameResourceBody(twin.body, entry.body)) throw new Error(ANOTHER_INTENT);
     return twin;
   }
   if (overfillsDevice(entry, rows)) {
@@ -64,7 +64,7 @@ export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry |
 export function placeLast(entry: OutboxEntry, rows: OutboxEntry[]): void {
   entry.createdAt = Math.max(entry.createdAt, ...rows.map(({ createdAt }) => (createdAt || 0) + 1));
   if (entry.meta.kind !== "summary-note") return;
-  const [latest] = notesOfSameDay(entry, rows).sort((a, b) => pwaNoteOrder(b) - pwaNoteOrder(a));
-  entry.meta.noteSequence = Math.max(Date.now(), latest ? pwaNoteOrder(latest) : 0) + 1;
+  const [latest] = notesOfSameDay(entry, rows).sort((a, b) => noteOrder(b) - noteOrder(a));
+  entry.meta.noteSequence = Math.max(Date.now(), latest ? noteOrder(latest) : 0) + 1;
   if (latest) entry.meta.predecessorClientKey = asText(latest.body.clientKey);
 }

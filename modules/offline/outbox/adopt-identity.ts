@@ -1,8 +1,8 @@
 import type { OfflineIdentity } from "../../../contracts/outbox";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
-import { pwaAccessEpoch, pwaActorRef } from "./fence";
-import { isWithinLease, pwaHiringSnapshot } from "./identity-record";
-import { host, PWA } from "./state";
+import { actingRef, offlineEpoch } from "./fence";
+import { isWithinLease, snapshotRow } from "./identity-record";
+import { host, OFFLINE } from "./state";
 
 export type SavedPerson = Pick<OfflineIdentity, "schema" | "profile" | "cities" | "savedAt" | "revokeStamp">;
 
@@ -15,25 +15,25 @@ export async function adoptPerson<Row extends SavedPerson>(
   isAccessOn: () => boolean,
   isSamePerson: (row: Row) => boolean,
 ): Promise<Row | undefined> {
-  const epoch = pwaAccessEpoch();
+  const epoch = offlineEpoch();
   const { getState } = host();
-  const isNobodyHere = () => isAccessOn() && !PWA.paused && epoch === pwaAccessEpoch() && !getState().profile?.role;
+  const isNobodyHere = () => isAccessOn() && !OFFLINE.paused && epoch === offlineEpoch() && !getState().profile?.role;
   if (!isNobodyHere() || new URLSearchParams(location.search).has("as")) return undefined;
-  const row = await pwaHiringSnapshot<Row>(id);
+  const row = await snapshotRow<Row>(id);
   const isUsable = row?.schema === 1 && isWithinLease(row.savedAt) && (row.revokeStamp ?? "") === revokeStamp();
   if (!isUsable || !isSamePerson(row) || !isNobodyHere()) return undefined;
-  PWA.hiringOfflineIdentity = row;
+  OFFLINE.hiringOfflineIdentity = row;
   // Forms ask for the city's clock, and go by the list of cities.
   Object.assign(getState(), { cities: row.cities, summaryCity: row.cities[0]?.code ?? "" });
   return row;
 }
 
 export function adoptSavedIdentity(isAccessOn: () => boolean): Promise<OfflineIdentity | undefined> {
-  const isSamePerson = ({ actorRef, profile }: OfflineIdentity) => actorRef !== "" && pwaActorRef(profile) === actorRef;
+  const isSamePerson = ({ actorRef, profile }: OfflineIdentity) => actorRef !== "" && actingRef(profile) === actorRef;
   return adoptPerson("identity", isAccessOn, isSamePerson);
 }
 
 export function releaseIdentity(): void {
   Object.assign(host().getState(), { cities: [], summaryCity: "" });
-  PWA.hiringOfflineIdentity = null;
+  OFFLINE.hiringOfflineIdentity = null;
 }

@@ -1,12 +1,12 @@
 import type { OutboxWrite, WriteAuthority, WriteBody } from "../../../contracts/outbox";
 import { asText } from "../../../lib/parse";
-import { pwaOwnPrincipal, pwaReminderPath } from "./domain-rules";
-import { type Profile, pwaActorRef, pwaChatSessionPrincipal, pwaHiringProfile } from "./fence";
-import { pwaReminderLease } from "./identity-record";
+import { ownPrincipal, reminderPath } from "./domain-rules";
+import { actingPrincipal, actingProfile, actingRef, type Profile } from "./fence";
+import { reminderLease } from "./identity-record";
 import { familyOfRow } from "./kinds";
 import { loadHooks } from "./owners";
-import { pwaHiringActorId, pwaOwnScope, pwaReminderCanWrite, pwaReminderScope } from "./rights";
-import { host, PWA } from "./state";
+import { actingHiringId, canWriteReminders, ownScope, reminderScope } from "./rights";
+import { host, OFFLINE } from "./state";
 
 /** Whether the writer may put this write into the outbox at all. Each refusal is a text for the person. */
 
@@ -27,13 +27,13 @@ export function isCheckOf(profile: Profile, envelope: WriteBody): boolean {
     Boolean(profile.city) &&
     envelope.expected_city === profile.city &&
     envelope.expected_employee_id === asText(profile.employee_id) &&
-    envelope.expected_actor === pwaActorRef(profile) &&
+    envelope.expected_actor === actingRef(profile) &&
     Number(envelope.expected_uid ?? 0) === Number(profile.id ?? profile.uid ?? 0)
   );
 }
 
 export function isOwnWriteOfAccount(write: OutboxWrite): boolean {
-  return write.meta.personalScope === pwaOwnScope() && pwaOwnPrincipal(write) === pwaChatSessionPrincipal();
+  return write.meta.personalScope === ownScope() && ownPrincipal(write) === actingPrincipal();
 }
 
 async function ownersAuthority(write: OutboxWrite): Promise<WriteAuthority> {
@@ -49,7 +49,7 @@ function demandLiveLogin({ path, body }: OutboxWrite): void {
     "Исходный сотрудник и город чека не подтверждены. Сумма и ключ сохранены для ручной сверки",
   );
   demand(
-    Boolean(profile?.role) && !bootHalted && !PWA.hiringOfflineIdentity,
+    Boolean(profile?.role) && !bootHalted && !OFFLINE.hiringOfflineIdentity,
     "Для этого действия требуется подтверждённый вход",
   );
 }
@@ -57,30 +57,28 @@ function demandLiveLogin({ path, body }: OutboxWrite): void {
 export async function authorityFor(write: OutboxWrite): Promise<WriteAuthority> {
   const { path, body, meta } = write;
   const family = familyOfRow(write);
-  const reminder = pwaReminderPath(path);
+  const reminder = reminderPath(path);
   if (asText(body.offlineOperation).startsWith("hiring.")) {
     const method = body.action === "convert" ? "POST" : "PATCH";
     demand(
-      meta.kind === "hiring-command" && meta.method === method && body.expectedActorId === pwaHiringActorId(),
+      meta.kind === "hiring-command" && meta.method === method && body.expectedActorId === actingHiringId(),
       "Полномочия команды не подтверждены",
     );
     return ownersAuthority(write);
   }
   if (family === "resource") return ownersAuthority(write);
   if (family === "own") {
-    const profile = pwaHiringProfile();
+    const profile = actingProfile();
     const isSameEmployee = body.expectedEmployeeId === asText(profile?.employee_id) && body.city === profile?.city;
     demand(isSameEmployee && isOwnWriteOfAccount(write), "Исходный аккаунт не подтверждён");
     return ownersAuthority(write);
   }
   if (reminder) {
     demand(
-      meta.kind === `reminder-${reminder.operation}` &&
-        pwaReminderCanWrite() &&
-        meta.personalScope === pwaReminderScope(),
+      meta.kind === `reminder-${reminder.operation}` && canWriteReminders() && meta.personalScope === reminderScope(),
       "Личный владелец не подтверждён",
     );
-    demand(body.expectedActorId === (await pwaReminderLease()).personalActorRef, "Личный владелец изменился");
+    demand(body.expectedActorId === (await reminderLease()).personalActorRef, "Личный владелец изменился");
   }
   if (family === "plain") demandLiveLogin(write);
   return GRANTED;

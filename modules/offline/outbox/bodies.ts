@@ -29,7 +29,7 @@ export function withoutFiles(body: WriteBody): WriteBody {
 }
 
 /** Files count by their size and by the SHA-256 that stands beside them. The link to a predecessor is not intent. */
-export function pwaResourceSameBody(a: WriteBody, b: WriteBody): boolean {
+export function isSameResourceBody(a: WriteBody, b: WriteBody): boolean {
   const intent = (body: WriteBody) => mapFiles({ ...body, previousClientKey: undefined }, (file) => file.size);
   return isCanonicallyEqual(intent(a), intent(b));
 }
@@ -41,7 +41,7 @@ export function isSameWrite(stored: OutboxEntry, entry: OutboxEntry): boolean {
   return isSameTarget && intentOf(stored) === intentOf(entry);
 }
 
-export function pwaQueuedBinaryBytes(writes: OutboxWrite[]): number {
+export function queuedBytes(writes: OutboxWrite[]): number {
   return writes
     .flatMap(({ body }) => asRecords([body.files, body.storedPhotos, body.storedFile].flat()))
     .reduce((bytes, { file }) => bytes + (file instanceof Blob ? file.size : 0), 0);
@@ -71,7 +71,7 @@ export function slotOf(body: WriteBody): { date: string; time: string } {
   return { date: asText(body.slotDate ?? expected.slotDate), time: asText(body.slotTime ?? expected.slotTime) };
 }
 
-export function pwaNoteOrder({ meta, createdAt }: OutboxEntry): number {
+export function noteOrder({ meta, createdAt }: OutboxEntry): number {
   return meta.noteSequence ?? createdAt;
 }
 
@@ -94,7 +94,7 @@ export function awaitedKeys({ path, body }: OutboxWrite): string[] {
 }
 
 /** The entries that stand or fall with this one, at any distance, in the order of `rows`. */
-export function pwaChainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
+export function chainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
   const others = rows.filter(({ id, actorRef }) => id !== entry.id && actorRef === entry.actorRef);
   const awaited = new Map(others.map((row) => [row, awaitedKeys(row)]));
   const chain = new Set([entry]);

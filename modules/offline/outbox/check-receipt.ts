@@ -6,7 +6,7 @@ import { isWholeIn } from "./domain-rules";
 import { isOneCity } from "./rights";
 
 /** The proof that a photographer's check lies in the main database, with this sum and under this key. */
-export function pwaCheckAcknowledged(reply: Reply, envelope: WriteBody): boolean {
+export function isCheckAcknowledged(reply: Reply, envelope: WriteBody): boolean {
   const { expected_city: city, expected_employee_id: employeeId, client_key: clientKey } = envelope;
   if (!isOneCity(city) || !employeeId || !clientKey || envelope.expected_actor !== `emp:${employeeId}`) return false;
   if (reply.ok !== true || reply.durable !== true || reply.receiptUnknown) return false;

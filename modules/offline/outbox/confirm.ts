@@ -3,15 +3,15 @@ import type { Reply } from "../../../contracts/reply";
 import { asText } from "../../../lib/parse";
 import { withoutFiles } from "./bodies";
 import { idPrefix } from "./confirmation-rows";
-import { type OpenTransaction, pwaTransact } from "./database";
+import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
-import { pwaFence } from "./fence";
+import { accessFence } from "./fence";
 import { familyOfRow, isScopedKind } from "./kinds";
 import { presentHooks } from "./owners";
 import { readStored } from "./queue";
 import { receiptFlaw } from "./receipts";
 import { isInScope } from "./rights";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 
 const IDENTITY_MOVED = "Аккаунт изменился — подтверждение требует сверки";
 const NOT_STORED = "Подтверждение не сохранено";
@@ -52,8 +52,8 @@ function confirmationOf(entry: OutboxEntry, kind: ScopedKind, receipt: Reply): S
  * Replaces a proven entry by its confirmation in one transaction, so a write is never both and never neither.
  * False when another tab was first.
  */
-export async function pwaScopedConfirm(entry: OutboxEntry, reply: Reply): Promise<boolean> {
-  const fence = pwaFence(entry.actorRef);
+export async function confirmScoped(entry: OutboxEntry, reply: Reply): Promise<boolean> {
+  const fence = accessFence(entry.actorRef);
   if (!fence.holds()) throw new Error(IDENTITY_MOVED);
   await demandProof(entry, reply);
   if (!fence.holds()) throw new Error(IDENTITY_MOVED);
@@ -61,11 +61,11 @@ export async function pwaScopedConfirm(entry: OutboxEntry, reply: Reply): Promis
     const stored = await readStored(open, entry);
     if (!fence.holds()) throw new Error(NOT_STORED);
     if (!stored || !isScopedKind(stored.meta.kind) || !isInScope(stored)) return false;
-    open.store(PWA.SNAPSHOTS).put(confirmationOf(stored, stored.meta.kind, reply));
-    open.store(PWA.STORE).delete(stored.id);
+    open.store(OFFLINE.SNAPSHOTS).put(confirmationOf(stored, stored.meta.kind, reply));
+    open.store(OFFLINE.STORE).delete(stored.id);
     await dropCommandDraft(open, stored, "confirmed");
     return true;
   }
-  const isStored = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", confirm, NOT_STORED);
+  const isStored = await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", confirm, NOT_STORED);
   return isStored && fence.holds() && isInScope(entry);
 }

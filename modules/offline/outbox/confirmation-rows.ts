@@ -1,6 +1,6 @@
 import type { ScopedConfirmation } from "../../../contracts/outbox";
 import { idsStartingWith, type OpenTransaction } from "./database";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 
 export const idPrefix = (actor: string) => `${actor}|scoped-confirmation|`;
 
@@ -8,6 +8,6 @@ export async function readConfirmations(
   { store, read }: OpenTransaction,
   actor: string,
 ): Promise<ScopedConfirmation[]> {
-  const rows = await read<ScopedConfirmation[]>(store(PWA.SNAPSHOTS).getAll(idsStartingWith(idPrefix(actor))));
+  const rows = await read<ScopedConfirmation[]>(store(OFFLINE.SNAPSHOTS).getAll(idsStartingWith(idPrefix(actor))));
   return rows.filter((row) => row.type === "scoped-confirmation" && row.schema === 1 && row.actorRef === actor);
 }

@@ -1,12 +1,12 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ActionsSnapshot } from "../../../contracts/outbox";
 import { readConfirmations } from "./confirmation-rows";
-import { pwaTransact } from "./database";
-import { pwaFence } from "./fence";
-import { type KindedRow, pwaReminderWrite, pwaScopedWrite, pwaShiftWrite } from "./kinds";
+import { transactOutbox } from "./database";
+import { accessFence } from "./fence";
+import { isReminderWrite, isScopedWrite, isShiftWrite, type KindedRow } from "./kinds";
 import { oldestFirst, readEntries, renewStamps } from "./queue";
 import { scopeTest } from "./rights";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 import { whileNobodyWrites } from "./stillness";
 
 /** What the server has proven, for as long as a screen or a later command may need it. */
@@ -15,11 +15,11 @@ import { whileNobodyWrites } from "./stillness";
 let hasNone: StillCurrent = () => false;
 
 async function snapshotOf(isWanted: (row: KindedRow) => boolean): Promise<ActionsSnapshot> {
-  const fence = pwaFence();
+  const fence = accessFence();
   if (!fence.holds() || hasNone()) return { pending: [], confirmed: [] };
   await renewStamps();
   const stands = whileNobodyWrites();
-  const [entries, confirmations] = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readonly", (open) =>
+  const [entries, confirmations] = await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readonly", (open) =>
     Promise.all([readEntries(open), readConfirmations(open, fence.actor)]),
   );
   if (!fence.holds()) return { pending: [], confirmed: [] };
@@ -35,9 +35,9 @@ async function snapshotOf(isWanted: (row: KindedRow) => boolean): Promise<Action
 const kindOf = (row: KindedRow) => row.meta?.kind ?? row.kind ?? "";
 
 /** New candidates are shown by their own lists alone. */
-export const pwaActionsSnapshot = (): Promise<ActionsSnapshot> =>
-  snapshotOf((row) => pwaScopedWrite(row) && kindOf(row) !== "hiring-create");
-export const pwaHiringActionsSnapshot = (): Promise<ActionsSnapshot> =>
+export const actionsSnapshot = (): Promise<ActionsSnapshot> =>
+  snapshotOf((row) => isScopedWrite(row) && kindOf(row) !== "hiring-create");
+export const hiringActionsSnapshot = (): Promise<ActionsSnapshot> =>
   snapshotOf((row) => kindOf(row).startsWith("hiring-"));
-export const pwaShiftActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(pwaShiftWrite);
-export const pwaReminderActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(pwaReminderWrite);
+export const shiftActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(isShiftWrite);
+export const reminderActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(isReminderWrite);

@@ -1,8 +1,8 @@
 import { waitAtMost } from "../../../lib/async";
 import { isCompleted, OPEN_LIMIT_MS } from "../../../lib/device-database";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 import { noteChange, noteWrite } from "./stillness";
-import { PWA_STORAGE, pwaStorageError } from "./storage-status";
+import { STORAGE, storageError } from "./storage-status";
 
 type Mode = "readonly" | "readwrite";
 
@@ -16,15 +16,15 @@ const operationOf = (mode: IDBTransactionMode | undefined) => (mode === "readwri
 let opening: Promise<IDBDatabase> | undefined;
 
 function createMissingStores(db: IDBDatabase): void {
-  if (!db.objectStoreNames.contains(PWA.STORE)) {
-    db.createObjectStore(PWA.STORE, { keyPath: "id" }).createIndex("createdAt", "createdAt");
+  if (!db.objectStoreNames.contains(OFFLINE.STORE)) {
+    db.createObjectStore(OFFLINE.STORE, { keyPath: "id" }).createIndex("createdAt", "createdAt");
   }
-  if (!db.objectStoreNames.contains(PWA.SNAPSHOTS)) db.createObjectStore(PWA.SNAPSHOTS, { keyPath: "id" });
+  if (!db.objectStoreNames.contains(OFFLINE.SNAPSHOTS)) db.createObjectStore(OFFLINE.SNAPSHOTS, { keyPath: "id" });
 }
 
 function dropConnection(db: IDBDatabase): void {
   db.close();
-  if (PWA._db === db) PWA._db = null;
+  if (OFFLINE._db === db) OFFLINE._db = null;
   // Perhaps the browser has emptied it.
   noteChange();
 }
@@ -34,18 +34,18 @@ function connect(): Promise<IDBDatabase> {
     let request: IDBOpenDBRequest;
     try {
       if (!globalThis.indexedDB) throw new Error("IndexedDB недоступна");
-      request = indexedDB.open(PWA.DB_NAME, PWA.DB_VERSION);
+      request = indexedDB.open(OFFLINE.DB_NAME, OFFLINE.DB_VERSION);
     } catch (error) {
-      return reject(pwaStorageError(error));
+      return reject(storageError(error));
     }
     request.onupgradeneeded = () => createMissingStores(request.result);
     request.onblocked = () =>
       reject(new Error("Закройте другие вкладки Tarkel и повторите: обновляется локальное хранилище"));
-    request.onerror = () => reject(pwaStorageError(request.error ?? new Error("Не удалось открыть IndexedDB")));
+    request.onerror = () => reject(storageError(request.error ?? new Error("Не удалось открыть IndexedDB")));
     request.onsuccess = () => {
       const db = request.result;
       db.onversionchange = db.onclose = () => dropConnection(db);
-      PWA._db = db;
+      OFFLINE._db = db;
       resolve(db);
     };
   });
@@ -57,17 +57,17 @@ async function openInTime(): Promise<IDBDatabase> {
     opening = undefined;
   });
   const db = await waitAtMost(connection, OPEN_LIMIT_MS);
-  if (!db) throw pwaStorageError(new Error("Не удалось открыть IndexedDB"));
+  if (!db) throw storageError(new Error("Не удалось открыть IndexedDB"));
   return db;
 }
 
-export function pwaOpenDB(): Promise<IDBDatabase> {
-  if (PWA._db) return Promise.resolve(PWA._db);
+export function openDatabase(): Promise<IDBDatabase> {
+  if (OFFLINE._db) return Promise.resolve(OFFLINE._db);
   opening ??= openInTime();
   return opening;
 }
 
-export function pwaStorageTransaction(
+export function storageTransaction(
   db: IDBDatabase,
   stores: string | string[],
   mode: Mode,
@@ -77,33 +77,33 @@ export function pwaStorageTransaction(
   try {
     const transaction = db.transaction(stores, mode, options);
     if (mode === "readwrite") noteWrite(transaction, options?.writesCopies);
-    const known = PWA_STORAGE[`${operation}Error`];
+    const known = STORAGE[`${operation}Error`];
     transaction.addEventListener("complete", () => {
       // One that began before a failure says nothing about it.
-      if (PWA_STORAGE[`${operation}Error`] === known) PWA_STORAGE[`${operation}Error`] = null;
+      if (STORAGE[`${operation}Error`] === known) STORAGE[`${operation}Error`] = null;
     });
     // A failed request ends here too. An abort without an error is one of our own guards, not the device's fault.
-    transaction.addEventListener("abort", () => transaction.error && pwaStorageError(transaction.error, operation));
+    transaction.addEventListener("abort", () => transaction.error && storageError(transaction.error, operation));
     return transaction;
   } catch (error) {
     if (error instanceof DOMException && error.name === "InvalidStateError") dropConnection(db);
-    throw pwaStorageError(error, operation);
+    throw storageError(error, operation);
   }
 }
 
-export async function pwaTx(mode: Mode): Promise<IDBObjectStore> {
-  return pwaStorageTransaction(await pwaOpenDB(), PWA.STORE, mode).objectStore(PWA.STORE);
+export async function outboxStore(mode: Mode): Promise<IDBObjectStore> {
+  return storageTransaction(await openDatabase(), OFFLINE.STORE, mode).objectStore(OFFLINE.STORE);
 }
 
 /** A write's own success proves nothing, since its transaction can still abort: saved means completed. */
-export function pwaReq<Result>(request: IDBRequest<Result>): Promise<Result> {
+export function requestResult<Result>(request: IDBRequest<Result>): Promise<Result> {
   const { transaction } = request;
   const operation = operationOf(transaction?.mode);
   return new Promise((resolve, reject) => {
     const succeed = () => resolve(request.result);
     const fail = () => {
       const own = request.readyState === "done" ? request.error : null;
-      reject(pwaStorageError(transaction?.error ?? own ?? new Error("Запись отменена"), operation));
+      reject(storageError(transaction?.error ?? own ?? new Error("Запись отменена"), operation));
     };
     request.addEventListener("error", fail);
     transaction?.addEventListener("abort", fail);
@@ -129,14 +129,14 @@ function read<Result>(request: IDBRequest<Result>): Promise<Result> {
  * Reads, decides and writes in one transaction, and answers once that has completed. An error of `work` undoes
  * everything and reaches the caller as it is; one of the device becomes a storage error.
  */
-export async function pwaTransact<Result>(
+export async function transactOutbox<Result>(
   stores: string | string[],
   mode: Mode,
   work: (open: OpenTransaction) => Result | Promise<Result>,
   abortText = "Данные не сохранены на устройстве",
   options?: TransactionOptions,
 ): Promise<Result> {
-  const transaction = pwaStorageTransaction(await pwaOpenDB(), stores, mode, options);
+  const transaction = storageTransaction(await openDatabase(), stores, mode, options);
   const completed = isCompleted(transaction);
   let failure: unknown;
   try {
@@ -153,7 +153,7 @@ export async function pwaTransact<Result>(
   }
   if (failure && !(failure instanceof DOMException)) throw failure;
   const cause = transaction.error ?? (failure instanceof DOMException && failure.name !== "AbortError" && failure);
-  throw cause ? pwaStorageError(cause, operationOf(mode)) : new Error(abortText);
+  throw cause ? storageError(cause, operationOf(mode)) : new Error(abortText);
 }
 
 /** The rows whose ids begin so. The snapshot store also holds whole saved days and files, too much to scan. */

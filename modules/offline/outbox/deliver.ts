@@ -5,21 +5,21 @@ import type { Answer } from "../../../lib/net/api";
 import { needsManualReview } from "../../../lib/net/manual-review";
 import { errorMessage } from "../../../lib/parse";
 import { isOwnWriteOfAccount } from "./authority";
-import { intentKey, notesOfSameDay, pwaNoteOrder } from "./bodies";
-import { pwaScopedConfirm } from "./confirm";
-import { announceConfirmed, describeEntry, pwaNotifyQueueChanged } from "./events";
-import { pwaFailEntry } from "./fail";
-import { type Fence, learnNewGrant, pwaPause } from "./fence";
-import { pwaDistrustIdentity } from "./identity-record";
+import { intentKey, noteOrder, notesOfSameDay } from "./bodies";
+import { confirmScoped } from "./confirm";
+import { announceConfirmed, describeEntry, notifyQueueChanged } from "./events";
+import { failEntry } from "./fail";
+import { type Fence, learnNewGrant, pauseAccess } from "./fence";
+import { distrustIdentity } from "./identity-record";
 import { judgeReply } from "./judge-reply";
-import { pwaOwnWrite, pwaScopedWrite } from "./kinds";
+import { isOwnWrite, isScopedWrite } from "./kinds";
 import { presentHooks } from "./owners";
-import { pwaQueueAll, pwaQueueDelete } from "./queue";
-import { pwaDeferRetry } from "./retry";
-import { pwaQueueEligible } from "./rights";
+import { deleteQueued, queuedEntries } from "./queue";
+import { deferRetry } from "./retry";
+import { maySendNow } from "./rights";
 import { sendEntry } from "./send";
 import { host } from "./state";
-import { pwaScopedVerify, pwaVerifyCheck, verifySender } from "./verify";
+import { verifyCheck, verifyScoped, verifySender } from "./verify";
 
 /** One entry's way through one pass. Only "stopped" concerns the entries behind it. */
 export type Outcome = "sent" | "skipped" | "deferred" | "failed" | "stopped";
@@ -32,14 +32,14 @@ export interface Pass {
 /** Notes of one day arrive in the order they were written, so a failed one holds the later ones back. */
 async function waitsForEarlierNote(note: OutboxEntry): Promise<boolean> {
   if (note.meta.kind !== "summary-note") return false;
-  return notesOfSameDay(note, await pwaQueueAll()).some(
-    (other) => other.body.clientKey === note.meta.predecessorClientKey || pwaNoteOrder(other) < pwaNoteOrder(note),
+  return notesOfSameDay(note, await queuedEntries()).some(
+    (other) => other.body.clientKey === note.meta.predecessorClientKey || noteOrder(other) < noteOrder(note),
   );
 }
 
 async function verify(entry: OutboxEntry, pass: Pass): Promise<boolean> {
-  if (pwaScopedWrite(entry)) return pwaScopedVerify(entry, pass.fence.actor);
-  if (entry.meta.kind === "check") return pwaVerifyCheck(entry, pass.fence.actor);
+  if (isScopedWrite(entry)) return verifyScoped(entry, pass.fence.actor);
+  if (entry.meta.kind === "check") return verifyCheck(entry, pass.fence.actor);
   if (entry.meta.kind === "addon-sale") return true;
   // Comments and expense files name no author: the server would take them from whoever is signed in.
   pass.isSenderVerified ||= (await verifySender(pass.fence)) !== undefined;
@@ -47,34 +47,34 @@ async function verify(entry: OutboxEntry, pass: Pass): Promise<boolean> {
 }
 
 async function defer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
-  await pwaDeferRetry(entry, errorMessage(error, "Нет связи"));
+  await deferRetry(entry, errorMessage(error, "Нет связи"));
   return "deferred";
 }
 
 async function failOrDefer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
   if (!needsManualReview(error)) return defer(entry, error);
-  return (await pwaFailEntry(entry, error.message, { message: error.message })) ? "failed" : "skipped";
+  return (await failEntry(entry, error.message, { message: error.message })) ? "failed" : "skipped";
 }
 
 async function confirm(entry: OutboxEntry, reply: Reply): Promise<void> {
   const hooks = presentHooks(entry.meta.kind);
-  if (!(await pwaScopedConfirm(entry, reply))) return;
+  if (!(await confirmScoped(entry, reply))) return;
   announceConfirmed(entry, reply);
   warnOnFailure("[offline] a confirmed section was not read again", () => hooks.confirmed?.(entry, reply));
 }
 
 async function accept(entry: OutboxEntry, receipt: Reply): Promise<Outcome> {
-  if (pwaScopedWrite(entry)) {
+  if (isScopedWrite(entry)) {
     try {
       await confirm(entry, receipt);
     } catch (error) {
       return failOrDefer(entry, error);
     }
   } else {
-    await pwaQueueDelete(entry.id);
+    await deleteQueued(entry.id);
   }
   const { actorRef, path, body } = entry;
-  pwaNotifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), receipt });
+  notifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), receipt });
   return "sent";
 }
 
@@ -84,14 +84,14 @@ async function takeAnswer(entry: OutboxEntry, answer: Answer): Promise<Outcome> 
     case "accepted":
       return accept(entry, answer.reply);
     case "unproven":
-      await pwaDeferRetry(entry, verdict.message);
+      await deferRetry(entry, verdict.message);
       return "deferred";
     case "unavailable":
-      await pwaDeferRetry(entry, verdict.message, verdict.retryAfterMs);
+      await deferRetry(entry, verdict.message, verdict.retryAfterMs);
       return "stopped";
     case "refused": {
       const reason = presentHooks(entry.meta.kind).refusalOf?.(answer.reply);
-      const isFailed = await pwaFailEntry(entry, reason || verdict.message, verdict.conflict);
+      const isFailed = await failEntry(entry, reason || verdict.message, verdict.conflict);
       if (answer.response.status === 403) learnNewGrant();
       return isFailed ? "failed" : "skipped";
     }
@@ -103,10 +103,10 @@ export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> 
   try {
     if (!(await verify(entry, pass))) return "skipped";
   } catch (error) {
-    return pwaScopedWrite(entry) ? defer(entry, error) : failOrDefer(entry, error);
+    return isScopedWrite(entry) ? defer(entry, error) : failOrDefer(entry, error);
   }
   const isStillOurs = () =>
-    pass.fence.holds() && pwaQueueEligible(entry) && (!pwaOwnWrite(entry) || isOwnWriteOfAccount(entry));
+    pass.fence.holds() && maySendNow(entry) && (!isOwnWrite(entry) || isOwnWriteOfAccount(entry));
   let answer: Answer;
   try {
     answer = await sendEntry(entry, isStillOurs);
@@ -116,6 +116,6 @@ export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> 
   }
   // The session guard halts the page. Where it did not, the write has only met the person's own change of password.
   const isSignedOut = answer.response.status === 401 && host().getState().bootHalted;
-  if (isSignedOut) (pwaScopedWrite(entry) ? pwaDistrustIdentity : pwaPause)();
+  if (isSignedOut) (isScopedWrite(entry) ? distrustIdentity : pauseAccess)();
   return isStillOurs() ? takeAnswer(entry, answer) : "stopped";
 }

@@ -8,8 +8,8 @@ import type { AppState } from "../../../contracts/state";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { pwa } from "./index";
 import { bringSending } from "./sending";
-import { cancelRetryTimer, PWA } from "./state";
-import { PWA_STORAGE } from "./storage-status";
+import { cancelRetryTimer, OFFLINE } from "./state";
+import { STORAGE } from "./storage-status";
 
 export const MANAGER: SignedInProfile = { id: 7, accountId: "a".repeat(32), role: "manager", cities: ["kzn"] };
 export const COLLEAGUE: SignedInProfile = { ...MANAGER, id: 8, accountId: "b".repeat(32) };
@@ -86,8 +86,8 @@ function createFarSide(user: SignedInProfile) {
 
 /** The least engine: commands of one entity form a chain, and each waits for its predecessor. */
 function installEngines(): WriteHooks {
-  const scope = (profile = pwa.pwaHiringProfile()) => `${profile?.accountId} ${profile?.cities}`;
-  const resources: ResourceEngine = { scope, canRead: () => !PWA.paused, canWrite: () => !PWA.paused };
+  const scope = (profile = pwa.actingProfile()) => `${profile?.accountId} ${profile?.cities}`;
+  const resources: ResourceEngine = { scope, canRead: () => !OFFLINE.paused, canWrite: () => !OFFLINE.paused };
   const operations: WriteHooks = {
     authorityFor: async () => ({ valid: () => true }),
     queueable: () => true,
@@ -99,7 +99,7 @@ function installEngines(): WriteHooks {
     async verify({ body }) {
       const waits =
         body.previousClientKey &&
-        (await pwa.pwaQueueAll()).some((row) => row.body.clientKey === body.previousClientKey);
+        (await pwa.queuedEntries()).some((row) => row.body.clientKey === body.previousClientKey);
       if (waits) throw new Error("Ожидает подтверждения предыдущего изменения");
       return true;
     },
@@ -134,23 +134,23 @@ export async function openDevice(profile = MANAGER) {
   });
 
   async function settled(): Promise<void> {
-    while (PWA.syncing) await realPause();
+    while (OFFLINE.syncing) await realPause();
   }
 
   /** The same device in a new page, perhaps with somebody else signed in. */
   async function reload(user = state.profile ?? profile): Promise<void> {
-    pwa.pwaPause();
+    pwa.pauseAccess();
     await settled();
-    Object.assign(PWA, { paused: false, identityEpoch: 0 });
-    Object.assign(PWA_STORAGE, { readError: null, writeError: null });
+    Object.assign(OFFLINE, { paused: false, identityEpoch: 0 });
+    Object.assign(STORAGE, { readError: null, writeError: null });
     state.profile = far.user = user;
   }
 
   await reload();
-  await pwa.pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", ({ store }) => {
-    for (const name of [PWA.STORE, PWA.SNAPSHOTS]) store(name).clear();
+  await pwa.transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", ({ store }) => {
+    for (const name of [OFFLINE.STORE, OFFLINE.SNAPSHOTS]) store(name).clear();
   });
-  await pwa.pwaHiringRememberIdentity();
+  await pwa.rememberActor();
   onTestFinished(async () => {
     await reload();
     cancelRetryTimer();
@@ -166,7 +166,7 @@ export async function openDevice(profile = MANAGER) {
     reload,
     settled,
     setOnline: (isOnline: boolean) => void online.mockReturnValue(isOnline),
-    flush: () => pwa.pwaFlushQueue().then(settled),
+    flush: () => pwa.flushQueue().then(settled),
     /** Lets the retry timer do its work. */
     async wait(ms: number): Promise<void> {
       vi.advanceTimersByTime(ms);
@@ -177,14 +177,14 @@ export async function openDevice(profile = MANAGER) {
 
 export function queueCommand(clientKey: string, fields: WriteBody = {}): Promise<OutboxEntry> {
   const body = { offlineProtocol: 3, offlineOperation: "check.edit", entityKey: clientKey, clientKey, ...fields };
-  return pwa.pwaEnqueue("/api/command", body, {
+  return pwa.queueWrite("/api/command", body, {
     kind: "operation-command",
     personalScope: globalThis.TarkelOfflineResources?.scope(),
   });
 }
 
 export function queueComment(key: string): Promise<OutboxEntry> {
-  return pwa.pwaEnqueue(
+  return pwa.queueWrite(
     "/api/tasks/5/action",
     { action: "comment", client_key: key, comment: "Готово" },
     { kind: "task-comment" },
@@ -192,7 +192,7 @@ export function queueComment(key: string): Promise<OutboxEntry> {
 }
 
 export function queueNote(clientKey: string, note = "Дождь", city = "kzn"): Promise<OutboxEntry> {
-  return pwa.pwaSummaryNoteEnqueue({ city, date: "2026-07-16", note, expectedNote: null, clientKey });
+  return pwa.enqueueSummaryNote({ city, date: "2026-07-16", note, expectedNote: null, clientKey });
 }
 
 export const CHECK = {

@@ -1,13 +1,13 @@
 import type { KeptWrite, OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import { noteWaited } from "../../../lib/net/waited-writes";
 import { intentKey } from "./bodies";
-import { pwaEnqueue } from "./enqueue";
-import { describeEntry, pwaNotifyQueueChanged } from "./events";
-import { pwaFailEntry } from "./fail";
-import { changeWaiting, pwaQueueDelete } from "./queue";
+import { queueWrite } from "./enqueue";
+import { describeEntry, notifyQueueChanged } from "./events";
+import { failEntry } from "./fail";
+import { changeWaiting, deleteQueued } from "./queue";
 import { OTHER_TABS_WAIT_MS } from "./retry";
-import { pwaFlushQueue } from "./sending";
-import { lockOfScreen, PWA, pwaRefreshChip } from "./state";
+import { flushQueue } from "./sending";
+import { lockOfScreen, OFFLINE, refreshChip } from "./state";
 
 /** Tells the other tabs that a screen still has this write. The browser lets go for a page that is gone, however it went. */
 function holdForScreen({ id }: OutboxEntry): () => void {
@@ -22,32 +22,32 @@ function holdForScreen({ id }: OutboxEntry): () => void {
 
 /**
  * For a write that its screen sends itself, because the person waits for the answer. It is stored before it leaves, so
- * the outbox sends it should the page go in the middle. Rejects as `pwaEnqueue` does.
+ * the outbox sends it should the page go in the middle. Rejects as `queueWrite` does.
  */
-export async function pwaKeep(path: string, fields: object, meta: OutboxMeta): Promise<KeptWrite> {
-  const entry: OutboxEntry = await pwaEnqueue(path, fields, meta, Date.now() + OTHER_TABS_WAIT_MS);
-  PWA.sentDirectly.add(entry.id);
+export async function keepWrite(path: string, fields: object, meta: OutboxMeta): Promise<KeptWrite> {
+  const entry: OutboxEntry = await queueWrite(path, fields, meta, Date.now() + OTHER_TABS_WAIT_MS);
+  OFFLINE.sentDirectly.add(entry.id);
   const letGo = holdForScreen(entry);
   async function end(change: Promise<unknown>): Promise<void> {
     await change.catch((error) => console.warn("[offline] a write was sent past the outbox, and stays in it", error));
-    PWA.sentDirectly.delete(entry.id);
+    OFFLINE.sentDirectly.delete(entry.id);
     letGo();
   }
   return {
     async drop() {
-      await end(pwaQueueDelete(entry.id));
-      pwaNotifyQueueChanged(describeEntry(entry));
-      pwaRefreshChip();
+      await end(deleteQueued(entry.id));
+      notifyQueueChanged(describeEntry(entry));
+      refreshChip();
     },
     async handOver() {
       noteWaited(intentKey(entry.body));
       await end(changeWaiting(entry, () => ({ nextRetryAt: 0 })));
-      void pwaFlushQueue();
+      void flushQueue();
     },
     async refuse(reason) {
       noteWaited(intentKey(entry.body));
-      await end(pwaFailEntry(entry, reason));
-      pwaRefreshChip();
+      await end(failEntry(entry, reason));
+      refreshChip();
     },
     async moveTo(path, meta) {
       const moved = { path, meta: { ...entry.meta, ...meta } };

@@ -40,7 +40,7 @@ export function hasExactly(value: unknown, shape: Record<string, Test>): boolean
   );
 }
 
-export function pwaReminderStateValid(state: unknown): boolean {
+export function isReminderState(state: unknown): boolean {
   return hasExactly(state, {
     ...fields("text timeHm nextFireUtc createdAt", isText),
     ...fields("weekday monthDay intervalMin countLeft", isWholeOrNull),
@@ -50,14 +50,14 @@ export function pwaReminderStateValid(state: unknown): boolean {
   });
 }
 
-export function pwaReminderPath(path: string): ReminderTarget | undefined {
+export function reminderPath(path: string): ReminderTarget | undefined {
   if (path === "/api/reminders") return { operation: "create" };
   const [, id, action] = /^\/api\/reminders\/([\w-]+)\/(\w+)$/.exec(path) ?? [];
   const operation = REMINDER_OPERATIONS.find((name) => name === action);
   return operation && { operation, id };
 }
 
-export function pwaHiringEditPath(path: string): { entity: "lead" | "interview" } | undefined {
+export function hiringEditPath(path: string): { entity: "lead" | "interview" } | undefined {
   if (/^\/api\/leads\/[\w-]+\/status$/.test(path)) return { entity: "lead" };
   return /^\/api\/interviews\/[\w-]+$/.test(path) ? { entity: "interview" } : undefined;
 }
@@ -67,16 +67,16 @@ export function hiringListOf({ path, body }: Pick<OutboxWrite, "path" | "body">)
   return body.action === "convert" || path.startsWith("/api/leads") ? "leads" : "interviews";
 }
 
-export function pwaHiringCommandIdentity({ path, body, meta }: OutboxWrite): string | undefined {
+export function hiringCommandIdentity({ path, body, meta }: OutboxWrite): string | undefined {
   if (meta.kind !== "hiring-command") return undefined;
   return `${meta.entity}:${asText(meta.entityId ?? body.leadId) || idInPath(path)}`;
 }
 
-export function pwaLeadStatusLabel(status: string): string {
+export function leadStatusLabel(status: string): string {
   return LEAD_STATUS_MAP[status]?.label ?? status;
 }
 
-export function pwaOwnPrincipal({ body }: OutboxWrite): string {
+export function ownPrincipal({ body }: OutboxWrite): string {
   return asText(body.expectedAccountPrincipal ?? body.expectedActorId);
 }
 

@@ -1,12 +1,12 @@
 import type { HiringDraft, OutboxEntry } from "../../../contracts/outbox";
 import { asText, isRecord } from "../../../lib/parse";
 import { isProtocolKey } from "./bodies";
-import { idsStartingWith, type OpenTransaction, pwaOpenDB, pwaTransact } from "./database";
-import { isWholeOrNull, pwaReminderStateValid } from "./domain-rules";
-import { pwaAccessEpoch, pwaActorRef, pwaFence, pwaHiringProfile } from "./fence";
-import { leasedIdentity, pwaReminderLease } from "./identity-record";
-import { pwaHiringActorId, pwaHiringCanWrite, pwaReminderCanWrite, pwaReminderScope, pwaShiftCanWrite } from "./rights";
-import { PWA } from "./state";
+import { idsStartingWith, type OpenTransaction, openDatabase, transactOutbox } from "./database";
+import { isReminderState, isWholeOrNull } from "./domain-rules";
+import { accessFence, actingProfile, actingRef, offlineEpoch } from "./fence";
+import { leasedIdentity, reminderLease } from "./identity-record";
+import { actingHiringId, canWriteCity, canWriteReminders, canWriteShifts, reminderScope } from "./rights";
+import { OFFLINE } from "./state";
 
 /** What forms keep while somebody types. A draft is never sent and never expires; it only refills its form. */
 
@@ -36,7 +36,7 @@ const LENGTHS: Record<string, number> = {
   comment: 1200,
 };
 
-function pwaHiringDraftValues(fields: Fields): Fields {
+function draftValues(fields: Fields): Fields {
   // A cut list of answers would not parse, and all of them would be lost.
   if (asText(fields.answerJson).length > ANSWERS_LENGTH) {
     throw new Error("Ответов слишком много для локального черновика. Они остались в открытом тесте");
@@ -51,36 +51,36 @@ function pwaHiringDraftValues(fields: Fields): Fields {
     if (isWholeOrNull(fields[name])) values[name] = fields[name];
   }
   const { expectedCurrent } = fields;
-  if (expectedCurrent === null || pwaReminderStateValid(expectedCurrent)) {
+  if (expectedCurrent === null || isReminderState(expectedCurrent)) {
     values.expectedCurrent = structuredClone(expectedCurrent);
   }
   return values;
 }
 
 function mayKeep(kind: string, city: string): boolean {
-  if (kind === "reminders") return city === "" && pwaReminderCanWrite();
-  if (kind === "academy-test") return pwaShiftCanWrite(pwaHiringProfile(), city);
-  return CITY_KINDS.includes(kind) && pwaHiringCanWrite(pwaHiringProfile(), city);
+  if (kind === "reminders") return city === "" && canWriteReminders();
+  if (kind === "academy-test") return canWriteShifts(actingProfile(), city);
+  return CITY_KINDS.includes(kind) && canWriteCity(actingProfile(), city);
 }
 
-function pwaHiringDraftContext(kind: string, city: string): DraftContext {
-  if (PWA.paused || !mayKeep(kind, city)) throw new Error("Нет доступа к черновику этого города");
-  const actorRef = pwaActorRef();
-  const context = { prefix: `draft|${actorRef}|${city}|${kind}|`, actorRef, city, kind, epoch: pwaAccessEpoch() };
+function draftContext(kind: string, city: string): DraftContext {
+  if (OFFLINE.paused || !mayKeep(kind, city)) throw new Error("Нет доступа к черновику этого города");
+  const actorRef = actingRef();
+  const context = { prefix: `draft|${actorRef}|${city}|${kind}|`, actorRef, city, kind, epoch: offlineEpoch() };
   if (kind !== "reminders") return context;
-  const personalScope = pwaReminderScope();
+  const personalScope = reminderScope();
   return { ...context, personalScope, prefix: `${context.prefix}${encodeURIComponent(personalScope)}|` };
 }
 
 function isCurrent({ actorRef, epoch, personalScope }: DraftContext): boolean {
-  return pwaFence(actorRef, epoch).holds() && (!personalScope || personalScope === pwaReminderScope());
+  return accessFence(actorRef, epoch).holds() && (!personalScope || personalScope === reminderScope());
 }
 
-async function pwaValidateAcademyDraftAccess(context: DraftContext): Promise<void> {
-  if (context.kind === "reminders") await pwaReminderLease(context.personalScope);
+async function demandDraftAccess(context: DraftContext): Promise<void> {
+  if (context.kind === "reminders") await reminderLease(context.personalScope);
   if (context.kind !== "academy-test") return;
-  const { profile } = (await leasedIdentity(pwaFence(context.actorRef, context.epoch))) ?? {};
-  if (!pwaShiftCanWrite(profile, context.city) || pwaHiringActorId(profile) !== pwaHiringActorId()) {
+  const { profile } = (await leasedIdentity(accessFence(context.actorRef, context.epoch))) ?? {};
+  if (!canWriteShifts(profile, context.city) || actingHiringId(profile) !== actingHiringId()) {
     throw new Error("Для доступа к учебному черновику нужен вход с интернетом. Локальный доступ — 24 часа");
   }
 }
@@ -89,11 +89,11 @@ async function pwaValidateAcademyDraftAccess(context: DraftContext): Promise<voi
 const known = new Map<string, string>();
 
 /** Newest first. */
-export async function pwaHiringDraftList(kind: string, city: string): Promise<HiringDraft[]> {
-  const context = pwaHiringDraftContext(kind, city);
-  await pwaValidateAcademyDraftAccess(context);
-  const rows = await pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) =>
-    read<HiringDraft[]>(store(PWA.SNAPSHOTS).getAll(idsStartingWith(context.prefix))),
+export async function listDeviceDrafts(kind: string, city: string): Promise<HiringDraft[]> {
+  const context = draftContext(kind, city);
+  await demandDraftAccess(context);
+  const rows = await transactOutbox(OFFLINE.SNAPSHOTS, "readonly", ({ store, read }) =>
+    read<HiringDraft[]>(store(OFFLINE.SNAPSHOTS).getAll(idsStartingWith(context.prefix))),
   );
   if (!isCurrent(context)) return [];
   for (const { id, fields } of rows) known.set(id, JSON.stringify(fields));
@@ -104,49 +104,42 @@ export async function pwaHiringDraftList(kind: string, city: string): Promise<Hi
 }
 
 /** Without a key, the newest. The empty key names none. */
-export async function pwaHiringDraftRead(
+export async function readDeviceDraft(
   kind: string,
   city: string,
   clientKey?: string,
 ): Promise<HiringDraft | undefined> {
-  return (await pwaHiringDraftList(kind, city)).find(
-    (draft) => clientKey === undefined || draft.clientKey === clientKey,
-  );
+  return (await listDeviceDrafts(kind, city)).find((draft) => clientKey === undefined || draft.clientKey === clientKey);
 }
 
-export async function pwaHiringDraftSave(kind: string, city: string, fields: Fields, clientKey: string): Promise<void> {
-  const context = pwaHiringDraftContext(kind, city);
-  const values = pwaHiringDraftValues(fields);
-  await pwaOpenDB();
-  await pwaValidateAcademyDraftAccess(context);
+export async function saveDeviceDraft(kind: string, city: string, fields: Fields, clientKey: string): Promise<void> {
+  const context = draftContext(kind, city);
+  const values = draftValues(fields);
+  await openDatabase();
+  await demandDraftAccess(context);
   function save({ store }: OpenTransaction): void {
     if (!isCurrent(context)) throw new Error("Аккаунт изменился — черновик не записан");
     if (!isProtocolKey(clientKey)) throw new Error("Не подтверждён ключ черновика");
     const id = context.prefix + clientKey;
     const draft: HiringDraft = { ...context, id, schema: 1, fields: values, clientKey, savedAt: Date.now() };
-    store(PWA.SNAPSHOTS).put(draft);
+    store(OFFLINE.SNAPSHOTS).put(draft);
     known.set(id, JSON.stringify(values));
   }
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", save, "Черновик не сохранён на устройстве");
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", save, "Черновик не сохранён на устройстве");
 }
 
 /** Only while the draft still holds these very fields: what another window has typed since then survives. */
-export async function pwaHiringDraftClear(
-  kind: string,
-  city: string,
-  clientKey: string,
-  fields?: Fields,
-): Promise<void> {
-  const context = pwaHiringDraftContext(kind, city);
-  const submitted = fields && JSON.stringify(pwaHiringDraftValues(fields));
-  await pwaOpenDB();
-  await pwaValidateAcademyDraftAccess(context);
+export async function clearDeviceDraft(kind: string, city: string, clientKey: string, fields?: Fields): Promise<void> {
+  const context = draftContext(kind, city);
+  const submitted = fields && JSON.stringify(draftValues(fields));
+  await openDatabase();
+  await demandDraftAccess(context);
   async function clear({ store, read }: OpenTransaction): Promise<void> {
-    const draft = await read<HiringDraft | undefined>(store(PWA.SNAPSHOTS).get(context.prefix + clientKey));
+    const draft = await read<HiringDraft | undefined>(store(OFFLINE.SNAPSHOTS).get(context.prefix + clientKey));
     const isSubmitted = draft?.clientKey === clientKey && JSON.stringify(draft.fields) === submitted;
-    if (isSubmitted && isCurrent(context)) store(PWA.SNAPSHOTS).delete(draft.id);
+    if (isSubmitted && isCurrent(context)) store(OFFLINE.SNAPSHOTS).delete(draft.id);
   }
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", clear, "Черновик не очищен");
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", clear, "Черновик не очищен");
 }
 
 /**
@@ -160,9 +153,9 @@ export async function dropSentDraft(
 ): Promise<void> {
   // A command's stays until that is proven.
   if (!clientKey || meta.kind === "hiring-command") return;
-  const drafts = await read<HiringDraft[]>(store(PWA.SNAPSHOTS).getAll(idsStartingWith(`draft|${actorRef}|`)));
+  const drafts = await read<HiringDraft[]>(store(OFFLINE.SNAPSHOTS).getAll(idsStartingWith(`draft|${actorRef}|`)));
   for (const { id, clientKey: key, fields } of drafts)
-    if (key === clientKey && known.get(id) === JSON.stringify(fields)) store(PWA.SNAPSHOTS).delete(id);
+    if (key === clientKey && known.get(id) === JSON.stringify(fields)) store(OFFLINE.SNAPSHOTS).delete(id);
 }
 
 /** A hiring command takes its form's draft along, unless that has moved on to another state of the card. */
@@ -173,9 +166,9 @@ export async function dropCommandDraft(
 ): Promise<void> {
   if (meta.kind !== "hiring-command") return;
   const id = `draft|${actorRef}|${body.city}|${meta.entity}-edits|${body.clientKey}`;
-  const { fields } = (await read<HiringDraft | undefined>(store(PWA.SNAPSHOTS).get(id))) ?? {};
+  const { fields } = (await read<HiringDraft | undefined>(store(OFFLINE.SNAPSHOTS).get(id))) ?? {};
   if (fields?.entityId !== asText(meta.entityId) || fields.expectedCurrent !== JSON.stringify(body.expectedCurrent))
     return;
   const isSameGrant = fields.commandCapability === JSON.stringify(meta.capability);
-  if (ending === "confirmed" || isSameGrant) store(PWA.SNAPSHOTS).delete(id);
+  if (ending === "confirmed" || isSameGrant) store(OFFLINE.SNAPSHOTS).delete(id);
 }

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { offlineAccess } from "../access";
-import { type OpenTransaction, pwaTransact } from "./database";
+import { type OpenTransaction, transactOutbox } from "./database";
 import {
   CHECK,
   COLLEAGUE,
@@ -15,7 +15,7 @@ import {
 } from "./device.fixture";
 import { pwa } from "./index";
 import { sweepSpentRows } from "./reconcile";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 
 const ANOTHER_INTENT = "Запись уже ожидает отправки с другими данными";
 const DAY_MS = 86_400_000;
@@ -32,13 +32,16 @@ test("one intent is one entry, also when it is submitted twice at once", async (
 
 test("what a write was typed into goes with its storing, unless another window has typed on", async () => {
   await openDevice();
-  const titles = async () => (await pwa.pwaHiringDraftList("tasks", "kzn")).map(({ fields }) => fields.title);
+  const titles = async () => (await pwa.listDeviceDrafts("tasks", "kzn")).map(({ fields }) => fields.title);
   for (const key of ["command-1", "command-2", "command-3"])
-    await pwa.pwaHiringDraftSave("tasks", "kzn", { title: key }, key);
-  const { id = "" } = (await pwa.pwaHiringDraftRead("tasks", "kzn", "command-2")) ?? {};
+    await pwa.saveDeviceDraft("tasks", "kzn", { title: key }, key);
+  const { id = "" } = (await pwa.readDeviceDraft("tasks", "kzn", "command-2")) ?? {};
   const typeOn = async ({ store, read }: OpenTransaction) =>
-    store(PWA.SNAPSHOTS).put({ ...(await read<object>(store(PWA.SNAPSHOTS).get(id))), fields: { title: "elsewhere" } });
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", typeOn, "");
+    store(OFFLINE.SNAPSHOTS).put({
+      ...(await read<object>(store(OFFLINE.SNAPSHOTS).get(id))),
+      fields: { title: "elsewhere" },
+    });
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", typeOn, "");
   for (const key of ["command-1", "command-2"]) await queueCommand(key, { entityKey: key });
   expect((await titles()).sort()).toEqual(["command-3", "elsewhere"]);
 });
@@ -65,13 +68,13 @@ test("nothing is stored for anybody but the person who is acting from start to e
   state.portalAs = "e9";
   await expect(queueComment("comment-2")).rejects.toThrow("запись оставлена в исходном черновике");
   Object.assign(state, { portalAs: "", profile: { ...PHOTOGRAPHER, city: "msk" } });
-  await expect(pwa.pwaEnqueue("/api/my/check", CHECK)).rejects.toThrow(
+  await expect(pwa.queueWrite("/api/my/check", CHECK)).rejects.toThrow(
     "Исходный сотрудник и город чека не подтверждены",
   );
-  await expect(pwa.pwaEnqueue("/api/command", { offlineProtocol: 3 }, { kind: "task-comment" })).rejects.toThrow(
+  await expect(pwa.queueWrite("/api/command", { offlineProtocol: 3 }, { kind: "task-comment" })).rejects.toThrow(
     "нельзя безопасно",
   );
-  expect(await pwa.pwaQueueRecords()).toEqual([]);
+  expect(await pwa.queueRecords()).toEqual([]);
 });
 
 test("with offline access off only a device that is online takes writes", async () => {
@@ -81,21 +84,21 @@ test("with offline access off only a device that is online takes writes", async 
   const overtaken = queueComment("comment-1");
   offlineAccess.setEnabled(false);
   await expect(overtaken).rejects.toThrow("Офлайн-доступ выключен. Подключись к интернету; форма сохранена");
-  expect(pwa.pwaStorageStatus().writeError).toBeNull();
+  expect(pwa.storageStatus().writeError).toBeNull();
   setOnline(true);
   await queueComment("comment-2");
-  expect(keysOf(await pwa.pwaQueueAll())).toEqual(["comment-2"]);
+  expect(keysOf(await pwa.queuedEntries())).toEqual(["comment-2"]);
 });
 
 test("rows of another scope stay unseen until it returns; a row without an owner is set aside for good", async () => {
   const { state, far, flush } = await openDevice();
-  await pwa.pwaQueuePut({ ...(await queueCommand("command-1")), id: "old", actorRef: "" });
+  await pwa.putQueued({ ...(await queueCommand("command-1")), id: "old", actorRef: "" });
   state.profile = { ...MANAGER, cities: ["kzn", "msk"] };
   await flush();
-  expect([far.applied, (await pwa.pwaActionsSnapshot()).pending]).toEqual([[], []]);
+  expect([far.applied, (await pwa.actionsSnapshot()).pending]).toEqual([[], []]);
   state.profile = MANAGER;
   await flush();
-  expect(await pwa.pwaQueueRecords()).toMatchObject([{ id: "old", status: "quarantined", previousStatus: "pending" }]);
+  expect(await pwa.queueRecords()).toMatchObject([{ id: "old", status: "quarantined", previousStatus: "pending" }]);
 });
 
 test("a write in a city needs the right to it and an identity of at most 24 hours", async () => {
@@ -119,14 +122,14 @@ test("a shift request is filed under its Monday, one per slot, and its confirmat
   const { far, flush, setOnline } = await openDevice(PHOTOGRAPHER);
   setOnline(false);
   const request = (clientKey: string) =>
-    pwa.pwaShiftEnqueue(
+    pwa.enqueueShift(
       "/api/my/enroll",
       { clientKey, city: "kzn", slotDate: "2026-07-19", slotTime: "10:00" },
       "shift-request",
     );
   expect((await request("shift-0001")).meta.week).toBe("2026-07-13");
   await expect(request("shift-0002")).rejects.toThrow(ANOTHER_INTENT);
-  expect(() => pwa.pwaShiftEnqueue("/api/my/enroll/1/withdraw", { slotId: "2" }, "shift-withdraw")).toThrow(
+  expect(() => pwa.enqueueShift("/api/my/enroll/1/withdraw", { slotId: "2" }, "shift-withdraw")).toThrow(
     "Недопустимая запись смены",
   );
 
@@ -143,10 +146,10 @@ test("a shift request is filed under its Monday, one per slot, and its confirmat
   far.meddle = ({ path }, answer) => (path === "/api/me" ? answer() : Response.json({ ...week, offlineReceipt, slot }));
   setOnline(true);
   await flush();
-  const listed = (await pwa.pwaShiftActionsSnapshot()).confirmed.map(({ id }) => id);
+  const listed = (await pwa.shiftActionsSnapshot()).confirmed.map(({ id }) => id);
   async function keptAfter(reply: object, ids = listed): Promise<number> {
-    await pwa.pwaScopedReconcile("/api/my/open-slots?week=2026-07-13", { ...week, ...reply }, ids);
-    return (await pwa.pwaShiftActionsSnapshot()).confirmed.length;
+    await pwa.reconcileScoped("/api/my/open-slots?week=2026-07-13", { ...week, ...reply }, ids);
+    return (await pwa.shiftActionsSnapshot()).confirmed.length;
   }
   const kept = [
     await keptAfter({ weekStart: "2026-07-20" }),
@@ -160,16 +163,16 @@ test("while something waits, only copies that have run out are swept", async () 
   const { flush } = await openDevice();
   await queueCommand("command-1");
   await flush();
-  await pwa.pwaHiringSnapshot("operation-read|day", { expiresAt: Date.now() + DAY_MS });
+  await pwa.snapshotRow("operation-read|day", { expiresAt: Date.now() + DAY_MS });
   // Names no end of its own.
-  await pwa.pwaHiringSnapshot("a:1|/api/leads?city=kzn", { savedAt: Date.now() });
-  await pwa.pwaHiringDraftSave("tasks", "kzn", { title: "Купить бумагу" }, "draft-0001");
+  await pwa.snapshotRow("a:1|/api/leads?city=kzn", { savedAt: Date.now() });
+  await pwa.saveDeviceDraft("tasks", "kzn", { title: "Купить бумагу" }, "draft-0001");
   vi.setSystemTime(Date.now() + 2 * DAY_MS + 1);
   async function keptBySweep(): Promise<boolean[]> {
     await sweepSpentRows();
-    const copies = ["operation-read|day", "a:1|/api/leads?city=kzn"].map((id) => pwa.pwaHiringSnapshot(id));
-    const rows = [(await pwa.pwaActionsSnapshot()).confirmed[0], ...(await Promise.all(copies))];
-    return [...rows, await pwa.pwaHiringDraftRead("tasks", "kzn")].map(Boolean);
+    const copies = ["operation-read|day", "a:1|/api/leads?city=kzn"].map((id) => pwa.snapshotRow(id));
+    const rows = [(await pwa.actionsSnapshot()).confirmed[0], ...(await Promise.all(copies))];
+    return [...rows, await pwa.readDeviceDraft("tasks", "kzn")].map(Boolean);
   }
   await queueComment("comment-1");
   expect(await keptBySweep()).toEqual([true, false, false, true]);
@@ -180,15 +183,15 @@ test("while something waits, only copies that have run out are swept", async () 
 test("a draft belongs to its author, is cut to size, and survives the submission of older values", async () => {
   const { state } = await openDevice();
   const typed = { descr: "я".repeat(7000), password: "secret" };
-  await pwa.pwaHiringDraftSave("tasks", "kzn", typed, "draft-0001");
+  await pwa.saveDeviceDraft("tasks", "kzn", typed, "draft-0001");
   vi.advanceTimersByTime(1000);
-  await pwa.pwaHiringDraftSave("tasks", "kzn", { title: "Новее" }, "draft-0002");
-  await expect(pwa.pwaHiringDraftSave("tasks", "kzn", {}, "short")).rejects.toThrow("Не подтверждён ключ черновика");
-  await expect(pwa.pwaHiringDraftList("tasks", "msk")).rejects.toThrow("Нет доступа к черновику этого города");
-  await pwa.pwaHiringDraftClear("tasks", "kzn", "draft-0002", { title: "Старее" });
-  const listed = async () => (await pwa.pwaHiringDraftList("tasks", "kzn")).map(({ fields }) => fields);
+  await pwa.saveDeviceDraft("tasks", "kzn", { title: "Новее" }, "draft-0002");
+  await expect(pwa.saveDeviceDraft("tasks", "kzn", {}, "short")).rejects.toThrow("Не подтверждён ключ черновика");
+  await expect(pwa.listDeviceDrafts("tasks", "msk")).rejects.toThrow("Нет доступа к черновику этого города");
+  await pwa.clearDeviceDraft("tasks", "kzn", "draft-0002", { title: "Старее" });
+  const listed = async () => (await pwa.listDeviceDrafts("tasks", "kzn")).map(({ fields }) => fields);
   expect(await listed()).toEqual([{ title: "Новее" }, { descr: "я".repeat(6000) }]);
-  await pwa.pwaHiringDraftClear("tasks", "kzn", "draft-0001", typed);
+  await pwa.clearDeviceDraft("tasks", "kzn", "draft-0001", typed);
   expect(await listed()).toEqual([{ title: "Новее" }]);
   state.profile = COLLEAGUE;
   expect(await listed()).toEqual([]);
@@ -196,9 +199,9 @@ test("a draft belongs to its author, is cut to size, and survives the submission
 
 test("a pause keeps a running remembering from writing the identity", async () => {
   await openDevice();
-  await pwa.pwaHiringForgetIdentity();
-  const remembering = pwa.pwaHiringRememberIdentity();
-  pwa.pwaPause();
+  await pwa.forgetActor();
+  const remembering = pwa.rememberActor();
+  pwa.pauseAccess();
   await expect(remembering).rejects.toThrow("Аккаунт изменился");
-  expect(await pwa.pwaHiringSnapshot("identity")).toBeUndefined();
+  expect(await pwa.snapshotRow("identity")).toBeUndefined();
 });

@@ -5,17 +5,17 @@ import { findTwin, placeLast } from "./admission";
 import { authorityFor, NOT_QUEUEABLE } from "./authority";
 import { copyWithFiles, idInPath, intentKey } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
-import { type OpenTransaction, pwaTransact } from "./database";
+import { type OpenTransaction, transactOutbox } from "./database";
 import { dropSentDraft } from "./drafts";
-import { pwaFence } from "./fence";
+import { accessFence } from "./fence";
 import { announceStored } from "./hold";
 import { isScopedKind } from "./kinds";
 import { presentHooks } from "./owners";
 import { NOT_QUEUED, readEntries } from "./queue";
 import { isInScope } from "./rights";
-import { host, PWA } from "./state";
-import { pwaStorageInspect } from "./storage-status";
-import { kindOfWrite, pwaIsQueueable } from "./whitelist";
+import { host, OFFLINE } from "./state";
+import { inspectStorage } from "./storage-status";
+import { isQueueablePath, kindOfWrite } from "./whitelist";
 
 const ACCESS_OFF = "Офлайн-доступ выключен. Подключись к интернету; форма сохранена";
 
@@ -35,7 +35,7 @@ function asChainRow(confirmation: ScopedConfirmation): ChainRow {
  * Stores a write until the server proves it, and answers its entry, or the equal one that waits already. It does not
  * send: the caller starts a pass. A refusal is an error with the text for the person.
  */
-export async function pwaEnqueue(
+export async function queueWrite(
   path: string,
   fields: object,
   given: OutboxMeta = {},
@@ -43,8 +43,8 @@ export async function pwaEnqueue(
 ): Promise<OutboxEntry> {
   const mayCreate = captureMayCreate();
   if (!mayCreate()) throw new Error(ACCESS_OFF);
-  void pwaStorageInspect({ requestPersistence: true });
-  const fence = pwaFence();
+  void inspectStorage({ requestPersistence: true });
+  const fence = accessFence();
   const body = copyWithFiles(fields ?? {});
   const kind = kindOfWrite(path, body);
   const isScoped = isScopedKind(kind);
@@ -57,7 +57,7 @@ export async function pwaEnqueue(
 
   const authority = await authorityFor({ path, body, meta });
   // Under another kind a write would be sent without the checks of its own.
-  if (meta.kind !== kind || !pwaIsQueueable(path, body)) throw new Error(NOT_QUEUEABLE);
+  if (meta.kind !== kind || !isQueueablePath(path, body)) throw new Error(NOT_QUEUEABLE);
   if (!fence.holds() || [meta.actorRef, body.expected_actor].some((named) => named && named !== fence.actor)) {
     throw new Error("Аккаунт изменился — запись оставлена в исходном черновике");
   }
@@ -89,12 +89,12 @@ export async function pwaEnqueue(
       ...rows.filter(({ actorRef }) => actorRef === fence.actor),
       ...confirmations.map(asChainRow),
     ]);
-    open.store(PWA.STORE).put(entry);
+    open.store(OFFLINE.STORE).put(entry);
     return entry;
   }
   // "Saved on the device" must also hold for a phone whose battery dies in the next moment.
   const onDisk = { durability: "strict" } as const;
-  const stored = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", store, NOT_QUEUED, onDisk);
+  const stored = await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", store, NOT_QUEUED, onDisk);
   if (stored === entry) announceStored(entry);
   return stored;
 }

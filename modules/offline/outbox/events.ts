@@ -1,9 +1,9 @@
 import type { OutboxChange, OutboxEntry, WriteEnding } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { asRecord, asText } from "../../../lib/parse";
-import { pwaActorRef } from "./fence";
+import { actingRef } from "./fence";
 import { isScopedKind } from "./kinds";
-import { PWA, pwaRefreshChip } from "./state";
+import { OFFLINE, refreshChip } from "./state";
 import { noteChange } from "./stillness";
 
 /** All tabs share the outbox and any of them may send a write, so the tab that made it must hear what became of it. */
@@ -16,22 +16,22 @@ export function hearOtherTabs(): void {
     // Whoever hears of it below looks at once, perhaps before the other channel has said anything.
     noteChange();
     const { actorRef, type, detail } = asRecord(data);
-    if (PWA.paused || !actorRef || actorRef !== pwaActorRef()) return;
+    if (OFFLINE.paused || !actorRef || actorRef !== actingRef()) return;
     dispatchEvent(new CustomEvent(asText(type), { detail }));
-    pwaRefreshChip();
+    refreshChip();
   };
 }
 
 function announce(type: keyof WindowEventMap, detail: object): void {
   dispatchEvent(new CustomEvent(type, { detail }));
   try {
-    otherTabs?.postMessage({ actorRef: pwaActorRef(), type, detail });
+    otherTabs?.postMessage({ actorRef: actingRef(), type, detail });
   } catch {
     // They learn it from their next live tick.
   }
 }
 
-export function pwaNotifyQueueChanged(detail: OutboxChange): void {
+export function notifyQueueChanged(detail: OutboxChange): void {
   const { kind } = detail;
   if (!isScopedKind(kind)) announce("tarkel:pwa-outbox-changed", detail);
   else if (kind !== "hiring-create") announce("tarkel:offline-actions-outbox-changed", detail);

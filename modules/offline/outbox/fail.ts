@@ -1,10 +1,10 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
 import { canDoWithout } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
-import { type OpenTransaction, pwaTransact } from "./database";
-import { pwaNotifyQueueChanged } from "./events";
+import { type OpenTransaction, transactOutbox } from "./database";
+import { notifyQueueChanged } from "./events";
 import { oldestFirst, readEntries, readStored } from "./queue";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 
 /** Nothing that is done with a task stands on one of these. */
 const ASIDES = ["check", "comment", "attach"];
@@ -24,12 +24,12 @@ async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<voi
       continue;
     }
     if (before !== undefined) body.previousClientKey = before;
-    open.store(PWA.STORE).put({ ...row, body, lastError: "", nextRetryAt: 0 });
+    open.store(OFFLINE.STORE).put({ ...row, body, lastError: "", nextRetryAt: 0 });
   }
 }
 
 /** With a conflict it can only be removed; without one it can also be tried again. */
-export async function pwaFailEntry(entry: OutboxEntry, lastError: string, conflict?: OutboxConflict): Promise<boolean> {
+export async function failEntry(entry: OutboxEntry, lastError: string, conflict?: OutboxConflict): Promise<boolean> {
   async function fail(open: OpenTransaction): Promise<boolean> {
     const stored = await readStored(open, entry);
     if (stored?.status !== "pending") return false;
@@ -40,11 +40,11 @@ export async function pwaFailEntry(entry: OutboxEntry, lastError: string, confli
       lastError,
       ...(conflict && { conflict }),
     };
-    open.store(PWA.STORE).put(failed);
+    open.store(OFFLINE.STORE).put(failed);
     await letPass(open, stored);
     return true;
   }
-  const isFailed = await pwaTransact(PWA.STORE, "readwrite", fail, "Очередь не обновлена на устройстве");
-  if (isFailed) pwaNotifyQueueChanged({ kind: entry.meta.kind });
+  const isFailed = await transactOutbox(OFFLINE.STORE, "readwrite", fail, "Очередь не обновлена на устройстве");
+  if (isFailed) notifyQueueChanged({ kind: entry.meta.kind });
   return isFailed;
 }

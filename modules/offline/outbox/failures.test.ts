@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { keysOf, type Meddler, openDevice, queueCommand, queueComment, queueNote, refusal } from "./device.fixture";
 import { pwa } from "./index";
-import { pwaStorageError } from "./storage-status";
+import { storageError } from "./storage-status";
 
 type Device = Awaited<ReturnType<typeof openDevice>>;
 /** Arms a failure that strikes whenever `isItsTurn` says so. */
@@ -40,7 +40,7 @@ const FAILURES: Record<string, Failure> = {
   "reply is a proxy's page": onLine((_request, answer) => answer() && new Response("<html>")),
   "request meets a sick server": onLine(() => refusal(502)),
   "reply finds the page gone": onLine((_request, answer) => {
-    pwa.pwaPause();
+    pwa.pauseAccess();
     return answer();
   }),
   "write meets a full device": onDevice(() => {
@@ -66,20 +66,20 @@ async function provesNothingLost(
   device.setOnline(true);
   await device.flush();
   for (let round = 0; ; round++) {
-    if (pwa.PWA.paused) await device.reload().then(device.flush);
-    if (pwa.PWA.paused) continue;
-    const waiting = keysOf(await pwa.pwaQueueAll());
+    if (pwa.OFFLINE.paused) await device.reload().then(device.flush);
+    if (pwa.OFFLINE.paused) continue;
+    const waiting = keysOf(await pwa.queuedEntries());
     expect(new Set([...device.far.applied, ...waiting])).toEqual(new Set(accepted));
     if (!waiting.length) break;
     // Nobody asks for another pass: the timer has to.
-    expect([round < 400, pwa.PWA._retryTimer !== null]).toEqual([true, true]);
+    expect([round < 400, pwa.OFFLINE._retryTimer !== null]).toEqual([true, true]);
     await device.wait(300_000);
   }
   for (const chain of ["plan", "note"]) {
     const links = (keys: string[]) => keys.filter((key) => key.startsWith(chain));
     expect(links(device.far.applied)).toEqual(links(accepted));
   }
-  const { confirmed } = await pwa.pwaActionsSnapshot();
+  const { confirmed } = await pwa.actionsSnapshot();
   expect(keysOf(confirmed).sort()).toEqual(accepted.filter((key) => !key.startsWith("comment")).sort());
 }
 
@@ -128,22 +128,22 @@ test("a full device says so until a write succeeds again, and keeps what it has"
   FAILURES["write meets a full device"]?.(device, () => isFull);
   await expect(queueCommand("command-2")).rejects.toMatchObject({ name: "QuotaExceededError", message: full });
   await device.flush();
-  expect([keysOf(await pwa.pwaQueueAll()), pwa.pwaStorageStatus().writeError]).toEqual([["command-1"], full]);
+  expect([keysOf(await pwa.queuedEntries()), pwa.storageStatus().writeError]).toEqual([["command-1"], full]);
   expect(device.toasts).toEqual([expect.stringContaining("Часть записей не отправлена")]);
   isFull = false;
   await device.wait(300_000);
-  expect([await pwa.pwaQueueAll(), pwa.pwaStorageStatus().writeError]).toEqual([[], null]);
+  expect([await pwa.queuedEntries(), pwa.storageStatus().writeError]).toEqual([[], null]);
 });
 
 test("a put that succeeded is not saved when its transaction aborts, and a closed connection is opened again", async () => {
   await openDevice();
-  const outbox = await pwa.pwaTx("readwrite");
+  const outbox = await pwa.outboxStore("readwrite");
   const request = outbox.put({ id: "row" });
   request.addEventListener("success", () => outbox.transaction.abort());
-  await expect(pwa.pwaReq(request)).rejects.toMatchObject({ name: "OfflineStorageError" });
-  (await pwa.pwaOpenDB()).close();
-  await expect(pwa.pwaQueueRecords()).rejects.toThrow("Локальное хранилище недоступно");
-  expect(await pwa.pwaQueueRecords()).toEqual([]);
+  await expect(pwa.requestResult(request)).rejects.toMatchObject({ name: "OfflineStorageError" });
+  (await pwa.openDatabase()).close();
+  await expect(pwa.queueRecords()).rejects.toThrow("Локальное хранилище недоступно");
+  expect(await pwa.queueRecords()).toEqual([]);
 });
 
 test("what runs on a connection that the browser closes on a full disk ends, and the next one writes", async () => {
@@ -155,20 +155,20 @@ test("what runs on a connection that the browser closes on a full disk ends, and
     void Promise.resolve().then(() => this.dispatchEvent(new Event("close")));
     return begun;
   });
-  await expect(pwa.pwaQueueRecords()).rejects.toThrow();
+  await expect(pwa.queueRecords()).rejects.toThrow();
   await queueCommand("command-1");
-  expect(keysOf(await pwa.pwaQueueAll())).toEqual(["command-1"]);
+  expect(keysOf(await pwa.queuedEntries())).toEqual(["command-1"]);
   const cause = new DOMException("Connection is closing because of: FILE_ERROR_NO_SPACE", "UnknownError");
-  expect(pwaStorageError(cause).message).toContain("Память устройства заполнена");
+  expect(storageError(cause).message).toContain("Память устройства заполнена");
 });
 
 test("storage that does not answer is a failure after ten seconds, until it answers after all", async () => {
   const { far, flush } = await openDevice();
-  const result = await pwa.pwaOpenDB();
-  pwa.PWA._db = null;
+  const result = await pwa.openDatabase();
+  pwa.OFFLINE._db = null;
   const stuck = new EventTarget() as IDBOpenDBRequest;
   vi.spyOn(indexedDB, "open").mockReturnValueOnce(stuck);
-  const opened = pwa.pwaOpenDB();
+  const opened = pwa.openDatabase();
   vi.advanceTimersByTime(10_000);
   await expect(opened).rejects.toMatchObject({ name: "OfflineStorageError" });
   await expect(queueCommand("command-1")).rejects.toMatchObject({ name: "OfflineStorageError" });

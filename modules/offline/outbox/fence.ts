@@ -1,27 +1,27 @@
 import type { SignedInProfile } from "../../../contracts/profile";
 import { actorRefOf, principalOf } from "../../../lib/domain/identity";
 import { globals } from "../../../lib/globals";
-import { cancelRetryTimer, host, PWA } from "./state";
+import { cancelRetryTimer, host, OFFLINE } from "./state";
 
 export type Profile = SignedInProfile | null | undefined;
 
 /** The acting profile: the live one, or in a cold start that of the adopted identity. */
-export function pwaHiringProfile(): SignedInProfile | undefined {
+export function actingProfile(): SignedInProfile | undefined {
   const { profile } = host().getState();
-  return profile?.role ? profile : PWA.hiringOfflineIdentity?.profile;
+  return profile?.role ? profile : OFFLINE.hiringOfflineIdentity?.profile;
 }
 
 /** Empty while a manager previews somebody's cabinet, so nothing can be kept or sent then. */
-export function pwaActorRef(profile: Profile = pwaHiringProfile()): string {
+export function actingRef(profile: Profile = actingProfile()): string {
   return profile && !host().getState().portalAs ? actorRefOf(profile) : "";
 }
 
-export function pwaChatSessionPrincipal(profile: Profile = pwaHiringProfile()): string {
-  return profile && !PWA.paused && !host().getState().portalAs ? principalOf(profile) : "";
+export function actingPrincipal(profile: Profile = actingProfile()): string {
+  return profile && !OFFLINE.paused && !host().getState().portalAs ? principalOf(profile) : "";
 }
 
-export function pwaAccessEpoch(): number {
-  return PWA.identityEpoch;
+export function offlineEpoch(): number {
+  return OFFLINE.identityEpoch;
 }
 
 export interface Fence {
@@ -31,19 +31,19 @@ export interface Fence {
 }
 
 /** Captured before an operation's first wait and asked after every one. */
-export function pwaFence(actor = pwaActorRef(), epoch = pwaAccessEpoch()): Fence {
-  return { actor, holds: () => actor !== "" && !PWA.paused && epoch === pwaAccessEpoch() && actor === pwaActorRef() };
+export function accessFence(actor = actingRef(), epoch = offlineEpoch()): Fence {
+  return { actor, holds: () => actor !== "" && !OFFLINE.paused && epoch === offlineEpoch() && actor === actingRef() };
 }
 
 /** The identity can no longer be trusted. Nothing is deleted: it all waits for the same person's next page. */
-export function pwaPause(): void {
-  PWA.paused = true;
-  PWA.identityEpoch += 1;
-  PWA.hiringOfflineIdentity = null;
-  PWA.sentDirectly.clear();
+export function pauseAccess(): void {
+  OFFLINE.paused = true;
+  OFFLINE.identityEpoch += 1;
+  OFFLINE.hiringOfflineIdentity = null;
+  OFFLINE.sentDirectly.clear();
   dispatchEvent(new Event("tarkel:offline-access-paused"));
   for (const id of ["offlineSummaryNoteDialog", "offlineHiringEditDialog"]) document.getElementById(id)?.remove();
-  PWA._writeController?.abort();
+  OFFLINE._writeController?.abort();
   cancelRetryTimer();
 }
 

@@ -16,9 +16,9 @@ import {
 } from "./device.fixture";
 import { hearOtherTabs } from "./events";
 import { pwa } from "./index";
-import { pwaRetryDelayMs } from "./retry";
+import { retryDelayMs } from "./retry";
 import { sendLimitMs } from "./send";
-import { lockOfScreen, PWA } from "./state";
+import { lockOfScreen, OFFLINE } from "./state";
 
 const cut = (): never => {
   throw new TypeError("Нет сети");
@@ -32,7 +32,7 @@ test("entries leave oldest first, and each is replaced by its confirmation and a
   await flush();
   expect(far.applied).toEqual(["command-1", "command-2", "comment-1"]);
   expect(far.requests[0]?.init.headers).toMatchObject({ "X-Tarkel-Offline-Protocol": "3" });
-  const snapshot = await pwa.pwaActionsSnapshot();
+  const snapshot = await pwa.actionsSnapshot();
   expect([snapshot.pending, keysOf(snapshot.confirmed).sort()]).toEqual([[], ["command-1", "command-2"]]);
   expect(snapshot.confirmed.find(({ body }) => body.storedFile)?.body.storedFile).toEqual({});
   expect(confirmed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2"]);
@@ -54,10 +54,10 @@ test("a write leaves although its tab has ended without telling this one", async
   const { far, flush, setOnline } = await openDevice();
   setOnline(false);
   const entry = await queueCommand("command-1");
-  await pwa.pwaQueueDelete(entry.id);
-  expect(await pwa.pwaQueueRecords()).toEqual([]);
-  const otherTab = (await openOutbox())?.transaction(PWA.STORE, "readwrite");
-  otherTab?.objectStore(PWA.STORE).put(entry);
+  await pwa.deleteQueued(entry.id);
+  expect(await pwa.queueRecords()).toEqual([]);
+  const otherTab = (await openOutbox())?.transaction(OFFLINE.STORE, "readwrite");
+  otherTab?.objectStore(OFFLINE.STORE).put(entry);
   setOnline(true);
   await flush();
   expect(far.applied).toEqual(["command-1"]);
@@ -68,9 +68,9 @@ test("the end of a write that has outlived its page is told by the next one", as
   const { flush, toasts } = await openDevice();
   const entry = await queueCommand("command-1");
   const left = { ...entry, id: "left", createdAt: Date.now() - 5000 };
-  await pwa.pwaTransact([PWA.STORE], "readwrite", ({ store }) => {
-    store(PWA.STORE).clear();
-    store(PWA.STORE).put({ ...left, body: { ...entry.body, clientKey: "of-another-page" } });
+  await pwa.transactOutbox([OFFLINE.STORE], "readwrite", ({ store }) => {
+    store(OFFLINE.STORE).clear();
+    store(OFFLINE.STORE).put({ ...left, body: { ...entry.body, clientKey: "of-another-page" } });
   });
   await flush();
   expect(toasts).toEqual(["Отложенная запись синхронизирована"]);
@@ -89,7 +89,7 @@ test.each([
     type: "application/pdf",
     clientKey: "receipt-0001",
   };
-  expect(sendLimitMs(await pwa.pwaEnqueue("/api/expenses/1/files", body, meta))).toBe(limit);
+  expect(sendLimitMs(await pwa.queueWrite("/api/expenses/1/files", body, meta))).toBe(limit);
 });
 
 test.each([
@@ -128,13 +128,13 @@ test.each([
   far.meddle = () => response;
   await queueCommand("command-1");
   await flush();
-  const [entry] = await pwa.pwaQueueAll();
+  const [entry] = await pwa.queuedEntries();
   expect(entry).toMatchObject({ status, lastError, attempts: 1 });
   expect(entry?.nextRetryAt).toBe(waitMs && Date.now() + waitMs);
 });
 
 test("the delay doubles from five seconds to five minutes", () => {
-  expect([0, 1, 2, 3, 4, 5, 6, 7, 20].map((attempts) => pwaRetryDelayMs(attempts) / 1000)).toEqual([
+  expect([0, 1, 2, 3, 4, 5, 6, 7, 20].map((attempts) => retryDelayMs(attempts) / 1000)).toEqual([
     5, 5, 10, 20, 40, 80, 160, 300, 300,
   ]);
 });
@@ -151,8 +151,8 @@ test("a 401 pauses the layer and forgets the identity, and nothing more leaves",
   await flush();
   await flush();
   const untouched = { status: "pending", attempts: 0 };
-  expect(await pwa.pwaQueueRecords()).toMatchObject([untouched, untouched]);
-  expect([pwa.PWA.paused, far.requests.length, toasts, await pwa.pwaHiringSnapshot("identity")]).toEqual([
+  expect(await pwa.queueRecords()).toMatchObject([untouched, untouched]);
+  expect([pwa.OFFLINE.paused, far.requests.length, toasts, await pwa.snapshotRow("identity")]).toEqual([
     true,
     1,
     [],
@@ -166,8 +166,8 @@ test("a 403 refuses its own command alone, and the others go on", async () => {
   await queueCommand("command-1");
   await queueCommand("command-2");
   await flush();
-  expect([far.applied, pwa.PWA.paused]).toEqual([["command-2"], false]);
-  expect(await pwa.pwaQueueRecords()).toMatchObject([{ status: "failed", body: { clientKey: "command-1" } }]);
+  expect([far.applied, pwa.OFFLINE.paused]).toEqual([["command-2"], false]);
+  expect(await pwa.queueRecords()).toMatchObject([{ status: "failed", body: { clientKey: "command-1" } }]);
 });
 
 test("a 401 that has only met the own change of password delays the write, and the page goes on", async () => {
@@ -175,7 +175,7 @@ test("a 401 that has only met the own change of password delays the write, and t
   far.meddle = () => refusal(401);
   await queueCommand("command-1");
   await flush();
-  expect([pwa.PWA.paused, await pwa.pwaQueueAll()]).toMatchObject([false, [{ status: "pending" }]]);
+  expect([pwa.OFFLINE.paused, await pwa.queuedEntries()]).toMatchObject([false, [{ status: "pending" }]]);
   far.heal();
   await wait(5000);
   expect(far.applied).toEqual(["command-1"]);
@@ -200,15 +200,15 @@ test("what is quick to send waits for no document, and for one at most when it i
   vi.stubGlobal("offlineResources", async () => ({ ...hooks, ...proofs }));
   const personalScope = globalThis.TarkelOfflineResources?.scope();
   for (const clientKey of ["document-1", "document-2"])
-    await pwa.pwaEnqueue("/api/documents", { clientKey }, { kind: "document-upload", personalScope });
+    await pwa.queueWrite("/api/documents", { clientKey }, { kind: "document-upload", personalScope });
   const folder = await queueCommand("folder-gone");
-  await pwa.pwaQueuePut({ ...folder, path: "/api/document-folders/7/delete" });
+  await pwa.putQueued({ ...folder, path: "/api/document-folders/7/delete" });
   await queueCommand("command-1");
   far.meddle = async ({ body }, answer) => {
     if (body.clientKey === "document-1") {
       far.heal();
       await queueCommand("command-2");
-      void pwa.pwaFlushQueue();
+      void pwa.flushQueue();
     }
     return answer();
   };
@@ -222,12 +222,12 @@ test("a folder is not deleted while a document that was put into it waits for it
   const proofs = { verify: async () => true, acknowledged: async () => true };
   vi.stubGlobal("offlineResources", async () => ({ ...hooks, ...proofs }));
   const personalScope = globalThis.TarkelOfflineResources?.scope();
-  await pwa.pwaEnqueue("/api/documents", { clientKey: "document-1" }, { kind: "document-upload", personalScope });
+  await pwa.queueWrite("/api/documents", { clientKey: "document-1" }, { kind: "document-upload", personalScope });
   far.meddle = cut;
   await flush();
   far.heal();
   const folder = await queueCommand("folder-gone", { offlineOperation: "document.folder.delete" });
-  await pwa.pwaQueuePut({ ...folder, path: "/api/document-folders/7/delete" });
+  await pwa.putQueued({ ...folder, path: "/api/document-folders/7/delete" });
   await queueCommand("command-1");
   await flush();
   expect(far.applied).toEqual(["command-1"]);
@@ -238,7 +238,7 @@ test("a folder is not deleted while a document that was put into it waits for it
 test("takings do not wait for the file of an earlier receipt", async () => {
   const { far, flush } = await openDevice();
   const file = { file: new Blob(["%PDF"]), name: "чек.pdf", type: "application/pdf", clientKey: "receipt-0001" };
-  await pwa.pwaEnqueue("/api/expenses/1/files", file, { kind: "expense-file", expenseId: "1" });
+  await pwa.queueWrite("/api/expenses/1/files", file, { kind: "expense-file", expenseId: "1" });
   await queueCommand("command-1");
   await flush();
   expect(far.applied).toEqual(["command-1", "receipt-0001"]);
@@ -247,13 +247,13 @@ test("takings do not wait for the file of an earlier receipt", async () => {
 test("on a full device an old entry without an owner does not hold back the ones behind it", async () => {
   const { far, flush } = await openDevice();
   const comment = await queueComment("comment-1");
-  await pwa.pwaQueuePut({ ...comment, id: "old", actorRef: "", createdAt: 1 });
+  await pwa.putQueued({ ...comment, id: "old", actorRef: "", createdAt: 1 });
   vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");
   });
   await flush();
   expect(far.applied).toEqual(["comment-1"]);
-  expect((await pwa.pwaQueueRecords()).map(({ id }) => id)).toEqual(["old"]);
+  expect((await pwa.queueRecords()).map(({ id }) => id)).toEqual(["old"]);
 });
 
 test("an entry that keeps failing does not hold back the ones behind it", async () => {
@@ -274,10 +274,10 @@ test("a confirmation makes the commands chained to it due", async () => {
   far.meddle = () => refusal(422);
   for (const key of ["command-1", "command-2", "command-3"]) await queueCommand(key, { entityKey: "day" });
   await flush();
-  expect((await pwa.pwaQueueAll()).map(({ nextRetryAt }) => Boolean(nextRetryAt))).toEqual([false, true, true]);
+  expect((await pwa.queuedEntries()).map(({ nextRetryAt }) => Boolean(nextRetryAt))).toEqual([false, true, true]);
   far.heal();
-  await pwa.pwaRetryFailed();
-  await expect.poll(() => pwa.PWA.syncing).toBe(false);
+  await pwa.retryFailed();
+  await expect.poll(() => pwa.OFFLINE.syncing).toBe(false);
   expect(far.applied).toEqual(["command-1", "command-2", "command-3"]);
 });
 
@@ -290,15 +290,15 @@ test("a note behind a failed one waits without a timer, and goes once that is re
   const conflict = { errorCode: "NOTE_CONFLICT", currentNote: "Солнце", requestedNote: "Дождь" };
   far.meddle = ({ body }, answer) => (body.note === "Дождь" ? refusal(409, conflict) : answer());
   await flush();
-  const [failed] = await pwa.pwaQueueAll();
-  expect([failed?.conflict, far.applied, pwa.PWA._retryTimer]).toEqual([
+  const [failed] = await pwa.queuedEntries();
+  expect([failed?.conflict, far.applied, pwa.OFFLINE._retryTimer]).toEqual([
     { currentNote: "Солнце", requestedNote: "Дождь" },
     [],
     null,
   ]);
-  expect(failed && (await pwa.pwaDiscardRejected(failed))).toBe(true);
+  expect(failed && (await pwa.discardRejected(failed))).toBe(true);
   await settled();
-  expect([far.applied, await pwa.pwaQueueAll()]).toEqual([["note-0002"], []]);
+  expect([far.applied, await pwa.queuedEntries()]).toEqual([["note-0002"], []]);
 });
 
 test("a refused command is removed with its chain and with what names it, and with nothing else", async () => {
@@ -310,18 +310,18 @@ test("a refused command is removed with its chain and with what names it, and wi
   setOnline(false);
   await queueCommand("command-4", { photo_ids: ["local-command-3"] });
   await queueCommand("command-5");
-  const [failed, waiting] = await pwa.pwaQueueAll();
+  const [failed, waiting] = await pwa.queuedEntries();
   if (!failed || !waiting) throw new Error("nothing is queued");
   expect(failed.conflict).toEqual({ current: { amount: 900 }, message: "Чек изменён", code: "" });
   const refused = [
-    pwa.pwaRetryEntry(failed),
-    pwa.pwaDiscardRejected(waiting),
-    pwa.pwaDiscardRejected(failed, failed.actorRef, 5),
+    pwa.retryEntry(failed),
+    pwa.discardRejected(waiting),
+    pwa.discardRejected(failed, failed.actorRef, 5),
   ];
   expect(await Promise.all(refused)).toEqual([false, false, false]);
-  expect(await pwa.pwaDiscardRejected(failed)).toBe(true);
+  expect(await pwa.discardRejected(failed)).toBe(true);
   expect(removed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2", "command-3", "command-4"]);
-  expect(keysOf(await pwa.pwaQueueAll())).toEqual(["command-5"]);
+  expect(keysOf(await pwa.queuedEntries())).toEqual(["command-5"]);
 });
 
 test("a damaged attachment fails its entry, and the pass goes on", async () => {
@@ -330,7 +330,7 @@ test("a damaged attachment fails its entry, and the pass goes on", async () => {
   await queueCommand("command-1");
   await queueCommand("command-2");
   await flush();
-  expect(await pwa.pwaQueueAll()).toMatchObject([
+  expect(await pwa.queuedEntries()).toMatchObject([
     { status: "failed", conflict: { message: "Исходный файл повреждён" } },
   ]);
   await wait(3000);
@@ -342,10 +342,10 @@ test("a damaged attachment fails its entry, and the pass goes on", async () => {
   wireBody.mockRejectedValueOnce(manualReviewError("Каталог изменился"));
   await queueCommand("command-3");
   await flush();
-  const refused = (await pwa.pwaQueueAll()).find(({ body }) => body.clientKey === "command-3");
-  expect(refused && (await pwa.pwaDiscardRejected(refused))).toBe(true);
+  const refused = (await pwa.queuedEntries()).find(({ body }) => body.clientKey === "command-3");
+  expect(refused && (await pwa.discardRejected(refused))).toBe(true);
   await wait(3000);
-  await pwa.pwaQueueAll();
+  await pwa.queuedEntries();
   expect(toasts).toEqual(said);
 });
 
@@ -359,13 +359,13 @@ test.each([
     far.meddle = () => new Promise(resolve);
   });
   await queueCommand("command-1", fields);
-  void pwa.pwaFlushQueue();
+  void pwa.flushQueue();
   await hasLeft;
   vi.advanceTimersByTime(limitMs - 1);
   expect(far.requests[0]?.init.signal?.aborted).toBe(false);
   vi.advanceTimersByTime(1);
   await settled();
-  expect(await pwa.pwaQueueAll()).toMatchObject([
+  expect(await pwa.queuedEntries()).toMatchObject([
     { status: "pending", lastError: "Ответ сервера не подтверждён — запись сохранена" },
   ]);
 });
@@ -373,25 +373,25 @@ test.each([
 test("a late failure does not bring back what another tab has delivered", async () => {
   const { far, flush } = await openDevice();
   const { id } = await queueComment("comment-1");
-  far.meddle = ({ init }, answer) => (init.body ? pwa.pwaQueueDelete(id).then(cut) : answer());
+  far.meddle = ({ init }, answer) => (init.body ? pwa.deleteQueued(id).then(cut) : answer());
   await flush();
-  expect(await pwa.pwaQueueRecords()).toEqual([]);
+  expect(await pwa.queueRecords()).toEqual([]);
 });
 
 test("writes that name no author wait while somebody else is signed in, and are checked once a pass", async () => {
   const { far, flush, reload } = await openDevice();
   await queueComment("comment-1");
-  await pwa.pwaEnqueue(
+  await pwa.queueWrite(
     "/api/expenses/3/files",
     { file: new Blob(["чек"]), clientKey: "file.0001" },
     { kind: "expense-file" },
   );
   far.user = COLLEAGUE;
   await flush();
-  expect([far.applied, pwa.PWA.paused]).toEqual([[], true]);
+  expect([far.applied, pwa.OFFLINE.paused]).toEqual([[], true]);
   await reload(COLLEAGUE);
   await flush();
-  expect([far.applied, await pwa.pwaQueueAll()]).toEqual([[], []]);
+  expect([far.applied, await pwa.queuedEntries()]).toEqual([[], []]);
   await reload(MANAGER);
   far.requests.length = 0;
   await flush();
@@ -406,8 +406,8 @@ test("writes that name no author wait while somebody else is signed in, and are 
 test("a check leaves the outbox only on the proof of its own sum", async () => {
   const { far, flush, wait } = await openDevice(PHOTOGRAPHER);
   const changes = heard("tarkel:pwa-outbox-changed");
-  await pwa.pwaEnqueue("/api/my/check", CHECK, { kind: "check" });
-  const waitsFor = async () => (await pwa.pwaQueueAll()).map(({ status, lastError }) => `${status}: ${lastError}`);
+  await pwa.queueWrite("/api/my/check", CHECK, { kind: "check" });
+  const waitsFor = async () => (await pwa.queuedEntries()).map(({ status, lastError }) => `${status}: ${lastError}`);
   far.meddle = ({ path }, answer) => (path === "/api/my/check" ? new Response("<html>Вход в Wi-Fi") : answer());
   await flush();
   expect(await waitsFor()).toEqual(["pending: Нет подтверждения сервера (200)"]);
@@ -416,19 +416,19 @@ test("a check leaves the outbox only on the proof of its own sum", async () => {
   expect(await waitsFor()).toEqual([expect.stringMatching(/^pending: .*без проверяемого/)]);
   far.heal();
   await wait(10_000);
-  expect(await pwa.pwaQueueAll()).toEqual([]);
+  expect(await pwa.queuedEntries()).toEqual([]);
   expect(changes.at(-1)).toMatchObject({ kind: "check", clientKey: "check-0001", receipt: { durable: true } });
 });
 
 test("a check whose photographer has moved city is not sent, not retried, and can be removed", async () => {
   const { far, flush, settled } = await openDevice(PHOTOGRAPHER);
-  await pwa.pwaEnqueue("/api/my/check", CHECK, { kind: "check" });
+  await pwa.queueWrite("/api/my/check", CHECK, { kind: "check" });
   far.user = { ...PHOTOGRAPHER, city: "msk" };
   await flush();
-  await pwa.pwaRetryFailed();
+  await pwa.retryFailed();
   await settled();
-  const [entry] = await pwa.pwaQueueAll();
-  expect([entry?.status, far.applied, entry && (await pwa.pwaDiscardRejected(entry))]).toEqual(["failed", [], true]);
+  const [entry] = await pwa.queuedEntries();
+  expect([entry?.status, far.applied, entry && (await pwa.discardRejected(entry))]).toEqual(["failed", [], true]);
 });
 
 test.each([
@@ -442,9 +442,9 @@ test.each([
 ])("a new task is held back when %s", async (_name, reply, status, reason) => {
   const { far, settled } = await openDevice();
   far.meddle = ({ path }, answer) => (path === "/api/tasks/assignees" ? Response.json(reply) : answer());
-  await pwa.pwaTaskEnqueue({ clientKey: "task-0001", assignee_employee_ids: ["e9"], expectedCities: ["kzn"] });
+  await pwa.enqueueTask({ clientKey: "task-0001", assignee_employee_ids: ["e9"], expectedCities: ["kzn"] });
   await settled();
-  expect([far.applied, await pwa.pwaQueueAll()]).toMatchObject([
+  expect([far.applied, await pwa.queuedEntries()]).toMatchObject([
     [],
     [{ status, lastError: expect.stringContaining(reason) }],
   ]);
@@ -453,7 +453,7 @@ test.each([
 test("a domain is refused until it plugs in; then the outbox loads its hooks by itself", async () => {
   const { flush } = await openDevice();
   const body = { offlineProtocol: 1, clientKey: "lead-0001", city: "kzn", expectedActorId: "7" };
-  const queueLead = () => pwa.pwaEnqueue("/api/leads", body, { kind: "hiring-create" });
+  const queueLead = () => pwa.queueWrite("/api/leads", body, { kind: "hiring-create" });
   await expect(queueLead()).rejects.toThrow("Это действие нельзя безопасно сохранить офлайн");
   vi.stubGlobal("hiringOutboxHooks", async () => ({
     verify: async () => true,
@@ -461,7 +461,7 @@ test("a domain is refused until it plugs in; then the outbox loads its hooks by 
   }));
   await queueLead();
   await flush();
-  expect(await pwa.pwaQueueRecords()).toEqual([]);
+  expect(await pwa.queueRecords()).toEqual([]);
 });
 
 test("other tabs of the same person hear what became of a write", async () => {
@@ -486,7 +486,7 @@ test("a write that a form in another tab still holds is left to it, however long
   const { flush, far, wait } = await openDevice();
   const file = new File(["%PDF"], "чек.pdf", { type: "application/pdf" });
   const fields = { file, name: file.name, type: file.type, clientKey: "receipt-1" };
-  const entry = await pwa.pwaEnqueue("/api/expenses/7/files", fields, { kind: "expense-file" }, Date.now());
+  const entry = await pwa.queueWrite("/api/expenses/7/files", fields, { kind: "expense-file" }, Date.now());
   let close = () => {};
   const closed = new Promise<void>((resolve) => {
     close = resolve;

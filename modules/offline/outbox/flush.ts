@@ -4,15 +4,15 @@ import { domain } from "../../../lib/domain/offline-catalogue";
 import { AT_ONCE_MS, hasWaited, isStoredHere, noteWaited } from "../../../lib/net/waited-writes";
 import { asText } from "../../../lib/parse";
 import { awaitedKeys, intentKey } from "./bodies";
-import { pwaTransact } from "./database";
+import { transactOutbox } from "./database";
 import { deliver, type Outcome, type Pass } from "./deliver";
-import { pwaFence } from "./fence";
+import { accessFence } from "./fence";
 import { isHeld } from "./hold";
-import { pwaScopedWrite } from "./kinds";
-import { changeWaiting, pwaQueueAll, readStored } from "./queue";
-import { dueAt, isDue, OTHER_TABS_WAIT_MS, pwaRetryDelayMs } from "./retry";
-import { pwaQueueEligible } from "./rights";
-import { cancelRetryTimer, host, lockOfScreen, PWA, pwaRefreshChip } from "./state";
+import { isScopedWrite } from "./kinds";
+import { changeWaiting, queuedEntries, readStored } from "./queue";
+import { dueAt, isDue, OTHER_TABS_WAIT_MS, retryDelayMs } from "./retry";
+import { maySendNow } from "./rights";
+import { cancelRetryTimer, host, lockOfScreen, OFFLINE, refreshChip } from "./state";
 
 const SHORTEST_WAIT_MS = 250;
 const AFTER_FAILURE_MS = 5000;
@@ -34,15 +34,15 @@ let brokenPasses = 0;
 let isAskedAgain = false;
 
 /** Arms the one timer for the earliest of these entries, but not sooner than `leastWaitMs`. */
-function pwaScheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
+function scheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
   cancelRetryTimer();
-  if (document.hidden || !navigator.onLine || PWA.paused) return;
-  const times = entries.filter((entry) => entry.status === "pending" && pwaQueueEligible(entry)).map(dueAt);
+  if (document.hidden || !navigator.onLine || OFFLINE.paused) return;
+  const times = entries.filter((entry) => entry.status === "pending" && maySendNow(entry)).map(dueAt);
   if (!times.length) return;
-  PWA._retryTimer = setTimeout(
+  OFFLINE._retryTimer = setTimeout(
     () => {
-      PWA._retryTimer = null;
-      void pwaFlushQueue();
+      OFFLINE._retryTimer = null;
+      void flushQueue();
     },
     Math.max(leastWaitMs, Math.min(...times) - Date.now()),
   );
@@ -118,7 +118,7 @@ async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<v
     // The next pass begins at once, with what has been written during the last upload.
     if (isAskedAgain && isLongUpload(listed) && [...outcomes.keys()].some(isLongUpload)) return;
     if (!navigator.onLine || !pass.fence.holds()) return;
-    if (!isDue(listed) || !pwaQueueEligible(listed)) {
+    if (!isDue(listed) || !maySendNow(listed)) {
       hasDocumentWaiting ||= isDocument(listed) && listed.status === "pending";
       continue;
     }
@@ -126,9 +126,9 @@ async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<v
       outcomes.set(listed, "skipped");
       continue;
     }
-    if (!outcomes.size) pwaRefreshChip("syncing");
+    if (!outcomes.size) refreshChip("syncing");
     // A long pass outlives its list: another tab may have delivered, failed or removed the entry since.
-    const entry = await pwaTransact(PWA.STORE, "readonly", (open) => readStored(open, listed));
+    const entry = await transactOutbox(OFFLINE.STORE, "readonly", (open) => readStored(open, listed));
     if (!entry) unsent.delete(listed.body.clientKey);
     if (entry?.status !== "pending") continue;
     noteIfLate(entry);
@@ -145,9 +145,9 @@ async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<v
 async function runPass(pass: Pass): Promise<PassRecord> {
   const record: PassRecord = { outcomes: new Map(), entries: [], isBroken: false };
   try {
-    record.entries = await pwaQueueAll();
+    record.entries = await queuedEntries();
     await sendDue(pass, record);
-    record.entries = await pwaQueueAll();
+    record.entries = await queuedEntries();
   } catch (error) {
     console.warn("[offline] the outbox pass broke off", error);
     record.isBroken = true;
@@ -166,7 +166,7 @@ function sayUnsent(): void {
 /** A screen that follows its write may take a refused one back at once. It says so itself, and nothing is left to retry. */
 async function sayIfLeft(failed: OutboxEntry[], { fence }: Pass): Promise<void> {
   await sleep(TAKEN_BACK_MS);
-  const left = await pwaQueueAll();
+  const left = await queuedEntries();
   const isLeft = left.some(({ id, status }) => status === "failed" && failed.some((entry) => entry.id === id));
   if (isLeft && fence.holds()) sayUnsent();
 }
@@ -177,13 +177,13 @@ function report(record: PassRecord, pass: Pass): void {
   // What went out at once has ended in the words of its own action.
   const late = sent.filter(({ body }) => hasWaited(intentKey(body)));
   const hasFailure = record.isBroken || failed.length > 0;
-  pwaRefreshChip(sent.length && !hasFailure ? "synced" : undefined);
+  refreshChip(sent.length && !hasFailure ? "synced" : undefined);
   if (record.isBroken) sayUnsent();
   else if (hasFailure) warnOnFailure("[offline] the outbox was not read again", () => sayIfLeft(failed, pass));
   else if (late.length) {
     showToast(late.length === 1 ? "Отложенная запись синхронизирована" : `Синхронизировано записей: ${late.length}`);
   }
-  if ((hasFailure ? failed : sent).every(pwaScopedWrite)) return;
+  if ((hasFailure ? failed : sent).every(isScopedWrite)) return;
   const isTyping = getElements().saveState?.classList.contains("dirty");
   if (hasFailure && (getState().route !== "today" || isTyping)) return;
   warnOnFailure("[offline] the day was not read again", () => refreshDayStatus(true));
@@ -193,28 +193,28 @@ function report(record: PassRecord, pass: Pass): void {
 function planNextPass(record: PassRecord): void {
   brokenPasses = record.isBroken ? brokenPasses + 1 : 0;
   const skipped = new Set(isAskedAgain ? [] : withOutcome(record, "skipped").map(({ id }) => id));
-  const waiting = record.entries.filter((entry) => !skipped.has(entry.id) && pwaQueueEligible(entry));
-  if (record.isBroken) pwaScheduleRetry(waiting, pwaRetryDelayMs(brokenPasses));
-  else if (withOutcome(record, "stopped").length) pwaScheduleRetry(waiting, AFTER_FAILURE_MS);
-  else if (!waiting.some(isDue)) pwaScheduleRetry(waiting);
+  const waiting = record.entries.filter((entry) => !skipped.has(entry.id) && maySendNow(entry));
+  if (record.isBroken) scheduleRetry(waiting, retryDelayMs(brokenPasses));
+  else if (withOutcome(record, "stopped").length) scheduleRetry(waiting, AFTER_FAILURE_MS);
+  else if (!waiting.some(isDue)) scheduleRetry(waiting);
   else {
     // At once, and so also in a hidden page, unless it is an entry that has just had its turn.
     const tried = new Set([...record.outcomes.keys()].map(({ id }) => id));
-    if (waiting.some((entry) => isDue(entry) && !tried.has(entry.id))) void pwaFlushQueue();
-    else pwaScheduleRetry(waiting, isAskedAgain ? SHORTEST_WAIT_MS : AFTER_FAILURE_MS);
+    if (waiting.some((entry) => isDue(entry) && !tried.has(entry.id))) void flushQueue();
+    else scheduleRetry(waiting, isAskedAgain ? SHORTEST_WAIT_MS : AFTER_FAILURE_MS);
   }
 }
 
 /** One pass over the acting person's due entries, oldest first and long uploads last. It never rejects, and during a pass it returns at once. */
-export async function pwaFlushQueue(): Promise<void> {
-  isAskedAgain = PWA.syncing;
-  const fence = pwaFence();
-  if (PWA.syncing || isHeld() || !navigator.onLine || !fence.holds()) return;
-  PWA.syncing = true;
+export async function flushQueue(): Promise<void> {
+  isAskedAgain = OFFLINE.syncing;
+  const fence = accessFence();
+  if (OFFLINE.syncing || isHeld() || !navigator.onLine || !fence.holds()) return;
+  OFFLINE.syncing = true;
   cancelRetryTimer();
   const pass = { fence, isSenderVerified: false };
   const record = await runPass(pass);
-  PWA.syncing = false;
+  OFFLINE.syncing = false;
   planNextPass(record);
   report(record, pass);
 }

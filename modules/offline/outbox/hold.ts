@@ -1,7 +1,7 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { describeEntry, pwaNotifyQueueChanged } from "./events";
-import { pwaRequestBackgroundSync } from "./retry";
-import { pwaRefreshChip } from "./state";
+import { describeEntry, notifyQueueChanged } from "./events";
+import { requestBackgroundSync } from "./retry";
+import { refreshChip } from "./state";
 
 /** While somebody stores many writes at once nothing leaves, and one notice for each kind follows in the end. */
 
@@ -12,9 +12,9 @@ export const isHeld = () => holds > 0;
 
 export function announceStored(entry: OutboxEntry): void {
   if (holds) return void unannounced.set(entry.meta.kind, entry);
-  pwaNotifyQueueChanged(describeEntry(entry));
-  pwaRefreshChip();
-  pwaRequestBackgroundSync();
+  notifyQueueChanged(describeEntry(entry));
+  refreshChip();
+  requestBackgroundSync();
 }
 
 export async function hold<Result>(work: () => Promise<Result>): Promise<Result> {

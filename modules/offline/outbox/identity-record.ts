@@ -3,11 +3,11 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import { warnOnFailure } from "../../../lib/async";
 import { isPrincipal } from "../../../lib/domain/identity";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
-import { pwaOpenDB, pwaTransact } from "./database";
-import { type Fence, pwaActorRef, pwaFence, pwaPause } from "./fence";
+import { openDatabase, transactOutbox } from "./database";
+import { accessFence, actingRef, type Fence, pauseAccess } from "./fence";
 import { loadDomain, resourceEngine } from "./owners";
-import { pwaHiringCanWrite, pwaOwnCanWrite, pwaReminderCanWrite, pwaReminderScope, pwaShiftCanWrite } from "./rights";
-import { host, PWA } from "./state";
+import { canWriteCity, canWriteOwn, canWriteReminders, canWriteShifts, reminderScope } from "./rights";
+import { host, OFFLINE } from "./state";
 
 export const HIRING_OFFLINE_LEASE_MS = 86_400_000;
 
@@ -21,94 +21,94 @@ export function isWithinLease(savedAt: unknown): boolean {
 }
 
 /** Reads one row of the snapshot store; with a value it replaces the row, with `null` it deletes it. */
-export async function pwaHiringSnapshot<Row extends object = Record<string, unknown>>(
+export async function snapshotRow<Row extends object = Record<string, unknown>>(
   id: string,
   value?: Row | null,
   isCurrent: () => boolean = always,
 ): Promise<Row | undefined> {
   if (value === undefined) {
-    return pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => read(store(PWA.SNAPSHOTS).get(id)));
+    return transactOutbox(OFFLINE.SNAPSHOTS, "readonly", ({ store, read }) => read(store(OFFLINE.SNAPSHOTS).get(id)));
   }
-  const owner = id === IDENTITY && value ? pwaFence(String(Reflect.get(value, "actorRef"))) : undefined;
-  await pwaOpenDB();
+  const owner = id === IDENTITY && value ? accessFence(String(Reflect.get(value, "actorRef"))) : undefined;
+  await openDatabase();
   if (owner && !owner.holds()) throw new Error("Аккаунт изменился");
   if (!isCurrent()) return undefined;
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", ({ store }) => {
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", ({ store }) => {
     if (!isCurrent()) return;
     // Signing out renews the stamp at once, also on a page that cannot reach this database.
-    if (value) store(PWA.SNAPSHOTS).put({ ...value, id, ...(owner && { revokeStamp: revokeStamp() }) });
-    else store(PWA.SNAPSHOTS).delete(id);
+    if (value) store(OFFLINE.SNAPSHOTS).put({ ...value, id, ...(owner && { revokeStamp: revokeStamp() }) });
+    else store(OFFLINE.SNAPSHOTS).delete(id);
   });
   return undefined;
 }
 
 /** The saved identity, as long as it is the fence's actor's and within its lease. */
 export async function leasedIdentity(fence: Fence): Promise<OfflineIdentity | undefined> {
-  const row = await pwaHiringSnapshot<OfflineIdentity>(IDENTITY);
+  const row = await snapshotRow<OfflineIdentity>(IDENTITY);
   const isLeased = row?.schema === 1 && row.actorRef === fence.actor && isWithinLease(row.savedAt);
   return isLeased && fence.holds() ? row : undefined;
 }
 
-export async function pwaReminderLease(scope = pwaReminderScope()): Promise<OfflineIdentity> {
-  const row = await leasedIdentity(pwaFence());
-  const scopes = [pwaReminderScope(), row?.personalScope, row && pwaReminderScope(row.profile)];
+export async function reminderLease(scope = reminderScope()): Promise<OfflineIdentity> {
+  const row = await leasedIdentity(accessFence());
+  const scopes = [reminderScope(), row?.personalScope, row && reminderScope(row.profile)];
   const isSame = scopes.every((each) => each === scope) && isWithinLease(row?.personalSavedAt);
-  if (!row || !pwaReminderCanWrite() || !isSame || !isPrincipal(row.personalActorRef)) {
+  if (!row || !canWriteReminders() || !isSame || !isPrincipal(row.personalActorRef)) {
     throw new Error("Для личных напоминаний сначала войдите с интернетом. Локальный доступ — 24 часа");
   }
   return row;
 }
 
 /** No cold start opens afterwards. Queued writes and drafts stay. */
-export async function pwaHiringForgetIdentity(): Promise<void> {
-  PWA.reminderAuthority = null;
-  await Promise.all([pwaHiringSnapshot(IDENTITY, null), resourceEngine()?.forget?.()]);
+export async function forgetActor(): Promise<void> {
+  OFFLINE.reminderAuthority = null;
+  await Promise.all([snapshotRow(IDENTITY, null), resourceEngine()?.forget?.()]);
 }
 
 export function forgetIdentitySoon(): void {
-  warnOnFailure("[offline] the saved identity was not erased", pwaHiringForgetIdentity);
+  warnOnFailure("[offline] the saved identity was not erased", forgetActor);
 }
 
 /** The server no longer takes this page for whom it acts. */
-export function pwaDistrustIdentity(): void {
+export function distrustIdentity(): void {
   forgetIdentitySoon();
-  pwaPause();
+  pauseAccess();
 }
 
 type PersonalPart = Pick<OfflineIdentity, "personalScope" | "personalActorRef" | "personalSavedAt">;
 
 /** Outlives a reload: until the reminders are read again, the stored row alone knows whose they are. */
 async function personalPart(profile: SignedInProfile, actorRef: string): Promise<PersonalPart | undefined> {
-  if (!pwaReminderCanWrite(profile)) return undefined;
-  const { reminderAuthority: read } = PWA;
-  const stored = read ? undefined : await pwaHiringSnapshot<OfflineIdentity>(IDENTITY);
+  if (!canWriteReminders(profile)) return undefined;
+  const { reminderAuthority: read } = OFFLINE;
+  const stored = read ? undefined : await snapshotRow<OfflineIdentity>(IDENTITY);
   const known: PersonalPart | undefined = read
     ? { personalScope: read.scope, personalActorRef: read.actorRef, personalSavedAt: read.savedAt }
     : stored?.actorRef === actorRef
       ? stored
       : undefined;
-  if (known?.personalScope !== pwaReminderScope(profile) || !isWithinLease(known.personalSavedAt)) return undefined;
+  if (known?.personalScope !== reminderScope(profile) || !isWithinLease(known.personalSavedAt)) return undefined;
   const { personalScope, personalActorRef, personalSavedAt } = known;
   return { personalScope, personalActorRef, personalSavedAt };
 }
 
-export async function pwaHiringRememberIdentity(isCurrent: () => boolean = always): Promise<void> {
+export async function rememberActor(isCurrent: () => boolean = always): Promise<void> {
   const { profile, cities: granted, bootHalted, offlineStartup } = host().getState();
-  const actorRef = pwaActorRef();
-  if (!isCurrent() || !actorRef || PWA.paused || !profile?.role) return;
+  const actorRef = actingRef();
+  if (!isCurrent() || !actorRef || OFFLINE.paused || !profile?.role) return;
   if (bootHalted || offlineStartup || !navigator.onLine) return;
   const { city = "" } = profile;
-  const cities = pwaShiftCanWrite(profile, city)
+  const cities = canWriteShifts(profile, city)
     ? [{ code: city, title: city }]
-    : granted.filter(({ code }) => pwaHiringCanWrite(profile, code));
+    : granted.filter(({ code }) => canWriteCity(profile, code));
   const personal = await personalPart(profile, actorRef);
   if (!cities.length && !personal) {
     // Only this record: an observer has nowhere to write, yet keeps the sections saved for reading.
-    await pwaHiringSnapshot(IDENTITY, null, isCurrent);
+    await snapshotRow(IDENTITY, null, isCurrent);
     return;
   }
   const identity: OfflineIdentity = { schema: 1, actorRef, profile, cities, savedAt: Date.now(), ...personal };
-  await pwaHiringSnapshot(IDENTITY, identity, isCurrent);
-  if (!isCurrent() || !pwaOwnCanWrite(profile)) return;
+  await snapshotRow(IDENTITY, identity, isCurrent);
+  if (!isCurrent() || !canWriteOwn(profile)) return;
   warnOnFailure("[offline] own data was not preloaded", async () => (await loadDomain("own"))?.preload?.());
 }

@@ -3,73 +3,67 @@ import { canonicalJson, sha256Hex } from "../../../lib/canonical-json";
 import { globals } from "../../../lib/globals";
 import { isIosDevice, isStandaloneApp } from "../../../lib/installed-app";
 import { publish, requireBridge } from "../../../lib/publish";
-import { pwaIosInstallHint } from "../install/offers";
-import { pwaChainedTo, pwaNoteOrder } from "./bodies";
-import { pwaCheckAcknowledged } from "./check-receipt";
-import { pwaActionsSnapshot, pwaReminderActionsSnapshot, pwaShiftActionsSnapshot } from "./confirmations";
-import { pwaOpenDB, pwaReq, pwaStorageTransaction, pwaTransact, pwaTx } from "./database";
-import { pwaKeep } from "./direct";
+import { showIosInstallHint } from "../install/offers";
+import { chainedTo, noteOrder } from "./bodies";
+import { isCheckAcknowledged } from "./check-receipt";
+import { actionsSnapshot, reminderActionsSnapshot, shiftActionsSnapshot } from "./confirmations";
+import { openDatabase, outboxStore, requestResult, storageTransaction, transactOutbox } from "./database";
+import { keepWrite } from "./direct";
+import { hiringEditPath, isReminderState, leadStatusLabel, ownPrincipal, reminderPath } from "./domain-rules";
+import { clearDeviceDraft, listDeviceDrafts, readDeviceDraft, saveDeviceDraft } from "./drafts";
+import { queueWrite } from "./enqueue";
+import { notifyQueueChanged } from "./events";
+import { accessFence, actingPrincipal, actingProfile, actingRef, offlineEpoch, pauseAccess } from "./fence";
 import {
-  pwaHiringEditPath,
-  pwaLeadStatusLabel,
-  pwaOwnPrincipal,
-  pwaReminderPath,
-  pwaReminderStateValid,
-} from "./domain-rules";
-import { pwaHiringDraftClear, pwaHiringDraftList, pwaHiringDraftRead, pwaHiringDraftSave } from "./drafts";
-import { pwaEnqueue } from "./enqueue";
-import { pwaNotifyQueueChanged } from "./events";
-import { pwaAccessEpoch, pwaActorRef, pwaChatSessionPrincipal, pwaFence, pwaHiringProfile, pwaPause } from "./fence";
-import {
+  distrustIdentity,
+  forgetActor,
   isWithinLease,
-  pwaDistrustIdentity,
-  pwaHiringForgetIdentity,
-  pwaHiringRememberIdentity,
-  pwaHiringSnapshot,
-  pwaReminderLease,
+  rememberActor,
+  reminderLease,
+  snapshotRow,
 } from "./identity-record";
-import { pwaOwnWrite, pwaReminderWrite, pwaResourceWrite, pwaShiftWrite } from "./kinds";
+import { isOwnWrite, isReminderWrite, isResourceWrite, isShiftWrite } from "./kinds";
 import { ownDoors } from "./own-doors";
 import { operationsEngine, resourceEngine } from "./owners";
-import { pwaQueueAll, pwaQueueChangeExisting, pwaQueueDelete, pwaQueuePut, pwaQueueRecords } from "./queue";
+import { changeQueued, deleteQueued, putQueued, queuedEntries, queueRecords } from "./queue";
 import { resourceDoors } from "./resource-doors";
-import { pwaRequestBackgroundSync } from "./retry";
+import { requestBackgroundSync } from "./retry";
 import {
-  pwaChatCanWrite,
-  pwaHiringActorId,
-  pwaHiringCanWrite,
-  pwaHiringCommandActor,
-  pwaOwnCanWrite,
-  pwaOwnScope,
-  pwaQueueEligible,
-  pwaReminderCanWrite,
-  pwaReminderScope,
-  pwaShiftCanWrite,
+  actingHiringId,
+  canWriteChat,
+  canWriteCity,
+  canWriteOwn,
+  canWriteReminders,
+  canWriteShifts,
+  commandActor,
+  maySendNow,
+  ownScope,
+  reminderScope,
 } from "./rights";
-import { pwaHiringEditEnqueue, pwaShiftEnqueue, pwaSummaryNoteEnqueue, pwaTaskEnqueue } from "./scoped-enqueue";
+import { enqueueHiringEdit, enqueueShift, enqueueSummaryNote, enqueueTask } from "./scoped-enqueue";
 import {
-  pwaBlobToDataUrl,
-  pwaDiscardRejected,
-  pwaFlushQueue,
-  pwaHoldQueue,
-  pwaRetryEntry,
-  pwaRetryFailed,
-  pwaScopedReconcile,
+  blobToDataUrl,
+  discardRejected,
+  flushQueue,
+  holdQueue,
+  reconcileScoped,
+  retryEntry,
+  retryFailed,
 } from "./sending";
-import { pwaInit } from "./start";
-import { keepBridge, PWA, pwaRefreshChip } from "./state";
-import { pwaStorageError, pwaStorageInspect, pwaStorageStatus } from "./storage-status";
-import { pwaIsQueueable } from "./whitelist";
-import { pwaOfflineWorkspacePreference } from "./workspace-preference";
+import { startOutbox } from "./start";
+import { keepBridge, OFFLINE, refreshChip } from "./state";
+import { inspectStorage, storageError, storageStatus } from "./storage-status";
+import { isQueueablePath } from "./whitelist";
+import { offerWorkspacePreference } from "./workspace-preference";
 
 function bind(bridge: OutboxBridge): void {
   keepBridge(requireBridge("TarkelPWA", bridge));
   const engineBridge: OfflineEngineBridge = {
     ...bridge,
-    getProfile: pwaHiringProfile,
+    getProfile: actingProfile,
     stable: canonicalJson,
     sha: sha256Hex,
-    blobData: pwaBlobToDataUrl,
+    blobData: blobToDataUrl,
   };
   resourceEngine()?.bind?.(engineBridge);
   operationsEngine()?.bind?.(engineBridge);
@@ -77,108 +71,108 @@ function bind(bridge: OutboxBridge): void {
 
 export const pwa = publish("TarkelPWA", {
   bind,
-  PWA,
-  pwaInit,
-  pwaRefreshChip,
-  pwaOfflineWorkspacePreference,
-  pwaStableJson: canonicalJson,
-  pwaSha256: sha256Hex,
-  pwaBlobToDataUrl,
+  OFFLINE,
+  startOutbox,
+  refreshChip,
+  offerWorkspacePreference,
+  canonicalJson,
+  sha256Hex,
+  blobToDataUrl,
 
   // What a person sees
-  pwaRenderActions: (place: HTMLElement | null | undefined): Promise<void> => globals.pwaRenderActions(place),
-  pwaIosInstallHint,
+  renderWaitingActions: (place: HTMLElement | null | undefined): Promise<void> => globals.renderWaitingActions(place),
+  showIosInstallHint,
   isIosDevice,
   isStandaloneApp,
 
   // The database
-  pwaOpenDB,
-  pwaTransact,
-  pwaStorageTransaction,
-  pwaTx,
-  pwaReq,
-  pwaStorageError,
-  pwaStorageInspect,
-  pwaStorageStatus,
+  openDatabase,
+  transactOutbox,
+  storageTransaction,
+  outboxStore,
+  requestResult,
+  storageError,
+  inspectStorage,
+  storageStatus,
 
   // Who is acting
-  pwaHiringProfile,
-  pwaActorRef,
-  pwaChatSessionPrincipal,
-  pwaAccessEpoch,
-  pwaFence,
-  pwaPause,
-  pwaDistrustIdentity,
-  pwaHiringRememberIdentity,
-  pwaHiringForgetIdentity,
-  pwaReminderLease,
+  actingProfile,
+  actingRef,
+  actingPrincipal,
+  offlineEpoch,
+  accessFence,
+  pauseAccess,
+  distrustIdentity,
+  rememberActor,
+  forgetActor,
+  reminderLease,
   isWithinLease,
 
   /** As `fetch`, for a photographer's week of open places. It keeps the week, and answers it without a network. */
-  pwaShiftRead: async (path: string, init?: RequestInit): Promise<Response> =>
+  readShiftWeek: async (path: string, init?: RequestInit): Promise<Response> =>
     ((await globals.shiftWeekReader?.()) ?? fetch)(path, init),
 
   // What they may write
-  pwaHiringCanWrite,
-  pwaHiringActorId,
-  pwaHiringCommandActor,
-  pwaShiftCanWrite,
-  pwaChatCanWrite,
-  pwaReminderCanWrite,
-  pwaReminderScope,
-  pwaOwnCanWrite,
-  pwaOwnScope,
+  canWriteCity,
+  actingHiringId,
+  commandActor,
+  canWriteShifts,
+  canWriteChat,
+  canWriteReminders,
+  reminderScope,
+  canWriteOwn,
+  ownScope,
 
   // Into the outbox
-  pwaIsQueueable,
-  pwaEnqueue,
-  pwaKeep,
-  pwaShiftEnqueue,
-  pwaHiringEditEnqueue,
-  pwaTaskEnqueue,
-  pwaSummaryNoteEnqueue,
+  isQueueablePath,
+  queueWrite,
+  keepWrite,
+  enqueueShift,
+  enqueueHiringEdit,
+  enqueueTask,
+  enqueueSummaryNote,
   ...resourceDoors,
   ...ownDoors,
 
   // What waits
-  pwaQueueAll,
-  pwaQueueRecords,
-  pwaQueuePut,
-  pwaQueueDelete,
-  pwaQueueChangeExisting,
-  pwaQueueEligible,
-  pwaNotifyQueueChanged,
-  pwaActionsSnapshot,
-  pwaShiftActionsSnapshot,
-  pwaReminderActionsSnapshot,
-  pwaChainedTo,
+  queuedEntries,
+  queueRecords,
+  putQueued,
+  deleteQueued,
+  changeQueued,
+  maySendNow,
+  notifyQueueChanged,
+  actionsSnapshot,
+  shiftActionsSnapshot,
+  reminderActionsSnapshot,
+  chainedTo,
 
   // Out of it
-  pwaFlushQueue,
-  pwaHoldQueue,
-  pwaRequestBackgroundSync,
-  pwaCheckAcknowledged,
-  pwaScopedReconcile,
-  pwaRetryFailed,
-  pwaRetryEntry,
-  pwaDiscardRejected,
+  flushQueue,
+  holdQueue,
+  requestBackgroundSync,
+  isCheckAcknowledged,
+  reconcileScoped,
+  retryFailed,
+  retryEntry,
+  discardRejected,
 
   // Rows and forms of the domains
-  pwaHiringSnapshot,
-  pwaHiringDraftList,
-  pwaHiringDraftRead,
-  pwaHiringDraftSave,
-  pwaHiringDraftClear,
-  pwaResourceWrite,
-  pwaOwnWrite,
-  pwaReminderWrite,
-  pwaShiftWrite,
-  pwaOwnPrincipal,
-  pwaNoteOrder,
-  pwaReminderPath,
-  pwaReminderStateValid,
-  pwaHiringEditPath,
-  pwaLeadStatusLabel,
+  snapshotRow,
+  listDeviceDrafts,
+  readDeviceDraft,
+  saveDeviceDraft,
+  clearDeviceDraft,
+  isResourceWrite,
+  isOwnWrite,
+  isReminderWrite,
+  isShiftWrite,
+  ownPrincipal,
+  noteOrder,
+  reminderPath,
+  isReminderState,
+  hiringEditPath,
+  leadStatusLabel,
 });
 
 declare global {

@@ -1,8 +1,8 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
 import type { Answer } from "../../../lib/net/api";
 import { asRecord } from "../../../lib/parse";
-import { pwaCheckAcknowledged } from "./check-receipt";
-import { pwaScopedWrite } from "./kinds";
+import { isCheckAcknowledged } from "./check-receipt";
+import { isScopedWrite } from "./kinds";
 
 export type Verdict =
   | { is: "accepted" }
@@ -48,7 +48,7 @@ export function judgeReply(entry: OutboxEntry, answer: Answer): Verdict {
   const { response, reply } = answer;
   const { status } = response;
   const hasAccepted = response.ok && !reply.receiptUnknown;
-  if (hasAccepted && entry.meta.kind === "check" && !pwaCheckAcknowledged(reply, entry.body)) {
+  if (hasAccepted && entry.meta.kind === "check" && !isCheckAcknowledged(reply, entry.body)) {
     const message =
       "Чек принят без проверяемого подтверждения основной БД. Исходная сумма и ключ сохранены для повтора";
     return { is: "unproven", message };
@@ -58,7 +58,7 @@ export function judgeReply(entry: OutboxEntry, answer: Answer): Verdict {
     const retryAfterMs = Math.max(0, Number(response.headers.get("Retry-After")) || 0) * 1000;
     return { is: "unavailable", message: reply.error || `Сервер временно недоступен (${status})`, retryAfterMs };
   }
-  if (pwaScopedWrite(entry)) {
+  if (isScopedWrite(entry)) {
     return {
       is: "refused",
       message: reply.error || `Запись отклонена (${status})`,

@@ -49,8 +49,8 @@ export function familyOfRow(row: KindedRow): Family {
   return familyOf(row.meta?.kind ?? row.kind);
 }
 
-export const pwaScopedWrite = (row: KindedRow): boolean => familyOfRow(row) !== "plain";
-export const pwaResourceWrite = (row: KindedRow): boolean => familyOfRow(row) === "resource";
-export const pwaOwnWrite = (row: KindedRow): boolean => familyOfRow(row) === "own";
-export const pwaReminderWrite = (row: KindedRow): boolean => familyOfRow(row) === "personal";
-export const pwaShiftWrite = (row: KindedRow): boolean => familyOfRow(row) === "shift";
+export const isScopedWrite = (row: KindedRow): boolean => familyOfRow(row) !== "plain";
+export const isResourceWrite = (row: KindedRow): boolean => familyOfRow(row) === "resource";
+export const isOwnWrite = (row: KindedRow): boolean => familyOfRow(row) === "own";
+export const isReminderWrite = (row: KindedRow): boolean => familyOfRow(row) === "personal";
+export const isShiftWrite = (row: KindedRow): boolean => familyOfRow(row) === "shift";

@@ -1,7 +1,7 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { pwaQueueEligible } from "./rights";
+import { maySendNow } from "./rights";
 
 /** A conflict, and what belongs to former rights, would only be refused again. */
 export function mayRepeat(entry: OutboxEntry): boolean {
-  return entry.status === "failed" && !entry.conflict && pwaQueueEligible(entry);
+  return entry.status === "failed" && !entry.conflict && maySendNow(entry);
 }

@@ -8,18 +8,18 @@ const own = async () => globals.ownOutboxHooks?.();
 
 export const ownDoors = {
   /** As `fetch`. When the network fails, it answers what the device kept, with `offlineSavedAt`. */
-  async pwaOwnRead(section: OwnSection, init?: RequestInit): Promise<Response> {
+  async readOwn(section: OwnSection, init?: RequestInit): Promise<Response> {
     return (await own())?.read(section, init) ?? fetch(`/api/my/${section}`, init);
   },
-  async pwaOwnSaved<Section extends OwnSection>(section: Section) {
+  async savedOwn<Section extends OwnSection>(section: Section) {
     return (await own())?.saved(section) ?? null;
   },
-  async pwaOwnEnqueue<Kind extends OwnKind>(kind: Kind, fields: OwnFields[Kind]): Promise<OutboxEntry> {
+  async enqueueOwn<Kind extends OwnKind>(kind: Kind, fields: OwnFields[Kind]): Promise<OutboxEntry> {
     const loaded = await own();
     if (!loaded) throw new Error("Это действие нельзя безопасно сохранить офлайн");
     return loaded.enqueue(kind, fields);
   },
-  pwaOwnGalleries: async () => (await own())?.galleries() ?? [],
-  pwaOwnRows: async (): Promise<OwnRows> => (await own())?.rows() ?? { pending: [], confirmed: [] },
-  pwaOwnRecoverProfile: async (row: OutboxEntry) => (await own())?.recoverProfile(row) ?? false,
+  ownGalleries: async () => (await own())?.galleries() ?? [],
+  ownRows: async (): Promise<OwnRows> => (await own())?.rows() ?? { pending: [], confirmed: [] },
+  recoverOwnProfile: async (row: OutboxEntry) => (await own())?.recoverProfile(row) ?? false,
 };

@@ -2,12 +2,12 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isSameWrite } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
-import { type OpenTransaction, pwaTransact } from "./database";
-import { pwaNotifyQueueChanged } from "./events";
-import { pwaActorRef } from "./fence";
+import { type OpenTransaction, transactOutbox } from "./database";
+import { notifyQueueChanged } from "./events";
+import { actingRef } from "./fence";
 import { formerScopeTest, scopeTest } from "./rights";
 import { keptAnew, presentStamps, stampedAnew } from "./stamps";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 import { whileNobodyWrites } from "./stillness";
 
 export const NOT_QUEUED = "Очередь не сохранена на устройстве";
@@ -18,7 +18,7 @@ export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
 }
 
 export function readEntries({ store, read }: OpenTransaction): Promise<OutboxEntry[]> {
-  return read(store(PWA.STORE).getAll());
+  return read(store(OFFLINE.STORE).getAll());
 }
 
 /** The stored row, as long as it still is this write: another tab may have delivered or removed it. */
@@ -26,7 +26,7 @@ export async function readStored(
   { store, read }: OpenTransaction,
   entry: OutboxEntry,
 ): Promise<OutboxEntry | undefined> {
-  const stored = await read<OutboxEntry | undefined>(store(PWA.STORE).get(entry.id));
+  const stored = await read<OutboxEntry | undefined>(store(OFFLINE.STORE).get(entry.id));
   return stored && isSameWrite(stored, entry) ? stored : undefined;
 }
 
@@ -34,24 +34,24 @@ export async function readStored(
 let isEmpty: StillCurrent = () => false;
 
 /** Every row, whosever it is. */
-export async function pwaQueueRecords(): Promise<OutboxEntry[]> {
+export async function queueRecords(): Promise<OutboxEntry[]> {
   if (isEmpty()) return [];
   const stands = whileNobodyWrites();
-  const rows = oldestFirst(await pwaTransact(PWA.STORE, "readonly", readEntries));
+  const rows = oldestFirst(await transactOutbox(OFFLINE.STORE, "readonly", readEntries));
   if (!rows.length) isEmpty = stands;
   return rows;
 }
 
-function pwaQueueWrite(operation: (outbox: IDBObjectStore) => unknown): Promise<void> {
-  return pwaTransact(PWA.STORE, "readwrite", ({ store }) => void operation(store(PWA.STORE)), NOT_QUEUED);
+function writeQueue(operation: (outbox: IDBObjectStore) => unknown): Promise<void> {
+  return transactOutbox(OFFLINE.STORE, "readwrite", ({ store }) => void operation(store(OFFLINE.STORE)), NOT_QUEUED);
 }
 
-export function pwaQueuePut(entry: OutboxEntry): Promise<void> {
-  return pwaQueueWrite((outbox) => outbox.put(entry));
+export function putQueued(entry: OutboxEntry): Promise<void> {
+  return writeQueue((outbox) => outbox.put(entry));
 }
 
-export function pwaQueueDelete(id: string): Promise<void> {
-  return pwaQueueWrite((outbox) => outbox.delete(id));
+export function deleteQueued(id: string): Promise<void> {
+  return writeQueue((outbox) => outbox.delete(id));
 }
 
 function quarantined(row: OutboxEntry): OutboxEntry {
@@ -63,12 +63,12 @@ let renewal: { stamps: string; isDone: Promise<void> } | undefined;
 
 async function stampAll(actor: string): Promise<void> {
   const isStale = (row: OutboxEntry) => row.actorRef === actor && stampedAnew(row) !== undefined;
-  if (!(await pwaQueueRecords()).some(isStale)) return;
-  await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", async (open) => {
+  if (!(await queueRecords()).some(isStale)) return;
+  await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", async (open) => {
     const [entries, confirmations] = await Promise.all([readEntries(open), readConfirmations(open, actor)]);
-    if (actor !== pwaActorRef()) return;
-    for (const row of entries.filter(isStale)) open.store(PWA.STORE).put(stampedAnew(row) ?? row);
-    for (const row of confirmations) open.store(PWA.SNAPSHOTS).put(keptAnew(row) ?? row);
+    if (actor !== actingRef()) return;
+    for (const row of entries.filter(isStale)) open.store(OFFLINE.STORE).put(stampedAnew(row) ?? row);
+    for (const row of confirmations) open.store(OFFLINE.SNAPSHOTS).put(keptAnew(row) ?? row);
   });
 }
 
@@ -77,7 +77,7 @@ export function renewStamps(): Promise<void> {
   const stamps = presentStamps();
   if (!stamps) return Promise.resolve();
   if (renewal?.stamps !== stamps) {
-    const isDone = stampAll(pwaActorRef()).catch((error) => {
+    const isDone = stampAll(actingRef()).catch((error) => {
       renewal = undefined;
       throw error;
     });
@@ -88,16 +88,16 @@ export function renewStamps(): Promise<void> {
 
 async function entriesOfActor(): Promise<OutboxEntry[]> {
   await renewStamps();
-  const actor = pwaActorRef();
-  const rows = (await pwaQueueRecords()).filter(({ status }) => status !== "quarantined");
+  const actor = actingRef();
+  const rows = (await queueRecords()).filter(({ status }) => status !== "quarantined");
   // A full device refuses the mark. That must not hold back the others, whose delivery makes room.
-  for (const row of rows) if (!row.actorRef) await pwaQueuePut(quarantined(row)).catch(() => undefined);
-  if (!actor || actor !== pwaActorRef()) return [];
+  for (const row of rows) if (!row.actorRef) await putQueued(quarantined(row)).catch(() => undefined);
+  if (!actor || actor !== actingRef()) return [];
   return rows.filter(({ actorRef }) => actorRef === actor);
 }
 
 /** The acting person's waiting and failed entries, oldest first. */
-export async function pwaQueueAll(): Promise<OutboxEntry[]> {
+export async function queuedEntries(): Promise<OutboxEntry[]> {
   return (await entriesOfActor()).filter(scopeTest());
 }
 
@@ -105,7 +105,7 @@ export async function pwaQueueAll(): Promise<OutboxEntry[]> {
  * What the chip counts and its dialog lists. An entry of the account's former rights is never sent, and its owner
  * must learn that, so here it reads as refused. Its row stays as it is and leaves by itself if those rights return.
  */
-export async function pwaQueueForOwner(): Promise<OutboxEntry[]> {
+export async function shownEntries(): Promise<OutboxEntry[]> {
   const entries = await entriesOfActor();
   const [isCurrent, isFormer] = [scopeTest(), formerScopeTest()];
   const refusal = { status: "failed", lastError: RIGHTS_CHANGED, conflict: { message: RIGHTS_CHANGED } } as const;
@@ -113,14 +113,14 @@ export async function pwaQueueForOwner(): Promise<OutboxEntry[]> {
 }
 
 /** The only way an entry changes: a late failure must not bring back what another tab has delivered. */
-export function pwaQueueChangeExisting(entry: OutboxEntry, change: (stored: OutboxEntry) => unknown): Promise<boolean> {
+export function changeQueued(entry: OutboxEntry, change: (stored: OutboxEntry) => unknown): Promise<boolean> {
   async function changeInPlace(open: OpenTransaction): Promise<boolean> {
     const stored = await readStored(open, entry);
     if (!stored || change(stored) === false) return false;
-    open.store(PWA.STORE).put(stored);
+    open.store(OFFLINE.STORE).put(stored);
     return true;
   }
-  return pwaTransact(PWA.STORE, "readwrite", changeInPlace, "Очередь не обновлена на устройстве");
+  return transactOutbox(OFFLINE.STORE, "readwrite", changeInPlace, "Очередь не обновлена на устройстве");
 }
 
 /** Changes an entry that still waits, and says so. */
@@ -128,10 +128,10 @@ export async function changeWaiting(
   entry: OutboxEntry,
   changes: (stored: OutboxEntry) => Partial<OutboxEntry>,
 ): Promise<boolean> {
-  const isChanged = await pwaQueueChangeExisting(
+  const isChanged = await changeQueued(
     entry,
     (stored) => stored.status === "pending" && Object.assign(stored, changes(stored)),
   );
-  if (isChanged) pwaNotifyQueueChanged({ kind: entry.meta.kind });
+  if (isChanged) notifyQueueChanged({ kind: entry.meta.kind });
   return isChanged;
 }

@@ -2,13 +2,13 @@ import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { asRecord, asText } from "../../../lib/parse";
 import { idInPath } from "./bodies";
-import { hasExactly, isWholeIn, pwaReminderPath, pwaReminderStateValid } from "./domain-rules";
-import { pwaReminderWrite, pwaShiftWrite } from "./kinds";
+import { hasExactly, isReminderState, isWholeIn, reminderPath } from "./domain-rules";
+import { isReminderWrite, isShiftWrite } from "./kinds";
 
 /** Whether a reply proves the very write that was sent. A bare "ok" may come from anything on the way. */
 
 function provesReminder({ path, body }: OutboxEntry, reply: Reply): boolean {
-  const target = pwaReminderPath(path);
+  const target = reminderPath(path);
   const isReceipt = hasExactly(reply.offlineReceipt, {
     operation: (operation) => operation === `reminder.${target?.operation}`,
     clientKey: (key) => key === body.clientKey,
@@ -18,7 +18,7 @@ function provesReminder({ path, body }: OutboxEntry, reply: Reply): boolean {
   if (!isReceipt) return false;
   if (target?.operation === "delete") return reply.deleted === 1 && reply.reminder === null;
   const reminder = asRecord(reply.reminder);
-  return reminder.id === asRecord(reply.offlineReceipt).reminderId && pwaReminderStateValid(reminder.offlineState);
+  return reminder.id === asRecord(reply.offlineReceipt).reminderId && isReminderState(reminder.offlineState);
 }
 
 function namesWrite(receipt: WriteBody, { actorRef, body }: OutboxEntry, operation: string): boolean {
@@ -60,8 +60,8 @@ function shiftFlaw(entry: OutboxEntry, reply: Reply): string {
 /** Empty when the reply proves the write, else why it does not. Nothing for a kind whose owner judges its receipt. */
 export function receiptFlaw(entry: OutboxEntry, reply: Reply): string | undefined {
   const { body, meta } = entry;
-  if (pwaShiftWrite(entry)) return shiftFlaw(entry, reply);
-  if (pwaReminderWrite(entry)) {
+  if (isShiftWrite(entry)) return shiftFlaw(entry, reply);
+  if (isReminderWrite(entry)) {
     return provesReminder(entry, reply) ? "" : "Не удалось проверить личную квитанцию. Запись сохранена";
   }
   if (meta.kind === "hiring-edit") return provesHiringEdit(entry, reply) ? "" : UNPROVEN;

@@ -5,12 +5,12 @@ import { addDaysIso, isCalendarDate } from "../../../lib/domain/dates";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { slotOf } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
-import { type OpenTransaction, pwaTransact } from "./database";
+import { type OpenTransaction, transactOutbox } from "./database";
 import { isText } from "./domain-rules";
-import { pwaFence } from "./fence";
+import { accessFence } from "./fence";
 import { HIRING_OFFLINE_LEASE_MS } from "./identity-record";
-import { pwaResourceWrite, pwaShiftWrite } from "./kinds";
-import { PWA } from "./state";
+import { isResourceWrite, isShiftWrite } from "./kinds";
+import { OFFLINE } from "./state";
 
 /** How confirmations and other rows leave the device once nothing needs them. */
 
@@ -50,7 +50,7 @@ function isShownBy(row: ScopedConfirmation, read: URL, reply: Reply, wasListed: 
   const isSamePath = row.path === read.pathname;
   if (isSamePath && row.path === "/api/tasks") return showsTasks(row, reply);
   if (!wasListed || "offlineSavedAt" in reply) return false;
-  if (pwaShiftWrite(row)) return showsShift(row, read, reply);
+  if (isShiftWrite(row)) return showsShift(row, read, reply);
   return row.kind === "hiring-edit" ? showsHiringEdit(row, read, reply) : isSamePath && showsNote(row, reply);
 }
 
@@ -58,16 +58,16 @@ function isShownBy(row: ScopedConfirmation, read: URL, reply: Reply, wasListed: 
  * Removes the confirmations that a fresh read contains. `listedIds` are those from before the read began: one that
  * was written while it was on its way may be newer than its reply.
  */
-export async function pwaScopedReconcile(path: string, reply: Reply, listedIds: Iterable<string> = []): Promise<void> {
-  const fence = pwaFence();
+export async function reconcileScoped(path: string, reply: Reply, listedIds: Iterable<string> = []): Promise<void> {
+  const fence = accessFence();
   if (!fence.holds() || reply.ok !== true) return;
   const read = new URL(path, location.origin);
   const listed = new Set(listedIds);
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", async (open) => {
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", async (open) => {
     const rows = await readConfirmations(open, fence.actor);
     if (!fence.holds()) throw new Error("Подтверждение требует сверки");
     for (const row of rows) {
-      if (isShownBy(row, read, reply, listed.has(row.id))) open.store(PWA.SNAPSHOTS).delete(row.id);
+      if (isShownBy(row, read, reply, listed.has(row.id))) open.store(OFFLINE.SNAPSHOTS).delete(row.id);
     }
   });
 }
@@ -82,7 +82,7 @@ type StoredRow = Partial<ScopedConfirmation> & {
 };
 
 function isSpent({ expiresAt, savedAt, newest, ...row }: StoredRow, now: number): boolean {
-  if (row.type === "scoped-confirmation") return pwaResourceWrite(row) && now - (savedAt ?? 0) > CONFIRMATION_KEPT_MS;
+  if (row.type === "scoped-confirmation") return isResourceWrite(row) && now - (savedAt ?? 0) > CONFIRMATION_KEPT_MS;
   // A copy that names no end is answered for a day. `newest` is the moment of its last read.
   const end = expiresAt ?? (isCopy(row.id) ? (savedAt ?? newest ?? now) + HIRING_OFFLINE_LEASE_MS : now);
   return end < now;
@@ -93,9 +93,9 @@ function isSpent({ expiresAt, savedAt, newest, ...row }: StoredRow, now: number)
  * was refused, or whose owner has left, can stay for months.
  */
 export function sweepSpentRows(): Promise<void> {
-  return pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", async ({ store, read }: OpenTransaction) => {
-    const isAwaited = (await read(store(PWA.STORE).count())) > 0;
-    const request = store(PWA.SNAPSHOTS).openCursor();
+  return transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", async ({ store, read }: OpenTransaction) => {
+    const isAwaited = (await read(store(OFFLINE.STORE).count())) > 0;
+    const request = store(OFFLINE.SNAPSHOTS).openCursor();
     for (let cursor = await read(request); cursor; cursor = await read(request)) {
       const row: StoredRow = cursor.value;
       const { id, requestVersion } = row;

@@ -18,13 +18,13 @@ async function read(kind: ResourceListKind, path: string, init?: RequestInit): P
 }
 
 export const resourceDoors = {
-  pwaTaskRead: (path: string, init?: RequestInit) => read("tasks", path, init),
-  pwaDocumentsRead: (path: string, init?: RequestInit) => read("documents", path, init),
-  pwaTaskCommand: door(({ commandTask }) => commandTask),
-  pwaTaskFileEnqueue: door(({ uploadTask }) => uploadTask),
-  pwaDocumentEnqueue: door(({ uploadDocument }) => uploadDocument),
-  pwaDocumentSaveFile: door(({ saveDocument }) => saveDocument),
-  pwaDocumentGetSavedFile: door(({ getDocumentFile }) => getDocumentFile),
-  pwaDocumentSaveFolderSnapshot: door(({ saveDocumentFolderSnapshot }) => saveDocumentFolderSnapshot),
-  pwaDocumentGetSavedFolder: door(({ getSavedDocumentFolder }) => getSavedDocumentFolder),
+  readTasks: (path: string, init?: RequestInit) => read("tasks", path, init),
+  readDocuments: (path: string, init?: RequestInit) => read("documents", path, init),
+  commandTask: door(({ commandTask }) => commandTask),
+  enqueueTaskFile: door(({ uploadTask }) => uploadTask),
+  enqueueDocument: door(({ uploadDocument }) => uploadDocument),
+  keepDocumentFile: door(({ saveDocument }) => saveDocument),
+  savedDocumentFile: door(({ getDocumentFile }) => getDocumentFile),
+  keepDocumentFolder: door(({ saveDocumentFolderSnapshot }) => saveDocumentFolderSnapshot),
+  savedDocumentFolder: door(({ getSavedDocumentFolder }) => getSavedDocumentFolder),
 };

@@ -4,7 +4,7 @@ import { noteWaited } from "../../../lib/net/waited-writes";
 import { asRecord, asText } from "../../../lib/parse";
 import { intentKey } from "./bodies";
 import { changeWaiting } from "./queue";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 
 const LONGEST_SERVER_WAIT_MS = 900_000;
 
@@ -16,13 +16,13 @@ export function isThriftyLine(): boolean {
   return saveData === true || ["2g", "slow-2g"].includes(asText(effectiveType));
 }
 
-export function pwaRetryDelayMs(attempts = 1): number {
+export function retryDelayMs(attempts = 1): number {
   const delay = Math.min(300_000, 5000 * 2 ** Math.min(6, Math.max(0, attempts - 1)));
   return isThriftyLine() ? Math.max(60_000, delay) : delay;
 }
 
 /** The service worker wakes for this tag when the network returns and tells the pages to send. */
-export function pwaRequestBackgroundSync(): void {
+export function requestBackgroundSync(): void {
   if (globalThis.TarkelNativeShell?.bundled) return;
   navigator.serviceWorker?.ready
     .then((registration) => Reflect.get(registration, "sync")?.register(OUTBOX_SYNC_TAG))
@@ -31,20 +31,20 @@ export function pwaRequestBackgroundSync(): void {
     });
 }
 
-export async function pwaDeferRetry(entry: OutboxEntry, message: string, retryAfterMs = 0): Promise<void> {
+export async function deferRetry(entry: OutboxEntry, message: string, retryAfterMs = 0): Promise<void> {
   const isDeferred = await changeWaiting(entry, ({ attempts }) => ({
     attempts: attempts + 1,
     lastError: (message || "Сеть временно недоступна").slice(0, 240),
-    nextRetryAt: Date.now() + Math.max(pwaRetryDelayMs(attempts + 1), Math.min(retryAfterMs, LONGEST_SERVER_WAIT_MS)),
+    nextRetryAt: Date.now() + Math.max(retryDelayMs(attempts + 1), Math.min(retryAfterMs, LONGEST_SERVER_WAIT_MS)),
   }));
   if (!isDeferred) return;
   noteWaited(intentKey(entry.body));
-  pwaRequestBackgroundSync();
+  requestBackgroundSync();
 }
 
 /** When a waiting entry is due. No wait is ever this long, so a time beyond it was set by a clock since corrected. */
 export function dueAt({ id, nextRetryAt = 0 }: OutboxEntry): number {
-  if (PWA.sentDirectly.has(id)) return Date.now() + OTHER_TABS_WAIT_MS;
+  if (OFFLINE.sentDirectly.has(id)) return Date.now() + OTHER_TABS_WAIT_MS;
   return nextRetryAt > Date.now() + LONGEST_SERVER_WAIT_MS ? 0 : nextRetryAt;
 }
 

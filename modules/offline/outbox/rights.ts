@@ -3,10 +3,10 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import { hiringActorIdOf, isAccountId, isUserId, principalOf } from "../../../lib/domain/identity";
 import { asText } from "../../../lib/parse";
 import { citiesOf } from "./bodies";
-import { type Profile, pwaActorRef, pwaHiringProfile } from "./fence";
+import { actingProfile, actingRef, type Profile } from "./fence";
 import { familyOfRow, type KindedRow } from "./kinds";
 import { resourceEngine } from "./owners";
-import { host, PWA } from "./state";
+import { host, OFFLINE } from "./state";
 
 /** Who may write what without a network. The server judges again when the write arrives. */
 
@@ -15,7 +15,7 @@ function isObserving(): boolean {
 }
 
 function isWriter(profile: Profile): profile is SignedInProfile {
-  if (!profile?.role || !pwaActorRef(profile) || isObserving()) return false;
+  if (!profile?.role || !actingRef(profile) || isObserving()) return false;
   return !profile.read_only && !profile.read_only_admin && !["viewer", "observer"].includes(profile.role);
 }
 
@@ -23,23 +23,23 @@ export function isOneCity(city: unknown): city is string {
   return typeof city === "string" && city !== "" && city !== "all";
 }
 
-export function pwaHiringActorId(profile: Profile = pwaHiringProfile()): string {
+export function actingHiringId(profile: Profile = actingProfile()): string {
   return profile ? hiringActorIdOf(profile) : "";
 }
 
 /** Also the right to a city's day notes and new tasks. */
-export function pwaHiringCanWrite(profile: Profile, city: unknown): boolean {
+export function canWriteCity(profile: Profile, city: unknown): boolean {
   if (!isWriter(profile) || profile.role === "employee" || host().getState().portalMode || !isOneCity(city))
     return false;
   return profile.is_admin === true || (profile.cities ?? []).includes(city);
 }
 
-export function pwaShiftCanWrite(profile: Profile, city: unknown): boolean {
+export function canWriteShifts(profile: Profile, city: unknown): boolean {
   if (!isWriter(profile) || profile.role !== "employee" || !isOneCity(city)) return false;
-  return city === profile.city && pwaActorRef(profile) === `emp:${asText(profile.employee_id)}`;
+  return city === profile.city && actingRef(profile) === `emp:${asText(profile.employee_id)}`;
 }
 
-export function pwaReminderScope(profile: Profile = pwaHiringProfile()): string {
+export function reminderScope(profile: Profile = actingProfile()): string {
   if (!profile?.role) return "";
   const { id, uid, aid, accountId, employee_id, role } = profile;
   const isKnown = [id, uid].some(isUserId) || [aid, accountId].some(isAccountId);
@@ -47,41 +47,41 @@ export function pwaReminderScope(profile: Profile = pwaHiringProfile()): string 
 }
 
 /** Texts to colleagues, also from the cabinet. */
-export function pwaChatCanWrite(profile: Profile = pwaHiringProfile()): boolean {
+export function canWriteChat(profile: Profile = actingProfile()): boolean {
   return isWriter(profile) && !profile.ro && !profile.mustChangePassword;
 }
 
-export function pwaReminderCanWrite(profile: Profile = pwaHiringProfile()): boolean {
-  return pwaChatCanWrite(profile) && !host().getState().portalMode && pwaReminderScope(profile) !== "";
+export function canWriteReminders(profile: Profile = actingProfile()): boolean {
+  return canWriteChat(profile) && !host().getState().portalMode && reminderScope(profile) !== "";
 }
 
 /** A photographer's own profile and galleries belong to their account, employee record and city together. */
-export function pwaOwnScope(profile: Profile = pwaHiringProfile()): string {
+export function ownScope(profile: Profile = actingProfile()): string {
   const principal = profile?.role === "employee" && principalOf(profile);
   return principal ? JSON.stringify([principal, asText(profile?.employee_id), profile?.city ?? ""]) : "";
 }
 
-export function pwaOwnCanWrite(profile: Profile = pwaHiringProfile()): boolean {
+export function canWriteOwn(profile: Profile = actingProfile()): boolean {
   if (!profile || profile.ro || profile.mustChangePassword) return false;
-  return pwaShiftCanWrite(profile, profile.city) && pwaOwnScope(profile) !== "";
+  return canWriteShifts(profile, profile.city) && ownScope(profile) !== "";
 }
 
 /** What a hiring command is stamped with: any change of account, role or cities makes it another actor. */
-export function pwaHiringCommandActor(profile: Profile = pwaHiringProfile()): Record<string, unknown> {
+export function commandActor(profile: Profile = actingProfile()): Record<string, unknown> {
   const cities = profile?.is_admin ? null : [...new Set(profile?.cities)].sort();
-  return { id: pwaHiringActorId(profile), role: profile?.role ?? "", cities };
+  return { id: actingHiringId(profile), role: profile?.role ?? "", cities };
 }
 
-export function pwaScopedCanWrite(profile: Profile, write: OutboxWrite): boolean {
+export function canWriteScoped(profile: Profile, write: OutboxWrite): boolean {
   if (!profile) return false;
   const family = familyOfRow(write);
   if (family === "resource") {
     const resources = resourceEngine();
     return resources?.canWrite(profile) === true && write.meta.personalScope === resources.scope(profile);
   }
-  if (family === "own") return pwaOwnCanWrite(profile) && profile.city === write.body.city;
+  if (family === "own") return canWriteOwn(profile) && profile.city === write.body.city;
   const cities = citiesOf(write);
-  const canWrite = family === "shift" ? pwaShiftCanWrite : pwaHiringCanWrite;
+  const canWrite = family === "shift" ? canWriteShifts : canWriteCity;
   return cities.length > 0 && cities.every((city) => canWrite(profile, city));
 }
 
@@ -89,8 +89,8 @@ export function pwaScopedCanWrite(profile: Profile, write: OutboxWrite): boolean
 function presentScopes(): Record<string, string> {
   const resources = resourceEngine();
   return {
-    personal: pwaReminderScope(),
-    own: pwaOwnCanWrite() ? pwaOwnScope() : "",
+    personal: reminderScope(),
+    own: canWriteOwn() ? ownScope() : "",
     resource: resources?.canRead() ? resources.scope() : "",
   };
 }
@@ -110,7 +110,7 @@ export function scopeTest(): (row: KindedRow) => boolean {
 /** Finds the entries that the account made under rights or for a city that it has no more. */
 export function formerScopeTest(): (entry: OutboxWrite) => boolean {
   const isCurrent = scopeTest();
-  const isKnown = !PWA.paused && resourceEngine() !== undefined;
+  const isKnown = !OFFLINE.paused && resourceEngine() !== undefined;
   return (entry) => isKnown && !isCurrent(entry);
 }
 
@@ -119,6 +119,6 @@ export function isInScope(row: KindedRow): boolean {
 }
 
 /** Whether an entry may be sent or retried now. */
-export function pwaQueueEligible(entry: KindedRow & { actorRef: string }): boolean {
-  return entry.actorRef === pwaActorRef() && isInScope(entry) && !isObserving();
+export function maySendNow(entry: KindedRow & { actorRef: string }): boolean {
+  return entry.actorRef === actingRef() && isInScope(entry) && !isObserving();
 }

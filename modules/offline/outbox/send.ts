@@ -4,7 +4,7 @@ import { manualReviewError } from "../../../lib/net/manual-review";
 import { asText } from "../../../lib/parse";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { presentHooks } from "./owners";
-import { PWA } from "./state";
+import { OFFLINE } from "./state";
 
 const DAMAGED = "Файл в очереди повреждён";
 const USUAL_LIMIT_MS = 20_000;
@@ -34,16 +34,16 @@ function methodOf({ body, meta }: OutboxEntry): string {
   return ((meta.kind === "operation-command" || meta.kind === "hiring-command") && meta.method) || "POST";
 }
 
-export function pwaBlobToDataUrl(file: Blob): Promise<string> {
+export function blobToDataUrl(file: Blob): Promise<string> {
   return readDataUrl(file).catch(() => Promise.reject(manualReviewError("Не удалось прочитать файл из очереди")));
 }
 
-async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {
+async function requestBody(entry: OutboxEntry): Promise<WriteBody> {
   const { id, body, meta } = entry;
   if (meta.kind === "gallery-photo") {
     const { file, filename, sha256, bytes, ...fields } = body;
     if (!(file instanceof Blob) || file.size !== bytes) throw manualReviewError(DAMAGED);
-    return { ...fields, photos: [{ filename, sha256, bytes, dataUrl: await pwaBlobToDataUrl(file) }] };
+    return { ...fields, photos: [{ filename, sha256, bytes, dataUrl: await blobToDataUrl(file) }] };
   }
   if (meta.kind === "expense-file") {
     const { file } = body;
@@ -51,7 +51,7 @@ async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {
     return {
       name: asText(body.name) || (file instanceof File && file.name) || "чек",
       type: asText(body.type) || file.type || "application/octet-stream",
-      dataBase64: await pwaBlobToDataUrl(file),
+      dataBase64: await blobToDataUrl(file),
       clientKey: body.clientKey || body.client_key || id,
     };
   }
@@ -59,7 +59,7 @@ async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {
 }
 
 async function request(entry: OutboxEntry, mayLeave: () => boolean, signal: AbortSignal): Promise<Answer> {
-  const body = JSON.stringify(await pwaRequestBody(entry));
+  const body = JSON.stringify(await requestBody(entry));
   if (signal.aborted || !mayLeave()) throw new Error("Аккаунт изменился");
   // Both times are this device's, so that the server need not trust its clock.
   const waited = String(Math.max(0, Date.now() - entry.createdAt));
@@ -80,11 +80,11 @@ export async function sendEntry(entry: OutboxEntry, mayLeave: () => boolean): Pr
     controller.signal.addEventListener("abort", () => reject(unconfirmed)),
   );
   const timer = setTimeout(() => controller.abort(), sendLimitMs(entry));
-  PWA._writeController = controller;
+  OFFLINE._writeController = controller;
   try {
     return await Promise.race([aborted, request(entry, mayLeave, controller.signal)]);
   } finally {
     clearTimeout(timer);
-    PWA._writeController = null;
+    OFFLINE._writeController = null;
   }
 }

@@ -3,10 +3,10 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 // Brings what the build makes of an `import()`. Not `later()`: where the app could not start there is no first frame.
 import "../../../lib/net/later";
-import { pwaAccessEpoch, pwaFence } from "./fence";
+import { accessFence, offlineEpoch } from "./fence";
 import { hold } from "./hold";
-import { pwaQueueRecords } from "./queue";
-import { cancelRetryTimer, PWA } from "./state";
+import { queueRecords } from "./queue";
+import { cancelRetryTimer, OFFLINE } from "./state";
 import { noteChange } from "./stillness";
 
 const TRY_AGAIN_MS = 15_000;
@@ -24,12 +24,12 @@ export async function bringSending(): Promise<void> {
 
 async function doesAnythingWait(): Promise<boolean> {
   // The pass itself deals with a storage that cannot be read.
-  const rows = await pwaQueueRecords().catch(() => undefined);
+  const rows = await queueRecords().catch(() => undefined);
   return rows?.length !== 0;
 }
 
 /** One pass over the acting person's due entries, oldest first and documents last. It never rejects, and during a pass it returns at once. */
-export async function pwaFlushQueue(): Promise<void> {
+export async function flushQueue(): Promise<void> {
   // What is left of a tab that has ended must leave too, whether or not this page has heard of it.
   noteChange();
   if (!flush) {
@@ -39,55 +39,55 @@ export async function pwaFlushQueue(): Promise<void> {
     } catch (error) {
       console.warn("[offline] the outbox cannot send yet", error);
       cancelRetryTimer();
-      PWA._retryTimer = setTimeout(pwaFlushQueue, TRY_AGAIN_MS);
+      OFFLINE._retryTimer = setTimeout(flushQueue, TRY_AGAIN_MS);
     }
   }
-  return flush?.pwaFlushQueue();
+  return flush?.flushQueue();
 }
 
 /**
  * What enters the outbox during the work leaves together, after it: the delivery of one deleted document takes away the
  * reads that the next command of this device would stand on.
  */
-export async function pwaHoldQueue<Result>(work: () => Promise<Result>): Promise<Result> {
+export async function holdQueue<Result>(work: () => Promise<Result>): Promise<Result> {
   try {
     return await hold(work);
   } finally {
-    void pwaFlushQueue();
+    void flushQueue();
   }
 }
 
 /** Sends one failed entry again. False for one with a conflict, which a repeat would only meet again. */
-export async function pwaRetryEntry(entry: OutboxEntry): Promise<boolean> {
-  return (await loadFailed()).pwaRetryEntry(entry);
+export async function retryEntry(entry: OutboxEntry): Promise<boolean> {
+  return (await loadFailed()).retryEntry(entry);
 }
 
-export async function pwaRetryFailed(): Promise<void> {
-  return (await loadFailed()).pwaRetryFailed();
+export async function retryFailed(): Promise<void> {
+  return (await loadFailed()).retryFailed();
 }
 
 /**
- * Removes a failed entry, or one of former rights, together with the entries chained to it (`pwaChainedTo`), which
+ * Removes a failed entry, or one of former rights, together with the entries chained to it (`chainedTo`), which
  * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
  * False when it has moved on.
  */
-export async function pwaDiscardRejected(
+export async function discardRejected(
   row: OutboxEntry,
   actor = row.actorRef,
-  epoch = pwaAccessEpoch(),
+  epoch = offlineEpoch(),
   personalScope = "",
 ): Promise<boolean> {
-  return (await loadFailed()).pwaDiscardRejected(row, actor, epoch, personalScope);
+  return (await loadFailed()).discardRejected(row, actor, epoch, personalScope);
 }
 
 /**
  * Removes the confirmations that a fresh read contains. `listedIds` are those from before the read began: one that
  * was written while it was on its way may be newer than its reply.
  */
-export async function pwaScopedReconcile(path: string, reply: Reply, listedIds: Iterable<string> = []): Promise<void> {
-  const fence = pwaFence();
+export async function reconcileScoped(path: string, reply: Reply, listedIds: Iterable<string> = []): Promise<void> {
+  const fence = accessFence();
   const listed = [...listedIds];
-  const { pwaScopedReconcile: reconcile } = await loadReconcile();
+  const { reconcileScoped: reconcile } = await loadReconcile();
   if (fence.holds()) await reconcile(path, reply, listed);
 }
 
@@ -95,6 +95,6 @@ export async function sweepSpentRows(): Promise<void> {
   return (await loadReconcile()).sweepSpentRows();
 }
 
-export async function pwaBlobToDataUrl(file: Blob): Promise<string> {
-  return (await loadSend()).pwaBlobToDataUrl(file);
+export async function blobToDataUrl(file: Blob): Promise<string> {
+  return (await loadSend()).blobToDataUrl(file);
 }

@@ -4,11 +4,11 @@ import type { OutboxEntry, ScopedConfirmation } from "../../../contracts/outbox"
 import { canonicalJson, isCanonicallyEqual } from "../../../lib/canonical-json";
 import { actorOf, areScopesOfOnePerson, mayActIn } from "../../../lib/domain/offline-actor";
 import { asText } from "../../../lib/parse";
-import { type Profile, pwaActorRef, pwaHiringProfile } from "./fence";
+import { actingProfile, actingRef, type Profile } from "./fence";
 import { familyOfRow } from "./kinds";
 import { resourceEngine } from "./owners";
-import { pwaHiringCommandActor, pwaScopedCanWrite } from "./rights";
-import { PWA } from "./state";
+import { canWriteScoped, commandActor } from "./rights";
+import { OFFLINE } from "./state";
 
 /** The reason of a refusal that ends with the city's return. */
 export const CITY_WITHDRAWN = "Доступ к городу изменён. Запись сохранена на устройстве";
@@ -16,7 +16,7 @@ export const CITY_WITHDRAWN = "Доступ к городу изменён. За
 /** Another text after every change of the person or their rights; empty while nobody acts. */
 export function presentStamps(): string {
   const scope = resourceEngine()?.scope() ?? "";
-  return PWA.paused || !pwaActorRef() ? "" : canonicalJson([pwaActorRef(), scope, pwaHiringCommandActor()]);
+  return OFFLINE.paused || !actingRef() ? "" : canonicalJson([actingRef(), scope, commandActor()]);
 }
 
 function ofFormerScope(former: string | undefined): string | undefined {
@@ -37,13 +37,13 @@ function stampedResource(entry: OutboxEntry, profile: NonNullable<Profile>): Out
 
 /** The entry as its person would make it now; nothing where it is that already, or has to stay behind. */
 export function stampedAnew(entry: OutboxEntry): OutboxEntry | undefined {
-  const profile = pwaHiringProfile();
+  const profile = actingProfile();
   if (!profile) return undefined;
   const family = familyOfRow(entry);
   if (family === "resource") return stampedResource(entry, profile);
-  if ((family !== "cities" && family !== "shift") || !pwaScopedCanWrite(profile, entry)) return undefined;
+  if ((family !== "cities" && family !== "shift") || !canWriteScoped(profile, entry)) return undefined;
   const { body, status, lastError } = entry;
-  const expectedActor = pwaHiringCommandActor();
+  const expectedActor = commandActor();
   const isStale = body.expectedActor !== undefined && !isCanonicallyEqual(body.expectedActor, expectedActor);
   const isBack = status === "failed" && lastError === CITY_WITHDRAWN;
   if (!isStale && !isBack) return undefined;

@@ -29,7 +29,7 @@ interface OfflineState {
   _writeController: AbortController | null;
 }
 
-export const PWA: OfflineState = {
+export const OFFLINE: OfflineState = {
   DB_NAME: OUTBOX_DATABASE,
   DB_VERSION: 1,
   STORE: OUTBOX_STORE,
@@ -50,23 +50,23 @@ export const PWA: OfflineState = {
 
 export const lockOfScreen = (entryId: string) => `tarkel:sent-directly:${entryId}`;
 
-let PWA_BRIDGE: OutboxBridge | null = null;
+let outboxBridge: OutboxBridge | null = null;
 
 export function keepBridge(bridge: OutboxBridge): void {
-  PWA_BRIDGE = bridge;
+  outboxBridge = bridge;
 }
 
 export function host(): OutboxBridge {
-  if (!PWA_BRIDGE) throw new Error("TarkelPWA is used before bind");
-  return PWA_BRIDGE;
+  if (!outboxBridge) throw new Error("TarkelPWA is used before bind");
+  return outboxBridge;
 }
 
 export function cancelRetryTimer(): void {
-  if (PWA._retryTimer !== null) clearTimeout(PWA._retryTimer);
-  PWA._retryTimer = null;
+  if (OFFLINE._retryTimer !== null) clearTimeout(OFFLINE._retryTimer);
+  OFFLINE._retryTimer = null;
 }
 
 /** The outbox draws nothing itself: the sync chip and the connection icon listen for this. */
-export function pwaRefreshChip(state?: "syncing" | "synced" | "storage-failed"): void {
+export function refreshChip(state?: "syncing" | "synced" | "storage-failed"): void {
   dispatchEvent(new CustomEvent("tarkel:outbox-status", { detail: { state } }));
 }

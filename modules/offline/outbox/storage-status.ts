@@ -1,4 +1,4 @@
-import { pwaRefreshChip } from "./state";
+import { refreshChip } from "./state";
 import { noteChange } from "./stillness";
 
 export interface StorageStatus {
@@ -11,7 +11,7 @@ export interface StorageStatus {
   writeError: string | null;
 }
 
-export const PWA_STORAGE: StorageStatus = {
+export const STORAGE: StorageStatus = {
   persistence: "unsupported",
   advisory: "",
   usage: null,
@@ -20,8 +20,8 @@ export const PWA_STORAGE: StorageStatus = {
   writeError: null,
 };
 
-export function pwaStorageStatus(): StorageStatus {
-  return { ...PWA_STORAGE };
+export function storageStatus(): StorageStatus {
+  return { ...STORAGE };
 }
 
 /** Of a disk that other apps have filled Chromium tells in its message alone. */
@@ -30,7 +30,7 @@ function isOfFullDevice({ name, message }: Error): boolean {
 }
 
 /** Turns a failure into the person's words, which stay on show until a transaction of the same kind succeeds. */
-export function pwaStorageError(cause: unknown, operation: "read" | "write" = "read"): Error {
+export function storageError(cause: unknown, operation: "read" | "write" = "read"): Error {
   const isFull = cause instanceof Error && isOfFullDevice(cause);
   const error = new Error(
     isFull
@@ -39,10 +39,10 @@ export function pwaStorageError(cause: unknown, operation: "read" | "write" = "r
     { cause },
   );
   error.name = isFull ? "QuotaExceededError" : "OfflineStorageError";
-  PWA_STORAGE[`${operation}Error`] = error.message;
+  STORAGE[`${operation}Error`] = error.message;
   // Only a new look at the device can find it well again.
   noteChange();
-  pwaRefreshChip("storage-failed");
+  refreshChip("storage-failed");
   return error;
 }
 
@@ -51,34 +51,30 @@ export function isStorageFailure(error: unknown): boolean {
 }
 
 async function inspectPersistence(storage: StorageManager, requestPersistence: boolean): Promise<void> {
-  PWA_STORAGE.persistence = !storage.persisted
-    ? "unsupported"
-    : (await storage.persisted())
-      ? "granted"
-      : "not-granted";
+  STORAGE.persistence = !storage.persisted ? "unsupported" : (await storage.persisted()) ? "granted" : "not-granted";
   // Some browsers put a question to the person, which must never come out of the blue.
-  const mayAsk = requestPersistence && navigator.userActivation?.isActive && PWA_STORAGE.persistence !== "granted";
-  if (mayAsk && storage.persist) PWA_STORAGE.persistence = (await storage.persist()) ? "granted" : "denied";
+  const mayAsk = requestPersistence && navigator.userActivation?.isActive && STORAGE.persistence !== "granted";
+  if (mayAsk && storage.persist) STORAGE.persistence = (await storage.persist()) ? "granted" : "denied";
 }
 
-export async function pwaStorageInspect({ requestPersistence = false } = {}): Promise<StorageStatus> {
+export async function inspectStorage({ requestPersistence = false } = {}): Promise<StorageStatus> {
   const { storage } = navigator;
-  PWA_STORAGE.advisory = "";
+  STORAGE.advisory = "";
   if (!storage) {
-    PWA_STORAGE.persistence = "unsupported";
-    return pwaStorageStatus();
+    STORAGE.persistence = "unsupported";
+    return storageStatus();
   }
   try {
     await inspectPersistence(storage, requestPersistence);
   } catch {
-    PWA_STORAGE.advisory = "Браузер не подтвердил защиту локальных данных от автоматической очистки";
+    STORAGE.advisory = "Браузер не подтвердил защиту локальных данных от автоматической очистки";
   }
   try {
     const { usage, quota } = await storage.estimate();
-    PWA_STORAGE.usage = usage !== undefined && Number.isFinite(usage) ? usage : null;
-    PWA_STORAGE.quota = quota !== undefined && Number.isFinite(quota) ? quota : null;
+    STORAGE.usage = usage !== undefined && Number.isFinite(usage) ? usage : null;
+    STORAGE.quota = quota !== undefined && Number.isFinite(quota) ? quota : null;
   } catch {
-    PWA_STORAGE.advisory = "Не удалось оценить свободное место; сохранение проверяется отдельно";
+    STORAGE.advisory = "Не удалось оценить свободное место; сохранение проверяется отдельно";
   }
-  return pwaStorageStatus();
+  return storageStatus();
 }

@@ -8,12 +8,12 @@ import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { isCheckOf } from "./authority";
 import { citiesOf } from "./bodies";
-import { pwaFailEntry } from "./fail";
-import { type Fence, learnNewGrant, pwaActorRef, pwaFence, pwaPause } from "./fence";
-import { pwaDistrustIdentity } from "./identity-record";
-import { familyOfRow, pwaShiftWrite } from "./kinds";
+import { failEntry } from "./fail";
+import { accessFence, actingRef, type Fence, learnNewGrant, pauseAccess } from "./fence";
+import { distrustIdentity } from "./identity-record";
+import { familyOfRow, isShiftWrite } from "./kinds";
 import { loadHooks } from "./owners";
-import { isOneCity, pwaHiringActorId, pwaHiringCommandActor, pwaScopedCanWrite } from "./rights";
+import { actingHiringId, canWriteScoped, commandActor, isOneCity } from "./rights";
 import { CITY_WITHDRAWN } from "./stamps";
 
 /**
@@ -33,7 +33,7 @@ export const isDenied = ({ status }: Response) => status === 401 || status === 4
 
 /** Answers whether it was one. A 401 ends offline work in this page; a 403 tells of one right or city alone. */
 export function heedDenial(response: Response): boolean {
-  if (response.status === 401) pwaDistrustIdentity();
+  if (response.status === 401) distrustIdentity();
   else if (response.status === 403) learnNewGrant();
   return isDenied(response);
 }
@@ -52,18 +52,18 @@ export async function signedInUser(failure: string, signal?: AbortSignal): Promi
 export async function verifySender(fence: Fence): Promise<SignedInProfile | undefined> {
   const user = await signedInUser("Не удалось проверить доступ — запись сохранена");
   if (!fence.holds()) return undefined;
-  if (user && pwaActorRef(user) === fence.actor) return user;
-  pwaDistrustIdentity();
+  if (user && actingRef(user) === fence.actor) return user;
+  distrustIdentity();
   return undefined;
 }
 
-export async function pwaVerifyCheck({ body }: OutboxEntry, actor: string): Promise<boolean> {
+export async function verifyCheck({ body }: OutboxEntry, actor: string): Promise<boolean> {
   if (!isOneCity(body.expected_city)) {
     throw manualReviewError("У старого чека не сохранён исходный город. Нужна ручная сверка; сумма и ключ сохранены");
   }
-  const fence = pwaFence(actor);
+  const fence = accessFence(actor);
   const user = await signedInUser("Не удалось подтвердить доступ к чеку. Исходная запись сохранена");
-  if (!user) pwaPause();
+  if (!user) pauseAccess();
   if (!fence.holds()) return false;
   if (isCheckOf(user, body)) return true;
   learnNewGrant();
@@ -76,7 +76,7 @@ export async function pwaVerifyCheck({ body }: OutboxEntry, actor: string): Prom
 function protocolRead(entry: OutboxEntry): [path: string, markers: Record<string, unknown>] {
   const { body, meta } = entry;
   const city = asText(body.city);
-  if (pwaShiftWrite(entry)) {
+  if (isShiftWrite(entry)) {
     const markers = { offlineWriteProtocol: 1, employeeId: body.expectedEmployeeId, city };
     return [withQuery("/api/my/open-slots", { week: meta.week ?? "" }), markers];
   }
@@ -95,8 +95,8 @@ function areAssigneesUnmoved(entry: OutboxEntry, reply: Reply): boolean {
 }
 
 /** Answers the server's reply to the kind's protocol read. */
-async function pwaScopedRequireProtocol(entry: OutboxEntry, actor: string): Promise<Reply> {
-  const fence = pwaFence(actor);
+async function requireProtocol(entry: OutboxEntry, actor: string): Promise<Reply> {
+  const fence = accessFence(actor);
   const [path, markers] = protocolRead(entry);
   const { response, reply } = await probe(path);
   if (heedDenial(response)) throw new Error("Доступ изменился. Запись сохранена на устройстве");
@@ -110,8 +110,8 @@ async function pwaScopedRequireProtocol(entry: OutboxEntry, actor: string): Prom
 
 /** A write whose city was taken away is refused alone: what its person has entered elsewhere goes on. */
 export async function isStillGranted(entry: OutboxEntry, user: SignedInProfile): Promise<boolean> {
-  if (pwaScopedCanWrite(user, entry)) return true;
-  await pwaFailEntry(entry, CITY_WITHDRAWN);
+  if (canWriteScoped(user, entry)) return true;
+  await failEntry(entry, CITY_WITHDRAWN);
   learnNewGrant();
   return false;
 }
@@ -120,23 +120,23 @@ async function verifyInCities(entry: OutboxEntry, fence: Fence): Promise<boolean
   const { body, meta } = entry;
   const user = await verifySender(fence);
   if (!user) return false;
-  if (asText(body.expectedActorId) !== (pwaShiftWrite(entry) ? fence.actor : pwaHiringActorId(user))) {
-    pwaDistrustIdentity();
+  if (asText(body.expectedActorId) !== (isShiftWrite(entry) ? fence.actor : actingHiringId(user))) {
+    distrustIdentity();
     return false;
   }
   if (!(await isStillGranted(entry, user))) return false;
-  if (meta.kind === "hiring-command" && !isCanonicallyEqual(body.expectedActor, pwaHiringCommandActor(user))) {
+  if (meta.kind === "hiring-command" && !isCanonicallyEqual(body.expectedActor, commandActor(user))) {
     learnNewGrant();
     throw new Error(GRANT_CHANGED);
   }
-  const reply = await pwaScopedRequireProtocol(entry, fence.actor);
+  const reply = await requireProtocol(entry, fence.actor);
   if (meta.kind !== "task-create" || areAssigneesUnmoved(entry, reply)) return fence.holds();
-  await pwaFailEntry(entry, "Исполнители или их города изменились. Проверьте задачу");
+  await failEntry(entry, "Исполнители или их города изменились. Проверьте задачу");
   return false;
 }
 
-export async function pwaScopedVerify(entry: OutboxEntry, actor: string): Promise<boolean> {
-  const fence = pwaFence(actor);
+export async function verifyScoped(entry: OutboxEntry, actor: string): Promise<boolean> {
+  const fence = accessFence(actor);
   const family = familyOfRow(entry);
   const hooks = await loadHooks(entry.meta.kind);
   if (family === "shift" || (family === "cities" && entry.meta.kind !== "hiring-create"))

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { WriteBody } from "../../../contracts/outbox";
 import { CHECK } from "./device.fixture";
-import { pwaIsQueueable } from "./whitelist";
+import { isQueueablePath } from "./whitelist";
 
 const stamp = { offlineProtocol: 1, clientKey: "key-00001", expectedActorId: "tg:7" };
 const schedule = { text: "Сдать кассу", kind: "weekly", timeHm: "21:00", weekday: 0, tzOffsetMin: 180 };
@@ -66,12 +66,12 @@ test.each<[string, WriteBody, WriteBody[]]>([
   ["/api/leads", { ...stamp, city: "kzn" }, [sms]],
 ])("%s", (path, body, flaws) => {
   for (const name of ["hiringOutboxHooks", "reminderOutboxHooks"]) vi.stubGlobal(name, async () => ({}));
-  expect(pwaIsQueueable(path, body)).toBe(true);
-  expect(flaws.filter((flaw) => pwaIsQueueable(path, { ...body, ...flaw }))).toEqual([]);
+  expect(isQueueablePath(path, body)).toBe(true);
+  expect(flaws.filter((flaw) => isQueueablePath(path, { ...body, ...flaw }))).toEqual([]);
 });
 
 test("the closing of a day never waits", () => {
-  expect([pwaIsQueueable("/api/work-day/commit"), pwaIsQueueable("/api/work-day/commit", stamp)]).toEqual([
+  expect([isQueueablePath("/api/work-day/commit"), isQueueablePath("/api/work-day/commit", stamp)]).toEqual([
     false,
     false,
   ]);

@@ -7,15 +7,15 @@ import { isProtocolKey } from "./bodies";
 import {
   fields,
   hasExactly,
+  hiringEditPath,
+  isReminderState,
   isText,
   isTextOrNull,
   isWholeIn,
   isWholeOrNull,
   isZoneOffset,
-  pwaHiringEditPath,
-  pwaReminderPath,
-  pwaReminderStateValid,
   REMINDER_RHYTHMS,
+  reminderPath,
   withdrawalPath,
 } from "./domain-rules";
 import { hasOwner, presentHooks } from "./owners";
@@ -57,11 +57,11 @@ function isSchedule(body: WriteBody): boolean {
 }
 
 const reminder: Rule = (body, path) => {
-  const operation = pwaReminderPath(path)?.operation;
+  const operation = reminderPath(path)?.operation;
   const schedule = "text kind timeHm weekday monthDay intervalMin tzOffsetMin onceLocal count";
   if (!speaks(1, body) || !isPrincipal(body.expectedActorId)) return false;
   if (operation === "create") return hasOnly(body, schedule) && isSchedule(body);
-  if (!pwaReminderStateValid(body.expectedCurrent)) return false;
+  if (!isReminderState(body.expectedCurrent)) return false;
   if (operation === "edit") return hasOnly(body, `${schedule} expectedCurrent`) && isSchedule(body);
   if (operation === "toggle") return hasOnly(body, "expectedCurrent enabled") && typeof body.enabled === "boolean";
   return hasOnly(body, "expectedCurrent");
@@ -175,13 +175,13 @@ export function kindOfWrite(path: string, body: WriteBody): OutboxKind | undefin
     return ["task.edit-full", "task.reassign-city"].includes(operation) ? "task-command" : "operation-command";
   }
   if (path === "/api/documents") return "document-upload";
-  if (pwaHiringEditPath(path)) return "hiring-edit";
+  if (hiringEditPath(path)) return "hiring-edit";
   if (body.offlineProtocol === 2) return path === "/api/tasks/photo" ? "task-file" : "task-command";
-  const target = pwaReminderPath(path);
+  const target = reminderPath(path);
   return target ? `reminder-${target.operation}` : KINDS_BY_PATH.find(([form]) => form.test(path))?.[1];
 }
 
-export function pwaIsQueueable(path: string, body?: WriteBody | null): boolean {
+export function isQueueablePath(path: string, body?: WriteBody | null): boolean {
   const kind = body && kindOfWrite(path, body);
   if (!kind || !hasOwner(kind)) return false;
   return RULES[kind]?.(body, path) ?? presentHooks(kind).queueable?.(path, body, kind) ?? false;

@@ -1,7 +1,7 @@
 const CONTROLS = ":is(input, textarea, select, button):not([data-back], [data-close], [data-online], [data-open-crm])";
 
 /** Freezes an open offline workspace when the preference changes under it. What was typed stays, as do the ways out. */
-export function pwaOfflineWorkspacePreference(workspace: HTMLElement, offlineCurrent: () => boolean): void {
+export function offerWorkspacePreference(workspace: HTMLElement, offlineCurrent: () => boolean): void {
   function check(): void {
     if (!workspace.isConnected) removeEventListener("tarkel:offline-preference-changed", check);
     if (!workspace.isConnected || offlineCurrent()) return;

@@ -22,11 +22,11 @@ export interface Acting {
 
 /** Captured before an operation's first wait and asked after every one. */
 export function acting(): Acting {
-  const { pwaFence, pwaOwnScope, pwaOwnCanWrite, pwaAccessEpoch } = outbox();
-  const fence = pwaFence();
-  const personalScope = pwaOwnScope();
-  const holds = () => fence.holds() && pwaOwnCanWrite() && pwaOwnScope() === personalScope;
-  return { actorRef: fence.actor, personalScope, epoch: pwaAccessEpoch(), holds };
+  const { accessFence, ownScope, canWriteOwn, offlineEpoch } = outbox();
+  const fence = accessFence();
+  const personalScope = ownScope();
+  const holds = () => fence.holds() && canWriteOwn() && ownScope() === personalScope;
+  return { actorRef: fence.actor, personalScope, epoch: offlineEpoch(), holds };
 }
 
 export const isDenied = ({ status }: Response) => status === 401 || status === 403;

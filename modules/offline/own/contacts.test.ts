@@ -40,9 +40,9 @@ async function openContacts() {
   });
   const pwa = globalThis.TarkelPWA;
   if (!pwa) throw new Error("The page has no offline layer");
-  await pwa.pwaOwnRead("profile");
+  await pwa.readOwn("profile");
   setOnline(false);
-  const edit = (fields: object) => pwa.pwaOwnEnqueue("profile-edit", { full_name: " Анна   Морская ", ...fields });
+  const edit = (fields: object) => pwa.enqueueOwn("profile-edit", { full_name: " Анна   Морская ", ...fields });
   return { contacts, pwa, setOnline, edit };
 }
 
@@ -54,19 +54,19 @@ test("one sound contact edit waits at a time, arrives, and renews the device's c
   await edit({ telegram: " @@ sea " });
   await expect(edit({})).rejects.toThrow("уже ожидает отправки");
   setOnline(true);
-  const kept = async () => (await pwa.pwaOwnSaved("profile"))?.value.employee.full_name;
+  const kept = async () => (await pwa.savedOwn("profile"))?.value.employee.full_name;
   await expect.poll(kept).toBe("Анна Морская");
   expect(contacts).toEqual({ full_name: "Анна Морская", telegram: "@sea", vk_user_id: 7 });
 });
 
 test("only an edit that met other contacts goes back into a draft", async () => {
   const { contacts, pwa, setOnline, edit } = await openContacts();
-  expect(await pwa.pwaOwnRecoverProfile(await edit({}))).toBe(false);
+  expect(await pwa.recoverOwnProfile(await edit({}))).toBe(false);
   contacts.telegram = "@other";
   setOnline(true);
-  await expect.poll(pwa.pwaQueueAll).toMatchObject([{ conflict: { code: "PROFILE_CONFLICT" } }]);
-  for (const failed of await pwa.pwaQueueAll()) await pwa.pwaOwnRecoverProfile(failed);
-  expect(await pwa.pwaQueueAll()).toEqual([]);
-  const draft = await pwa.pwaHiringSnapshot(`own-draft|${pwa.pwaOwnScope()}|profile`);
+  await expect.poll(pwa.queuedEntries).toMatchObject([{ conflict: { code: "PROFILE_CONFLICT" } }]);
+  for (const failed of await pwa.queuedEntries()) await pwa.recoverOwnProfile(failed);
+  expect(await pwa.queuedEntries()).toEqual([]);
+  const draft = await pwa.snapshotRow(`own-draft|${pwa.ownScope()}|profile`);
   expect(draft?.fields).toMatchObject({ full_name: "Анна Морская", telegram: "" });
 });

@@ -11,7 +11,7 @@ import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { type Acting, acting, isDenied, outbox, PATHS, sectionOf } from "./acting";
 import { readInBackground } from "./read";
 import { keyOf, rows } from "./snapshots";
-import { pwaOwnValue } from "./values";
+import { ownValue } from "./values";
 
 const VERIFY_LIMIT_MS = 8000;
 
@@ -25,10 +25,10 @@ async function probe(path: string, signal: AbortSignal) {
 function isWriterOf(entry: OutboxEntry, user: SignedInProfile): boolean {
   const pwa = outbox();
   return (
-    pwa.pwaOwnCanWrite(user) &&
-    pwa.pwaOwnScope(user) === entry.meta.personalScope &&
-    pwa.pwaActorRef(user) === entry.actorRef &&
-    pwa.pwaChatSessionPrincipal(user) === pwa.pwaOwnPrincipal(entry)
+    pwa.canWriteOwn(user) &&
+    pwa.ownScope(user) === entry.meta.personalScope &&
+    pwa.actingRef(user) === entry.actorRef &&
+    pwa.actingPrincipal(user) === pwa.ownPrincipal(entry)
   );
 }
 
@@ -40,7 +40,7 @@ async function waitsForGallery({ path }: OutboxEntry): Promise<boolean> {
 
 async function askServer(entry: OutboxEntry, who: Acting, signal: AbortSignal): Promise<boolean> {
   const distrust = () => {
-    if (who.holds()) outbox().pwaDistrustIdentity();
+    if (who.holds()) outbox().distrustIdentity();
     return false;
   };
   const account = await probe("/api/me", signal);
@@ -52,14 +52,14 @@ async function askServer(entry: OutboxEntry, who: Acting, signal: AbortSignal): 
   const section = sectionOf(entry.meta.kind);
   const source = await probe(PATHS[section], signal);
   if (source.isDenied || !who.holds()) return distrust();
-  if (source.isLive && pwaOwnValue(section, source.reply, user)) return true;
+  if (source.isLive && ownValue(section, source.reply, user)) return true;
   throw new Error("Ожидаем совместимую версию сервера. Запись сохранена на устройстве");
 }
 
 export async function verify(entry: OutboxEntry): Promise<boolean> {
   const who = acting();
   const isOurs = who.holds() && entry.meta.personalScope === who.personalScope;
-  if (!isOurs || !outbox().pwaIsQueueable(entry.path, entry.body) || (await waitsForGallery(entry))) return false;
+  if (!isOurs || !outbox().isQueueablePath(entry.path, entry.body) || (await waitsForGallery(entry))) return false;
   return withinLimit(VERIFY_LIMIT_MS, undefined, (signal) => askServer(entry, who, signal));
 }
 
@@ -73,7 +73,7 @@ interface Proof {
 
 function proofOf(entry: OutboxEntry, reply: Reply): Proof {
   const { body, path, meta } = entry;
-  const principal = outbox().pwaOwnPrincipal(entry);
+  const principal = outbox().ownPrincipal(entry);
   const { galleryId, photoId } = asRecord(reply.offlineReceipt);
   if (meta.kind === "profile-edit") {
     const { id, full_name, telegram, vk_user_id } = asRecord(reply.employee);

@@ -55,35 +55,35 @@ export async function authorityFor({ meta }: Pick<OutboxWrite, "meta">): Promise
 }
 
 export async function enqueue<Kind extends OwnKind>(kind: Kind, fields: OwnFields[Kind]): Promise<OutboxEntry> {
-  const { pwaOwnCanWrite, pwaHiringProfile, pwaChatSessionPrincipal, pwaEnqueue, pwaFlushQueue } = outbox();
-  if (!Object.hasOwn(COMPOSERS, kind) || !pwaOwnCanWrite())
+  const { canWriteOwn, actingProfile, actingPrincipal, queueWrite, flushQueue } = outbox();
+  if (!Object.hasOwn(COMPOSERS, kind) || !canWriteOwn())
     throw new Error("Для этого действия нужен собственный профиль");
   const { actorRef, personalScope } = acting();
   const meta = { kind, actorRef, personalScope };
   const authority = await authorityFor({ meta });
-  const profile = pwaHiringProfile();
+  const profile = actingProfile();
   const stamps = {
     offlineProtocol: 1,
     clientKey: fields.clientKey || newClientKey(),
     expectedEmployeeId: asText(profile?.employee_id),
     city: profile?.city,
   };
-  const [path, own] = await COMPOSERS[kind](fields, pwaChatSessionPrincipal());
+  const [path, own] = await COMPOSERS[kind](fields, actingPrincipal());
   if (!authority.valid()) throw new Error("Локальный доступ изменился");
-  const entry = await pwaEnqueue(path, { ...stamps, ...own }, meta);
-  if (navigator.onLine) void pwaFlushQueue();
+  const entry = await queueWrite(path, { ...stamps, ...own }, meta);
+  if (navigator.onLine) void flushQueue();
   return entry;
 }
 
 /** A contact edit that met other contacts on the server leaves the outbox, but what was typed stays as a draft. */
 export async function recoverProfile(row: OutboxEntry): Promise<boolean> {
-  const { pwaHiringSnapshot, pwaDiscardRejected } = outbox();
+  const { snapshotRow, discardRejected } = outbox();
   const { actorRef, personalScope, epoch, holds } = acting();
   const isConflict =
     row.meta.kind === "profile-edit" && row.status === "failed" && row.conflict?.code === "PROFILE_CONFLICT";
   if (!isConflict || row.meta.personalScope !== personalScope || !holds()) return false;
   const { full_name, telegram = "", expectedCurrent } = row.body;
   const draft = { schema: 1, personalScope, fields: { full_name, telegram, expectedCurrent }, savedAt: Date.now() };
-  await pwaHiringSnapshot(`own-draft|${personalScope}|profile`, draft, holds);
-  return pwaDiscardRejected(row, actorRef, epoch, personalScope);
+  await snapshotRow(`own-draft|${personalScope}|profile`, draft, holds);
+  return discardRejected(row, actorRef, epoch, personalScope);
 }

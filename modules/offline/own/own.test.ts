@@ -4,7 +4,7 @@ import { asRecord } from "../../../lib/parse";
 import { seededPicture } from "../../../server/galleries/seed/pictures";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { acknowledged } from "./delivery";
-import { pwaOwnValue } from "./values";
+import { ownValue } from "./values";
 
 const LIST = { method: "GET", path: "/api/my/galleries" };
 const file = new Blob([seededPicture(0).content], { type: "image/png" });
@@ -13,24 +13,24 @@ async function openDevice() {
   const mounted = await mountScreen("offline.own", "photographer");
   const pwa = globalThis.TarkelPWA;
   if (!pwa) throw new Error("The page has no offline layer");
-  await pwa.pwaHiringRememberIdentity();
-  const { value } = await vi.waitUntil(() => pwa.pwaOwnSaved("galleries"), { interval: 5, timeout: 20_000 });
+  await pwa.rememberActor();
+  const { value } = await vi.waitUntil(() => pwa.savedOwn("galleries"), { interval: 5, timeout: 20_000 });
   return { ...mounted, pwa, value, galleryId: value.galleries[0]?.id ?? "" };
 }
 
 test("the preloaded copy answers without a network for 24 hours, and then neither answers nor takes writes", async () => {
   const { pwa, setOnline, value } = await openDevice();
   setOnline(false);
-  expect(await (await pwa.pwaOwnRead("galleries")).json()).toEqual({ ...value, offlineSavedAt: expect.any(Number) });
+  expect(await (await pwa.readOwn("galleries")).json()).toEqual({ ...value, offlineSavedAt: expect.any(Number) });
   vi.setSystemTime(Date.now() + 86_401_000);
-  await expect(pwa.pwaOwnRead("galleries")).rejects.toThrow("Нет связи");
-  await expect(pwa.pwaOwnEnqueue("gallery-create", { title: "Поздно" })).rejects.toThrow("24 часа");
+  await expect(pwa.readOwn("galleries")).rejects.toThrow("Нет связи");
+  await expect(pwa.enqueueOwn("gallery-create", { title: "Поздно" })).rejects.toThrow("24 часа");
 });
 
 test("a reply that is unsound or a saved copy grants nothing, and a foreign lease is not kept", async () => {
   const { value } = await openDevice();
   const [row] = value.galleries;
-  const keptOf = (galleries: object[], more = {}) => pwaOwnValue("galleries", { ...value, galleries, ...more });
+  const keptOf = (galleries: object[], more = {}) => ownValue("galleries", { ...value, galleries, ...more });
   expect([
     keptOf(Array(501).fill(row)),
     keptOf([{ ...row, id: "07" }]),
@@ -45,17 +45,17 @@ test("a reply that is unsound or a saved copy grants nothing, and a foreign leas
 test("an overtaken read stores nothing, a reply without the capability drops the copy, another's pauses the device", async () => {
   const { pwa, server, value } = await openDevice();
   const held = server.switches.holdReply({ ...LIST, times: 1 });
-  const overtaken = pwa.pwaOwnRead("galleries");
+  const overtaken = pwa.readOwn("galleries");
   await held.hit;
   server.switches.refuse({ ...LIST, times: 1 }, 200, { ok: true, galleries: [] });
-  await pwa.pwaOwnRead("galleries");
+  await pwa.readOwn("galleries");
   held.off();
   await expect(overtaken).rejects.toThrow("Раздел обновляется");
-  expect(await pwa.pwaOwnSaved("galleries")).toBeNull();
+  expect(await pwa.savedOwn("galleries")).toBeNull();
 
   server.switches.refuse(LIST, 200, { ...value, offlineGallery: { ...value.offlineGallery, employeeId: "1" } });
-  await expect(pwa.pwaOwnRead("galleries")).rejects.toThrow("Аккаунт или город изменился");
-  expect(pwa.PWA.paused).toBe(true);
+  await expect(pwa.readOwn("galleries")).rejects.toThrow("Аккаунт или город изменился");
+  expect(pwa.OFFLINE.paused).toBe(true);
 });
 
 test("only a small picture for a known gallery is queued, and one key is one write", async () => {
@@ -63,7 +63,7 @@ test("only a small picture for a known gallery is queued, and one key is one wri
   setOnline(false);
   const sized = (bytes: number) => new Blob([new Uint8Array(bytes)], { type: "image/jpeg" });
   const queue = (fields: object) =>
-    pwa.pwaOwnEnqueue("gallery-photo", { galleryId, file, clientKey: "one-photo", ...fields });
+    pwa.enqueueOwn("gallery-photo", { galleryId, file, clientKey: "one-photo", ...fields });
   await expect(queue({ galleryId: "local-nobody-knows" })).rejects.toThrow("Исходная галерея не подтверждена");
   await expect(queue({ file: sized(QUEUED_PHOTO_BYTES + 1) })).rejects.toThrow("до 1,8 МБ");
   const first = await queue({ file: sized(QUEUED_PHOTO_BYTES) });
@@ -77,13 +77,13 @@ test("a receipt counts only when every member of it fits, and the name of a wait
   const heard = new AbortController();
   addEventListener("tarkel:offline-actions-confirmed", ({ detail }) => replies.push(detail.receipt), heard);
   setOnline(false);
-  await pwa.pwaOwnEnqueue("gallery-create", { title: "Свадьба", clientKey: "a-wedding" });
+  await pwa.enqueueOwn("gallery-create", { title: "Свадьба", clientKey: "a-wedding" });
   setOnline(true);
-  await vi.waitUntil(async () => replies[0] && !(await pwa.pwaOwnRows()).confirmed.length, {
+  await vi.waitUntil(async () => replies[0] && !(await pwa.ownRows()).confirmed.length, {
     interval: 5,
     timeout: 20_000,
   });
-  const entry = await pwa.pwaOwnEnqueue("gallery-photo", { galleryId: "local-a-wedding", file });
+  const entry = await pwa.enqueueOwn("gallery-photo", { galleryId: "local-a-wedding", file });
   const reply = await vi.waitUntil(() => replies[1], { interval: 5, timeout: 20_000 });
   heard.abort();
 
@@ -96,15 +96,15 @@ test("a receipt counts only when every member of it fits, and the name of a wait
 test("a photo whose new gallery was deleted elsewhere fails where it can be seen", async () => {
   const { pwa, server, setOnline } = await openDevice();
   setOnline(false);
-  await pwa.pwaOwnEnqueue("gallery-create", { title: "Свадьба", clientKey: "a-wedding" });
-  await pwa.pwaOwnEnqueue("gallery-photo", { galleryId: "local-a-wedding", file });
+  await pwa.enqueueOwn("gallery-create", { title: "Свадьба", clientKey: "a-wedding" });
+  await pwa.enqueueOwn("gallery-photo", { galleryId: "local-a-wedding", file });
   const held = server.switches.hold({ path: /\/photos$/ });
   setOnline(true);
   await held.hit;
-  const made = (await pwa.pwaOwnGalleries()).find(({ title }) => title === "Свадьба");
+  const made = (await pwa.ownGalleries()).find(({ title }) => title === "Свадьба");
   await server.api("photographer").send("DELETE", `/api/my/galleries/${made?.id}`, {});
   held.off();
-  await expect.poll(pwa.pwaQueueAll).toMatchObject([{ status: "failed", lastError: "Галерея не найдена" }]);
-  await pwa.pwaOwnRead("galleries");
-  expect(await pwa.pwaOwnGalleries()).toHaveLength(4);
+  await expect.poll(pwa.queuedEntries).toMatchObject([{ status: "failed", lastError: "Галерея не найдена" }]);
+  await pwa.readOwn("galleries");
+  expect(await pwa.ownGalleries()).toHaveLength(4);
 });

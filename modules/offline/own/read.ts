@@ -4,7 +4,7 @@ import { USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { type Acting, acting, isDenied, outbox, PATHS } from "./acting";
 import { finishRead, type ReadTurn, saved, startRead } from "./snapshots";
-import { isForeign, pwaOwnValue } from "./values";
+import { isForeign, ownValue } from "./values";
 
 const SECTIONS = ["profile", "galleries"] as const;
 const PRELOAD_EVERY_MS = 60_000;
@@ -35,11 +35,11 @@ async function keep(turn: ReadTurn, response: Response, isAllowed: () => boolean
   // What is no answer of the server leaves the kept copy as it is.
   if (reply.ok !== true || Object.hasOwn(reply, "offlineSavedAt")) return;
   if (isForeign(section, reply)) {
-    outbox().pwaDistrustIdentity();
+    outbox().distrustIdentity();
     throw new Error("Аккаунт или город изменился");
   }
-  const value = pwaOwnValue(section, reply);
-  if (value) await outbox().pwaHiringRememberIdentity(() => who.holds() && isAllowed());
+  const value = ownValue(section, reply);
+  if (value) await outbox().rememberActor(() => who.holds() && isAllowed());
   demandSamePerson();
   if (!isAllowed()) return;
   const isLatest = await finishRead(turn, value);
@@ -62,7 +62,7 @@ async function readThrough(who: Acting, section: OwnSection, isAllowed: () => bo
     if (!copy || !isAllowed()) throw error;
     return copy;
   }
-  if (isDenied(response) && who.holds()) outbox().pwaDistrustIdentity();
+  if (isDenied(response) && who.holds()) outbox().distrustIdentity();
   if (turn && response.ok && !response.redirected && isAllowed()) await keep(turn, response, isAllowed, init?.signal);
   return response;
 }
@@ -93,5 +93,5 @@ export async function preload(): Promise<void> {
   const busy = [...underWay].filter((each) => each.who.holds()).map(({ section }) => section);
   await Promise.allSettled(SECTIONS.filter((section) => !busy.includes(section)).map(readInBackground));
   // The cabinet's board lists no tasks, yet they are to be had without a network.
-  if (who.holds()) await Promise.allSettled([globalThis.TarkelPWA?.pwaTaskRead("/api/my/tasks")]);
+  if (who.holds()) await Promise.allSettled([globalThis.TarkelPWA?.readTasks("/api/my/tasks")]);
 }

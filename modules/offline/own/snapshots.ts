@@ -3,7 +3,7 @@ import type { OfflineIdentity, ScopedConfirmation } from "../../../contracts/out
 import type { OwnRows, OwnSection, OwnSnapshot, OwnValues, UsableSnapshot } from "../../../contracts/own-offline";
 import { asRecord, asText } from "../../../lib/parse";
 import { type Acting, acting, outbox, sectionOf } from "./acting";
-import { pwaOwnValue } from "./values";
+import { ownValue } from "./values";
 
 const rowId = ({ personalScope }: Acting, section: OwnSection) => `own|${personalScope}|${section}`;
 
@@ -11,17 +11,17 @@ export const keyOf = ({ body }: { body: Record<string, unknown> }) => asText(bod
 export const createdId = ({ receipt }: ScopedConfirmation) => asText(asRecord(receipt.offlineReceipt).galleryId);
 
 export async function rows(): Promise<OwnRows> {
-  const { pwaActionsSnapshot, pwaOwnWrite } = outbox();
-  const { pending, confirmed } = await pwaActionsSnapshot();
-  return { pending: pending.filter(pwaOwnWrite), confirmed: confirmed.filter(pwaOwnWrite) };
+  const { actionsSnapshot, isOwnWrite } = outbox();
+  const { pending, confirmed } = await actionsSnapshot();
+  return { pending: pending.filter(isOwnWrite), confirmed: confirmed.filter(isOwnWrite) };
 }
 
 export async function saved<Section extends OwnSection>(section: Section): Promise<UsableSnapshot<Section> | null> {
-  const { pwaTransact, pwaOwnScope, isWithinLease, PWA } = outbox();
+  const { transactOutbox, ownScope, isWithinLease, OFFLINE } = outbox();
   const who = acting();
   if (!who.holds()) return null;
-  const [row, identity] = await pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => {
-    const snapshots = store(PWA.SNAPSHOTS);
+  const [row, identity] = await transactOutbox(OFFLINE.SNAPSHOTS, "readonly", ({ store, read }) => {
+    const snapshots = store(OFFLINE.SNAPSHOTS);
     return Promise.all([
       read<OwnSnapshot | undefined>(snapshots.get(rowId(who, section))),
       read<OfflineIdentity | undefined>(snapshots.get("identity")),
@@ -31,8 +31,8 @@ export async function saved<Section extends OwnSection>(section: Section): Promi
   const valid = () => who.holds() && isWithinLease(row.savedAt) && isWithinLease(identity.savedAt);
   const isOwn =
     [row.actorRef, identity.actorRef].every((actor) => actor === who.actorRef) &&
-    [row.personalScope, pwaOwnScope(identity.profile)].every((scope) => scope === who.personalScope);
-  const value = valid() && isOwn && pwaOwnValue(section, row.value);
+    [row.personalScope, ownScope(identity.profile)].every((scope) => scope === who.personalScope);
+  const value = valid() && isOwn && ownValue(section, row.value);
   return value ? { ...row, value, valid } : null;
 }
 
@@ -45,13 +45,13 @@ export interface ReadTurn {
 }
 
 export async function startRead(who: Acting, section: OwnSection): Promise<ReadTurn> {
-  const { pwaTransact, PWA } = outbox();
+  const { transactOutbox, OFFLINE } = outbox();
   const id = rowId(who, section);
   const confirmed = (await rows()).confirmed.filter(({ kind }) => sectionOf(kind) === section);
-  const version = await pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
-    const row = await read<Partial<OwnSnapshot> | undefined>(store(PWA.SNAPSHOTS).get(id));
+  const version = await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", async ({ store, read }) => {
+    const row = await read<Partial<OwnSnapshot> | undefined>(store(OFFLINE.SNAPSHOTS).get(id));
     const requestVersion = (row?.requestVersion ?? 0) + 1;
-    store(PWA.SNAPSHOTS).put({ ...row, id, requestVersion });
+    store(OFFLINE.SNAPSHOTS).put({ ...row, id, requestVersion });
     return requestVersion;
   });
   return { who, section, version, confirmed };
@@ -62,11 +62,11 @@ export async function startRead(who: Acting, section: OwnSection): Promise<ReadT
  * stays away; a listed one carries its creation's key itself. False when a newer read has started.
  */
 export function finishRead(turn: ReadTurn, value: OwnValues[OwnSection] | null): Promise<boolean> {
-  const { pwaTransact, PWA } = outbox();
+  const { transactOutbox, OFFLINE } = outbox();
   const { who, section, version: requestVersion, confirmed } = turn;
   const id = rowId(who, section);
-  return pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
-    const snapshots = store(PWA.SNAPSHOTS);
+  return transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", async ({ store, read }) => {
+    const snapshots = store(OFFLINE.SNAPSHOTS);
     const row = await read<Partial<OwnSnapshot> | undefined>(snapshots.get(id));
     if (!who.holds()) throw new Error("Аккаунт изменился");
     if (row?.requestVersion !== requestVersion) return false;

@@ -24,12 +24,12 @@ const capabilityOf = (section: OwnSection, reply: Fields) =>
   section === "profile" ? reply.offlineProfile : reply.offlineGallery;
 
 function ownerOf(profile: Profile) {
-  const principal = outbox().pwaChatSessionPrincipal(profile);
+  const principal = outbox().actingPrincipal(profile);
   return { principal, employeeId: asText(profile?.employee_id), city: profile?.city ?? "" };
 }
 
 /** The reply grants offline writes, but to somebody else: the session is no longer this page's. */
-export function isForeign(section: OwnSection, reply: Fields, profile: Profile = outbox().pwaHiringProfile()): boolean {
+export function isForeign(section: OwnSection, reply: Fields, profile: Profile = outbox().actingProfile()): boolean {
   const capability = capabilityOf(section, reply);
   if (!isRecord(capability)) return false;
   const { principal, employeeId, city } = ownerOf(profile);
@@ -90,13 +90,13 @@ const READERS: { [Section in OwnSection]: (reply: Fields, profile: Profile) => O
   galleries: galleriesValue,
 };
 
-export function pwaOwnValue<Section extends OwnSection>(
+export function ownValue<Section extends OwnSection>(
   section: Section,
   data: unknown,
-  profile: Profile = outbox().pwaHiringProfile(),
+  profile: Profile = outbox().actingProfile(),
 ): OwnValues[Section] | null {
   const reply = asRecord(data);
-  if (!outbox().pwaOwnCanWrite(profile) || reply.ok !== true || Object.hasOwn(reply, "offlineSavedAt")) return null;
+  if (!outbox().canWriteOwn(profile) || reply.ok !== true || Object.hasOwn(reply, "offlineSavedAt")) return null;
   if (asRecord(capabilityOf(section, reply)).protocol !== 1 || isForeign(section, reply, profile)) return null;
   return READERS[section](reply, profile);
 }

@@ -5,7 +5,7 @@ import { INTERVIEW_STATUSES } from "../../../lib/domain/staff-tables";
 import { TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
-import { hiringListOf, pwaLeadStatusLabel, pwaReminderPath } from "../outbox/domain-rules";
+import { hiringListOf, leadStatusLabel, reminderPath } from "../outbox/domain-rules";
 import { familyOf } from "../outbox/kinds";
 import { host } from "../outbox/state";
 import { statusWord } from "../workspace/domains/words";
@@ -70,7 +70,7 @@ function resourceTitle(row: QueueRow): string {
 export function titleOf(row: QueueRow): string {
   const { path, body } = row;
   const kind = kindOf(row);
-  if (familyOf(kind) === "personal") return asText(body.text) || `Напоминание · ${pwaReminderPath(path)?.operation}`;
+  if (familyOf(kind) === "personal") return asText(body.text) || `Напоминание · ${reminderPath(path)?.operation}`;
   if (kind === "gallery-photo") return asText(body.filename);
   if (familyOf(kind) === "resource") return resourceTitle(row);
   if (familyOf(kind) === "shift") {
@@ -96,7 +96,7 @@ function commandSubject(body: WriteBody): string {
 }
 
 const hiringStatus = (row: QueueRow, code: unknown) =>
-  isOfLead(row) ? pwaLeadStatusLabel(asText(code)) : (INTERVIEW_STATUSES[asText(code)]?.label ?? asText(code));
+  isOfLead(row) ? leadStatusLabel(asText(code)) : (INTERVIEW_STATUSES[asText(code)]?.label ?? asText(code));
 
 /** Only where it was chosen: an edit carries the whole card. */
 function chosenStatus(row: QueueRow): string {
@@ -136,7 +136,7 @@ function saidOf(row: QueueRow): string {
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
   if (kind === "hiring-edit" && !isOfLead(row)) return joined([contactsOf(body), chosenStatus(row)]);
   if (kind === "hiring-edit") {
-    return joined([`Статус: ${pwaLeadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
+    return joined([`Статус: ${leadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
   }
   if (kind === "operation-command" && countOf(body)) return joined([countOf(body), body.comment]);
   const callStatus = body.offlineOperation === "shift.slot.update" && statusWord("shifts", body.status);

@@ -9,10 +9,10 @@ import type { KeptDraft } from "../../../lib/net/kept-drafts";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
-import { pwaChainedTo } from "../outbox/bodies";
-import { pwaDiscardRejected, pwaRetryEntry } from "../outbox/failed-entries";
-import { pwaAccessEpoch, pwaFence } from "../outbox/fence";
-import { pwaQueueForOwner } from "../outbox/queue";
+import { chainedTo } from "../outbox/bodies";
+import { discardRejected, retryEntry } from "../outbox/failed-entries";
+import { accessFence, offlineEpoch } from "../outbox/fence";
+import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
 import { openerOf } from "./place";
@@ -68,7 +68,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   async function draw(): Promise<void> {
     const turn = ++draws;
-    const [fence, epoch] = [pwaFence(), pwaAccessEpoch()];
+    const [fence, epoch] = [accessFence(), offlineEpoch()];
     const rows = await source.rows().catch(() => undefined);
     if (turn !== draws || !element.isConnected || !fence.holds()) return;
     shown = rows && { rows, actor: fence.actor, epoch };
@@ -80,7 +80,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   /** It may be the only record of a sum, so the person sees all that goes. */
   async function confirmRemoval(entry: OutboxEntry): Promise<boolean> {
     const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
-    const chained = pwaChainedTo(entry, await pwaQueueForOwner()).map((row) => `• ${line(row)}`);
+    const chained = chainedTo(entry, await shownEntries()).map((row) => `• ${line(row)}`);
     const lines = [
       "Убрать отклонённое предложение?",
       line(entry),
@@ -100,7 +100,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   }
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
-    if ((await confirmRemoval(entry)) && (await pwaDiscardRejected(entry, actor, epoch))) source.removed?.(entry);
+    if ((await confirmRemoval(entry)) && (await discardRejected(entry, actor, epoch))) source.removed?.(entry);
   }
 
   /** Under the person and the access for which the card was drawn, or not at all. */
@@ -108,7 +108,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     if (!shown || busy.has(id)) return;
     const { rows, actor, epoch } = shown;
     const entry = rows.filter(isEntry).find((row) => row.id === id);
-    if (!entry || !pwaFence(actor, epoch).holds()) return;
+    if (!entry || !accessFence(actor, epoch).holds()) return;
     busy.add(id);
     try {
       await act(entry, actor, epoch);
@@ -122,7 +122,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   bindActions(host, element, {
     click: {
-      "queue-retry": onEntry(pwaRetryEntry),
+      "queue-retry": onEntry(retryEntry),
       "queue-remove": onEntry(remove),
       "queue-open": onEntry(open),
       "queue-copy": onEntry(copy),

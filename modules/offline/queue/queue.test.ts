@@ -11,8 +11,8 @@ const CITY = "severogorsk";
 let made = 0;
 
 function store(kind: OutboxKind, path: string, body: WriteBody, changes: Partial<OutboxEntry> = {}): Promise<void> {
-  const own = { id: `entry-${++made}`, actorRef: pwa.pwaActorRef(), createdAt: made, attempts: 0, lastError: "" };
-  return pwa.pwaQueuePut({ ...own, status: "pending", path, body, meta: { kind }, ...changes });
+  const own = { id: `entry-${++made}`, actorRef: pwa.actingRef(), createdAt: made, attempts: 0, lastError: "" };
+  return pwa.putQueued({ ...own, status: "pending", path, body, meta: { kind }, ...changes });
 }
 
 async function mountOffline(login: string) {
@@ -42,7 +42,7 @@ test.each<[DOMStringMap, string[]]>([
   await store("task-create", "/api/tasks", { title: "Купить бумагу", expectedCities: [CITY, "zarechye"] });
   await store("task-comment", "/api/tasks/5/action", { text: "Готово" });
   Object.assign(place.dataset, fields);
-  await pwa.pwaRenderActions(place);
+  await pwa.renderWaitingActions(place);
   expect(titlesIn(place)).toEqual(titles);
   expect(place.querySelector("section")?.hidden).toBe(!titles.length);
 });
@@ -51,7 +51,7 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
   const { place } = await mountOffline("manager");
   const refusal = { status: "failed", lastError: "Уже изменена", conflict: { currentNote: "<b>Снег</b>" } } as const;
   await store("summary-note", "/api/summary-notes", { city: CITY, date: "2026-07-01", note: "Дождь" }, refusal);
-  await pwa.pwaRenderActions(place);
+  await pwa.renderWaitingActions(place);
   await expect.element(place).toHaveTextContent(/Дождь.*На сервере: <b>Снег<\/b>\. Ваш текст сохранён выше\./);
   const buttons = ["Открыть", "Скопировать текст", REMOVE.name];
   expect([...place.querySelectorAll("button")].map(({ textContent }) => textContent)).toEqual(buttons);
@@ -62,7 +62,7 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
     await page.getByRole("button", REMOVE).click();
     await page.getByRole("button", { name: answer, exact: true }).click();
     await expect.poll(() => titlesIn(place)).toHaveLength(left);
-    expect(await pwa.pwaQueueAll()).toHaveLength(left);
+    expect(await pwa.queuedEntries()).toHaveLength(left);
   }
 });
 
@@ -155,7 +155,7 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
 test("offline, a tap on the chip leaves a refused check removable; the dialog can put it back in the queue", async () => {
   await mountOffline("manager");
   await store("check", "/api/my/check", { amount: 1500 }, { status: "failed", lastError: "Смена закрыта" });
-  pwa.pwaRefreshChip();
+  pwa.refreshChip();
   await page.getByRole("button", { name: "Не отправлено: 1 · нажми для повтора" }).click();
   const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
   await expect
@@ -172,7 +172,7 @@ test("storage that fails is said on panel and chip, is not asked over and over, 
   const broken = vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(() => {
     throw new DOMException("gone", "UnknownError");
   });
-  await globals.pwaRenderActions(place);
+  await globals.renderWaitingActions(place);
   await expect.element(place).toHaveTextContent("Не удалось прочитать локальную очередь. Записи не удалены.");
   const chip = page.getByRole("button", { name: /Локальное хранилище недоступно/ });
   await expect.element(chip).toBeVisible();

@@ -34,7 +34,7 @@ export function isCurrentRecord<Kept extends Stamped>(record: Kept | undefined, 
 
 function outboxAuthority(): unknown[] {
   const outbox = globalThis.TarkelPWA;
-  const readings = [() => outbox?.pwaActorRef?.(), () => outbox?.pwaAccessEpoch?.(), () => outbox?.PWA?.paused];
+  const readings = [() => outbox?.actingRef?.(), () => outbox?.offlineEpoch?.(), () => outbox?.OFFLINE?.paused];
   const outcome = (read: () => unknown) => {
     try {
       return read();

@@ -1,5 +1,5 @@
-import { pwaFence } from "../outbox/fence";
-import { pwaReminderCanWrite, pwaReminderScope } from "../outbox/rights";
+import { accessFence } from "../outbox/fence";
+import { canWriteReminders, reminderScope } from "../outbox/rights";
 
 export const REMINDERS_PATH = "/api/reminders";
 export const ACCOUNT_CHANGED = "Аккаунт изменился";
@@ -13,8 +13,8 @@ export interface Acting {
 
 /** Captured before an operation's first wait and asked after every one. */
 export function acting(actor?: string): Acting {
-  const fence = pwaFence(actor);
-  const personalScope = pwaReminderScope();
-  const holds = () => fence.holds() && pwaReminderCanWrite() && pwaReminderScope() === personalScope;
+  const fence = accessFence(actor);
+  const personalScope = reminderScope();
+  const holds = () => fence.holds() && canWriteReminders() && reminderScope() === personalScope;
   return { actorRef: fence.actor, personalScope, holds };
 }

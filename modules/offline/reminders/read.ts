@@ -4,35 +4,35 @@ import type { RemindersReply } from "../../../contracts/reminders";
 import { confirmedProfile } from "../../../lib/net/confirmed-profile";
 import { peekText } from "../../../lib/net/reply-text";
 import { asRecord, parseJson } from "../../../lib/parse";
-import { pwaActorRef } from "../outbox/fence";
-import { pwaDistrustIdentity, pwaHiringRememberIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
-import { pwaReminderCanWrite, pwaReminderScope } from "../outbox/rights";
-import { PWA } from "../outbox/state";
+import { actingRef } from "../outbox/fence";
+import { distrustIdentity, rememberActor, snapshotRow } from "../outbox/identity-record";
+import { canWriteReminders, reminderScope } from "../outbox/rights";
+import { OFFLINE } from "../outbox/state";
 import { isDenied } from "../outbox/verify";
 import { ACCOUNT_CHANGED, type Acting, acting, REMINDERS_PATH } from "./acting";
-import { pwaReminderPayloadValid } from "./list";
+import { isRemindersReply } from "./list";
 import { finishRead, savedList, startRead } from "./snapshot";
 
 /** Somebody else's reminders must neither be shown nor change hands. */
 function distrust(reason: string): never {
-  pwaDistrustIdentity();
+  distrustIdentity();
   throw new Error(reason);
 }
 
 const replyOf = async (response: Response) => asRecord(parseJson(await peekText(response).catch(() => "")));
 
 export function isPerson({ actorRef, personalScope }: Acting, user: SignedInProfile): boolean {
-  return pwaReminderCanWrite(user) && pwaActorRef(user) === actorRef && pwaReminderScope(user) === personalScope;
+  return canWriteReminders(user) && actingRef(user) === actorRef && reminderScope(user) === personalScope;
 }
 
 /** Remembers whose reminders these are, which every later change without a network names. */
 async function adopt(who: Acting, payload: RemindersReply, isCurrent: () => boolean): Promise<void> {
-  const identity = await pwaHiringSnapshot<OfflineIdentity>("identity").catch(() => undefined);
+  const identity = await snapshotRow<OfflineIdentity>("identity").catch(() => undefined);
   if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
   const { personalScope, personalActorRef } = identity ?? {};
   if (personalScope === who.personalScope && personalActorRef && personalActorRef !== payload.actorRef)
     distrust("Владелец личных напоминаний изменился");
-  PWA.reminderAuthority = { scope: who.personalScope, actorRef: payload.actorRef, savedAt: Date.now() };
+  OFFLINE.reminderAuthority = { scope: who.personalScope, actorRef: payload.actorRef, savedAt: Date.now() };
 }
 
 async function readThrough(who: Acting, isAccessOn: () => boolean, init: RequestInit): Promise<Response> {
@@ -45,7 +45,7 @@ async function readThrough(who: Acting, isAccessOn: () => boolean, init: Request
     if (!navigator.onLine) throw new TypeError("Нет связи");
     // The session cookie is shared by all tabs, so it may be somebody else's by now.
     const me = await fetch("/api/me", { cache: "no-store", signal: init.signal });
-    if (isDenied(me) && who.holds()) pwaDistrustIdentity();
+    if (isDenied(me) && who.holds()) distrustIdentity();
     if (!me.ok || me.redirected) return me;
     const user = await confirmedProfile(me);
     // What names nobody is no answer of the server, and ends no offline work.
@@ -61,13 +61,13 @@ async function readThrough(who: Acting, isAccessOn: () => boolean, init: Request
     if (copy) return copy;
     throw error;
   }
-  if (isDenied(response) && who.holds()) pwaDistrustIdentity();
+  if (isDenied(response) && who.holds()) distrustIdentity();
   if (!response.ok || response.redirected || !isAccessOn()) return response;
   if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
-  if (!pwaReminderPayloadValid(payload)) return response;
+  if (!isRemindersReply(payload)) return response;
 
   await adopt(who, payload, isCurrent);
-  const isLatest = await pwaHiringRememberIdentity(() => isCurrent() && isAccessOn())
+  const isLatest = await rememberActor(() => isCurrent() && isAccessOn())
     .then(() => turn && finishRead(turn, payload))
     .catch((error) => void console.warn("[offline] the reminders were not kept", error));
   if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
@@ -75,7 +75,7 @@ async function readThrough(who: Acting, isAccessOn: () => boolean, init: Request
 }
 
 /** As `fetch`, for the list of reminders. */
-export async function pwaReminderRead(path = REMINDERS_PATH, init: RequestInit = {}): Promise<Response> {
+export async function readReminders(path = REMINDERS_PATH, init: RequestInit = {}): Promise<Response> {
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const who = acting();
   const isKept = path === REMINDERS_PATH && (init.method ?? "GET") === "GET" && isAccessOn() && who.holds();

@@ -1,12 +1,12 @@
 // The device's copy of the list, and the confirmations that a newer list has made superfluous.
 import type { RemindersReply } from "../../../contracts/reminders";
-import { pwaReminderActionsSnapshot } from "../outbox/confirmations";
-import { pwaTransact } from "../outbox/database";
-import { pwaNotifyQueueChanged } from "../outbox/events";
-import { isWithinLease, pwaHiringSnapshot, pwaReminderLease } from "../outbox/identity-record";
-import { PWA } from "../outbox/state";
+import { reminderActionsSnapshot } from "../outbox/confirmations";
+import { transactOutbox } from "../outbox/database";
+import { notifyQueueChanged } from "../outbox/events";
+import { isWithinLease, reminderLease, snapshotRow } from "../outbox/identity-record";
+import { OFFLINE } from "../outbox/state";
 import { ACCOUNT_CHANGED, type Acting } from "./acting";
-import { pwaReminderPayloadValid } from "./list";
+import { isRemindersReply } from "./list";
 
 interface ReminderSnapshot {
   id: string;
@@ -31,11 +31,11 @@ export interface ReadTurn {
 
 export async function startRead(who: Acting): Promise<ReadTurn> {
   const id = rowId(who);
-  const { confirmed } = await pwaReminderActionsSnapshot();
-  const version = await pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
-    const row = await read<Partial<ReminderSnapshot> | undefined>(store(PWA.SNAPSHOTS).get(id));
+  const { confirmed } = await reminderActionsSnapshot();
+  const version = await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", async ({ store, read }) => {
+    const row = await read<Partial<ReminderSnapshot> | undefined>(store(OFFLINE.SNAPSHOTS).get(id));
     const requestVersion = (row?.requestVersion ?? 0) + 1;
-    store(PWA.SNAPSHOTS).put({ ...row, id, requestVersion });
+    store(OFFLINE.SNAPSHOTS).put({ ...row, id, requestVersion });
     return requestVersion;
   });
   return { who, version, confirmedIds: confirmed.map((row) => row.id) };
@@ -44,11 +44,11 @@ export async function startRead(who: Acting): Promise<ReadTurn> {
 /** False when a newer read has started: its reply will show more than this one. */
 export async function finishRead({ who, version, confirmedIds }: ReadTurn, payload: RemindersReply): Promise<boolean> {
   const id = rowId(who);
-  const isKept = await pwaTransact(
-    PWA.SNAPSHOTS,
+  const isKept = await transactOutbox(
+    OFFLINE.SNAPSHOTS,
     "readwrite",
     async ({ store, read }) => {
-      const snapshots = store(PWA.SNAPSHOTS);
+      const snapshots = store(OFFLINE.SNAPSHOTS);
       const row = await read<Partial<ReminderSnapshot> | undefined>(snapshots.get(id));
       if (!who.holds()) throw new Error(ACCOUNT_CHANGED);
       if (row?.requestVersion !== version) return false;
@@ -69,16 +69,16 @@ export async function finishRead({ who, version, confirmedIds }: ReadTurn, paylo
     "Список требует сверки",
   );
   // Another tab may still list them beside the reminders that they have become.
-  if (isKept && confirmedIds.length) pwaNotifyQueueChanged({ kind: "reminder-create" });
+  if (isKept && confirmedIds.length) notifyQueueChanged({ kind: "reminder-create" });
   return isKept;
 }
 
 /** Throws where the person has no lease for reminders; answers nothing where no usable copy is left. */
 export async function savedList(who: Acting): Promise<Response | undefined> {
-  const { personalActorRef } = await pwaReminderLease(who.personalScope);
-  const row = await pwaHiringSnapshot<Partial<ReminderSnapshot>>(rowId(who));
+  const { personalActorRef } = await reminderLease(who.personalScope);
+  const row = await snapshotRow<Partial<ReminderSnapshot>>(rowId(who));
   const isOwn = row?.schema === 1 && row.actorRef === who.actorRef && row.personalScope === who.personalScope;
-  if (!isOwn || !isWithinLease(row.savedAt) || !pwaReminderPayloadValid(row.payload) || !who.holds()) return undefined;
+  if (!isOwn || !isWithinLease(row.savedAt) || !isRemindersReply(row.payload) || !who.holds()) return undefined;
   if (row.payload.actorRef !== personalActorRef) return undefined;
   return Response.json({ ...row.payload, offlineSavedAt: row.savedAt });
 }

@@ -23,7 +23,7 @@ const open = (kind: "tasks" | "documents") => present(globalThis.TarkelOfflineRe
 async function openTasks(login: string, server = startInProcess()) {
   vi.spyOn(navigator, "onLine", "get").mockReturnValue(true);
   const screen = await mountScreen("offline.resources-dialog", login, { server });
-  await pwa().pwaTaskRead(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
+  await pwa().readTasks(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
   screen.setOnline(false);
   expect(await open("tasks")).toBe(true);
   // News of the device may have begun another painting.
@@ -87,7 +87,7 @@ test("an edit keeps the ticks that wait, locks them until it is confirmed, and n
   const { id } = await onServer();
   await userEvent.fill(dialog.getByLabelText("Название"), "Моё название");
   await server.api("owner").send("PATCH", `/api/tasks/${id}`, { title: "Оформить стенд у входа" });
-  await pwa().pwaTaskRead("/api/tasks");
+  await pwa().readTasks("/api/tasks");
   await press("Сохранить изменения · в очередь");
   await says("Задача обновилась. Сверьте изменения перед сохранением");
   expect((await onServer()).title).toBe("Оформить стенд у входа");
@@ -161,12 +161,12 @@ test("a line of an edited checklist keeps the tick of its own item", () => {
 test("offline a saved folder is downloaded whole, and of three new files each arrives once though the second fails", async () => {
   const server = startInProcess();
   const { setOnline } = await mountScreen("offline.resources-dialog", "manager", { server });
-  const ask = async <Reply>(path: string): Promise<Reply> => (await pwa().pwaDocumentsRead(path)).json();
+  const ask = async <Reply>(path: string): Promise<Reply> => (await pwa().readDocuments(path)).json();
   const { folders } = await ask<DocumentsLevelReply>("/api/documents/browse");
   const { id }: DocumentFolder = present(folders.find(({ name }) => name === "Инструкции"));
   const manifest = await ask<DocumentFolderManifest>(`/api/document-folders/${id}/offline-manifest`);
-  for (const file of manifest.files) await pwa().pwaDocumentSaveFile(file.id);
-  await pwa().pwaDocumentSaveFolderSnapshot(manifest);
+  for (const file of manifest.files) await pwa().keepDocumentFile(file.id);
+  await pwa().keepDocumentFolder(manifest);
   await ask(`/api/documents/offline-capabilities?city=&folder=${id}&employee=`);
   setOnline(false);
   expect(await open("documents")).toBe(true);

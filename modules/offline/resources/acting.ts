@@ -34,16 +34,16 @@ export function taskCapMatches(stamp: unknown): boolean {
 
 export async function enqueue(path: string, body: WriteBody, meta: OutboxMeta): Promise<QueuedWrite> {
   const holds = guard();
-  const { pwaEnqueue, pwaActorRef, pwaFlushQueue } = outbox();
-  const entry = await pwaEnqueue(path, body, { ...meta, actorRef: pwaActorRef(), personalScope: personalScope() });
+  const { queueWrite, actingRef, flushQueue } = outbox();
+  const entry = await queueWrite(path, body, { ...meta, actorRef: actingRef(), personalScope: personalScope() });
   demand(holds, "Аккаунт изменился. Запись сохранена для исходного владельца");
-  void pwaFlushQueue();
+  void flushQueue();
   return { ...entry, clientKey: asText(body.clientKey) };
 }
 
 /** The upload that waits already. A browser that was killed in between still offers the file that it has just queued. */
 export async function waitingUpload(kind: OutboxKind, facts: WriteBody): Promise<QueuedWrite | undefined> {
-  const { pending } = await outbox().pwaActionsSnapshot();
+  const { pending } = await outbox().actionsSnapshot();
   const entry = pending.find(
     ({ status, meta, body }) =>
       status === "pending" &&

@@ -24,7 +24,7 @@ async function demandOfferedByTask(write: OutboxWrite): Promise<void> {
     task && task.city === body.expectedCity && isSamePerson,
     "Исходная задача недоступна. Сначала откройте её с интернетом",
   );
-  const { pending, confirmed } = await outbox().pwaActionsSnapshot();
+  const { pending, confirmed } = await outbox().actionsSnapshot();
   const isInChain = (row: Pick<OutboxWrite, "path" | "body">) =>
     Number(idInPath(row.path)) === task.id && row.body.expectedBaseline === body.expectedBaseline;
   const waiting = pending.filter((row) => row.meta.kind === "task-command" && isInChain(row));

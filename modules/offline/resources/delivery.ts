@@ -38,7 +38,7 @@ async function demandPredecessors({ body, meta }: OutboxEntry): Promise<void> {
     ...localFiles.map((id) => ({ kind: "task-file", key: id.slice("local-".length) })),
   ];
   if (!awaited.length) return;
-  const { pending, confirmed } = await outbox().pwaActionsSnapshot();
+  const { pending, confirmed } = await outbox().actionsSnapshot();
   for (const { kind, key } of awaited) {
     must(!pending.some((row) => row.body.clientKey === key), "Ожидает подтверждения предыдущего действия по задаче");
     must(
@@ -54,7 +54,7 @@ function demandActingPerson(me: Reply): void {
   const scope = globalThis.TarkelOfflineResources?.scope(user) ?? "";
   if (scope === personalScope()) return;
   if (areScopesOfOnePerson(scope, personalScope())) learnNewGrant();
-  else outbox().pwaDistrustIdentity();
+  else outbox().distrustIdentity();
   throw new Error("Аккаунт или права изменились. Предложение сохранено");
 }
 

@@ -6,24 +6,24 @@ import { CONTRACT_ID, FOLDER_ID, HOME, MEMO_ID } from "../../../server/testing/r
 import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { fillDevice, flushUntil, present, pwa, spoilSaved, startDevice } from "./resources.fixture";
 
-const manifestOf = (id: string) => pwa().pwaDocumentsRead(`/api/documents/${id}/offline-manifest`);
+const manifestOf = (id: string) => pwa().readDocuments(`/api/documents/${id}/offline-manifest`);
 
 async function withSavedFolder(hoursAhead = 0) {
   const device = await startDevice();
   if (hoursAhead) setHoursAhead(device, hoursAhead);
-  const response = await pwa().pwaDocumentsRead(`/api/document-folders/${FOLDER_ID}/offline-manifest`);
+  const response = await pwa().readDocuments(`/api/document-folders/${FOLDER_ID}/offline-manifest`);
   const manifest: DocumentFolderManifest = await response.json();
-  await expect(pwa().pwaDocumentSaveFolderSnapshot(manifest)).rejects.toThrow("Один из файлов папки не сохранён");
-  for (const file of manifest.files) await pwa().pwaDocumentSaveFile(file);
-  return { ...device, manifest, folder: present(await pwa().pwaDocumentSaveFolderSnapshot(manifest)) };
+  await expect(pwa().keepDocumentFolder(manifest)).rejects.toThrow("Один из файлов папки не сохранён");
+  for (const file of manifest.files) await pwa().keepDocumentFile(file);
+  return { ...device, manifest, folder: present(await pwa().keepDocumentFolder(manifest)) };
 }
 
 test("a saved folder opens offline after a reload, for its owner only", async () => {
   const { signIn, resources } = await withSavedFolder();
   await signIn("admin");
-  expect([await pwa().pwaDocumentGetSavedFile(MEMO_ID), await resources.listDocumentFolders()]).toEqual([null, []]);
+  expect([await pwa().savedDocumentFile(MEMO_ID), await resources.listDocumentFolders()]).toEqual([null, []]);
   (await signIn("manager")).setOnline(false);
-  const folder = present(await pwa().pwaDocumentGetSavedFolder(FOLDER_ID));
+  const folder = present(await pwa().savedDocumentFolder(FOLDER_ID));
   expect(await Promise.all(folder.files.map(({ row }) => row.file.text()))).toEqual(["contract", "memo"]);
   expect((await resources.listDocuments()).map(({ id }) => id).sort()).toEqual([CONTRACT_ID, MEMO_ID]);
   await expect(resources.saveDocument(MEMO_ID)).rejects.toThrow("Для сохранения новой версии нужна связь");
@@ -85,14 +85,14 @@ test.each([0, -2, 30])(
   "%i hours ahead, an upload waits offline, arrives once despite a lost reply, and drops the saved folders",
   async (hours) => {
     const { resources, setOnline, switches, applied, folder } = await withSavedFolder(hours);
-    await pwa().pwaDocumentsRead(`/api/documents/offline-capabilities?city=${HOME}`);
+    await pwa().readDocuments(`/api/documents/offline-capabilities?city=${HOME}`);
     setOnline(false);
     const capability = present((await resources.getDocumentCapabilities())[0]);
     const { actor: expectedActor, destination } = capability;
     const place = { expectedActor, destination, city: HOME, folder: FOLDER_ID };
     const payload = { offlineProtocol: 1, clientKey: "document:0001", name: "акт.txt", ...place };
     const upload = (change = {}, granted = capability) =>
-      pwa().pwaDocumentEnqueue(new Blob(["акт"]), { ...payload, ...change }, granted);
+      pwa().enqueueDocument(new Blob(["акт"]), { ...payload, ...change }, granted);
     await expect(upload({ owner_id: "4" })).rejects.toThrow("Исходная папка, права или размер");
     await expect(upload({}, { ...capability, expiresAt: serverNow() - 1 })).rejects.toThrow(
       "Исходная папка, права или размер",
@@ -106,7 +106,7 @@ test.each([0, -2, 30])(
     expect(applied).toEqual([`document in ${HOME}`]);
     await expect.poll(folder.valid).toBe(false);
 
-    const { receipt } = present((await pwa().pwaActionsSnapshot()).confirmed[0]);
+    const { receipt } = present((await pwa().actionsSnapshot()).confirmed[0]);
     const lostSince = resources.acknowledged(entry, { ...receipt, acceptedHistory: true, fileState: "missing" });
     await expect(lostSince).rejects.toSatisfy(needsManualReview);
   },

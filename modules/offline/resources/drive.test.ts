@@ -23,7 +23,7 @@ async function openDrive() {
   const page = await mountScreen("offline.stored-files", "manager", { server: startInProcess() });
   const resources = present(await globals.offlineResources());
   const operations = present(globalThis.TarkelOfflineOperations);
-  const ask = async <Reply>(path: string): Promise<Reply> => (await pwa().pwaDocumentsRead(path)).json();
+  const ask = async <Reply>(path: string): Promise<Reply> => (await pwa().readDocuments(path)).json();
   const find = async (name: string): Promise<DocumentRecord> => {
     const { results } = await ask<DocumentsSearchReply>(`/api/documents/search?q=${encodeURIComponent(name)}`);
     return present(results.find((document) => document.name === name));
@@ -65,7 +65,7 @@ test("a file renamed and moved without a network, and a new one, all arrive", as
     category: "",
     title: "",
   };
-  await pwa().pwaDocumentEnqueue(new File(["акт"], "Акт.txt"), upload, capability);
+  await pwa().enqueueDocument(new File(["акт"], "Акт.txt"), upload, capability);
   setOnline(true);
   await flushUntil(0);
   const { documents } = await ask<DocumentsLevelReply>(`/api/documents/browse?folder=${id}`);

@@ -22,7 +22,7 @@ const scopeOf = oncePerRecord(resourceScopeOf);
 function isAnybodyActing(): boolean {
   const isPreview =
     Boolean(bridge?.getState().portalAs) || (location.search !== "" && new URLSearchParams(location.search).has("as"));
-  return !isPreview && !globalThis.TarkelPWA?.PWA.paused;
+  return !isPreview && !globalThis.TarkelPWA?.OFFLINE.paused;
 }
 
 const actingProfile = (): SignedInProfile => bridge?.getProfile() ?? {};
@@ -49,7 +49,7 @@ async function forget(): Promise<void> {
   globals.closeOfflineResources?.();
   await Promise.all([
     globalThis.TarkelOfflineOperations?.forget(),
-    globalThis.TarkelPWA?.pwaHiringSnapshot(RESOURCE_IDENTITY_ID, null),
+    globalThis.TarkelPWA?.snapshotRow(RESOURCE_IDENTITY_ID, null),
   ]);
 }
 

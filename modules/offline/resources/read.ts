@@ -141,7 +141,7 @@ async function readThrough(
   const reply: Reply = parsedForCopy(await peekText(response).catch(() => ""));
   if (reply.ok !== true || "offlineSavedAt" in reply || !holds()) return response;
   if (isForSomebodyElse(kind, reply)) {
-    outbox().pwaDistrustIdentity();
+    outbox().distrustIdentity();
     throw new Error("Ответ относится к другому аккаунту или набору прав. Локальные данные сохранены");
   }
   await whereStorable(keep({ kind, path, value: reply }, holds, save));

@@ -37,16 +37,16 @@ export async function startDevice(login = "manager") {
 }
 
 export async function waiting() {
-  return (await pwa().pwaQueueRecords()).map(({ status, lastError }) => ({ status, lastError }));
+  return (await pwa().queueRecords()).map(({ status, lastError }) => ({ status, lastError }));
 }
 
 /** Passes over the outbox, without sitting out any delay, until `count` entries are left. */
 export function flushUntil(count: number): Promise<void> {
   return vi.waitFor(
     async () => {
-      await pwa().pwaFlushQueue();
-      const rows = await pwa().pwaQueueRecords();
-      if (rows.length === count && !pwa().PWA.syncing) return;
+      await pwa().flushQueue();
+      const rows = await pwa().queueRecords();
+      if (rows.length === count && !pwa().OFFLINE.syncing) return;
       vi.setSystemTime(Date.now() + 60_000);
       throw new Error(`still waiting: ${JSON.stringify(await waiting())}`);
     },
@@ -64,9 +64,9 @@ export function fillDevice(): () => void {
 
 /** Replaces the file of every stored row whose id starts so. */
 export async function spoilSaved(prefix: string, file: Blob): Promise<void> {
-  const { pwaTransact, PWA } = pwa();
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
-    const rows = await read<{ id: string }[]>(store(PWA.SNAPSHOTS).getAll());
-    for (const row of rows) if (row.id.startsWith(prefix)) store(PWA.SNAPSHOTS).put({ ...row, file });
+  const { transactOutbox, OFFLINE } = pwa();
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", async ({ store, read }) => {
+    const rows = await read<{ id: string }[]>(store(OFFLINE.SNAPSHOTS).getAll());
+    for (const row of rows) if (row.id.startsWith(prefix)) store(OFFLINE.SNAPSHOTS).put({ ...row, file });
   });
 }

@@ -24,8 +24,14 @@ export function transact<Result>(
   failure?: string,
   options?: { writesCopies: true },
 ): Promise<Result> {
-  const { pwaTransact, PWA } = outbox();
-  return pwaTransact(PWA.SNAPSHOTS, mode, ({ store, read }) => work(store(PWA.SNAPSHOTS), read), failure, options);
+  const { transactOutbox, OFFLINE } = outbox();
+  return transactOutbox(
+    OFFLINE.SNAPSHOTS,
+    mode,
+    ({ store, read }) => work(store(OFFLINE.SNAPSHOTS), read),
+    failure,
+    options,
+  );
 }
 
 export function isLive<Row extends ScopedRow>(row: Row | undefined): row is Row {

@@ -74,7 +74,7 @@ export async function commandTask(shown: OfflineTask, action: TaskAction, given:
   must(canWrite() && isOffered, "Откройте доступную задачу с интернетом");
   const fields = copyWithFiles(given);
   demandSoundFields(action, fields);
-  const task = effectiveTask({ ...shown }, await outbox().pwaActionsSnapshot());
+  const task = effectiveTask({ ...shown }, await outbox().actionsSnapshot());
   demand(holds);
   const stamp = stampOf(task, asText(fields.clientKey) || `task:${newClientKey()}`);
   const body = { ...fields, action, ...stamp, ...(await extensionOf(task, action, fields)) };
@@ -87,7 +87,7 @@ export async function uploadTask(shown: OfflineTask, file: Blob): Promise<Queued
   const holds = guard();
   const isTaken = file.size > 0 && file.size <= TASK_FILE_LIMIT && shown.offlineActions?.includes("upload");
   must(isTaken, "Файл задачи недоступен или превышает 20 МБ");
-  const task = effectiveTask({ ...shown }, await outbox().pwaActionsSnapshot());
+  const task = effectiveTask({ ...shown }, await outbox().actionsSnapshot());
   const body = { ...stampOf(task, uploadKeyOf(file, task)), taskId: task.id, ...(await attachmentOf(file)) };
   const { taskId, expectedBaseline, name, sha256 } = body;
   const waiting = await waitingUpload("task-file", { taskId, expectedBaseline, name, sha256 });

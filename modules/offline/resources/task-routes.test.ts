@@ -18,7 +18,7 @@ async function startDevice(login: string) {
   const server = startInProcess();
   const page = await mountScreen("offline.stored-files", login, { server });
   const path = login === "photographer" ? "/api/my/tasks" : "/api/tasks";
-  const list = async () => (await (await pwa().pwaTaskRead(path)).json()) as TaskListReply;
+  const list = async () => (await (await pwa().readTasks(path)).json()) as TaskListReply;
   const titled = async (title: string) => present((await list()).tasks.find((task) => task.title === title));
   const resources = present(await globals.offlineResources());
   await list();
@@ -30,10 +30,10 @@ test("a photographer's work without a network arrives whole and in order, though
   const title = "Снять витрину после монтажа";
   setOnline(false);
   const shown = async () => present((await resources.listTasks()).find((task) => task.title === title));
-  const command = async (action: TaskAction, fields?: object) => pwa().pwaTaskCommand(await shown(), action, fields);
+  const command = async (action: TaskAction, fields?: object) => pwa().commandTask(await shown(), action, fields);
   await command("check", { index: 1, done: true });
   await command("comment", { comment: "Снимаю" });
-  const upload = await pwa().pwaTaskFileEnqueue(await shown(), photo());
+  const upload = await pwa().enqueueTaskFile(await shown(), photo());
   await command("submit", { photo_ids: [`local-${upload.clientKey}`], comment: "Готово" });
   const lost = switches.dropReply({ method: "WRITE", every: 2 });
   setOnline(true);
@@ -55,9 +55,9 @@ test("a tick whose item was reworded meanwhile is refused, and the photo and the
   setOnline(false);
   const shown = async () => present((await resources.listTasks()).find((task) => task.title === title));
   const { id } = await shown();
-  await pwa().pwaTaskCommand(await shown(), "check", { index: 1, done: true });
-  const upload = await pwa().pwaTaskFileEnqueue(await shown(), photo());
-  await pwa().pwaTaskCommand(await shown(), "submit", { photo_ids: [`local-${upload.clientKey}`], comment: "Готово" });
+  await pwa().commandTask(await shown(), "check", { index: 1, done: true });
+  const upload = await pwa().enqueueTaskFile(await shown(), photo());
+  await pwa().commandTask(await shown(), "submit", { photo_ids: [`local-${upload.clientKey}`], comment: "Готово" });
   await server.api("manager").send("PATCH", `/api/tasks/${id}`, { checklist: ["Другое", "Совсем другое"] });
   setOnline(true);
   await flushUntil(1);
@@ -84,7 +84,7 @@ test("a manager's commands of every kind are each applied once and proven", asyn
 
   const deadline = { descr: "", due_date: "2026-07-20", due_time: "", priority: "normal", need_photo: false };
   const body = { ...deadline, expectedCities: ["severogorsk"], checklist: ["Свет"], attachment_ids: [] };
-  await pwa().pwaTaskEnqueue({
+  await pwa().enqueueTask({
     ...body,
     title: "Двое",
     assignee_employee_ids: ["101", "102"],
@@ -99,8 +99,8 @@ test("a manager's commands of every kind are each applied once and proven", asyn
   const [task] = await named("Снимок");
   expect(present(task)).toMatchObject({ photos: [{ mime: "image/png" }], checklist: [{ text: "Свет", done: 0 }] });
 
-  await pwa().pwaTaskCommand(present(task), "edit", { due_date: "2026-07-21", checklist: [{ text: "Свет", done: 1 }] });
-  await pwa().pwaTaskCommand(present(task), "reassign", { assignee_employee_id: "102" });
+  await pwa().commandTask(present(task), "edit", { due_date: "2026-07-21", checklist: [{ text: "Свет", done: 1 }] });
+  await pwa().commandTask(present(task), "reassign", { assignee_employee_id: "102" });
   await flushUntil(0);
   const [changed] = await named("Снимок");
   expect(changed).toMatchObject({ due_date: "2026-07-21", checklist_done: 1, assignee: { id: "102" } });
@@ -159,7 +159,7 @@ test("a colleague's comment stops no waiting edit, and a colleague's edit does",
   const edit = async (descr: string, change: () => Promise<unknown>) => {
     const task = await titled(title);
     setOnline(false);
-    await pwa().pwaTaskCommand(task, "edit", { descr });
+    await pwa().commandTask(task, "edit", { descr });
     await change();
     setOnline(true);
   };
@@ -168,7 +168,7 @@ test("a colleague's comment stops no waiting edit, and a colleague's edit does",
   await edit("Глянцевую", () => colleague.send("PATCH", `/api/tasks/${id}`, { descr: "Чужая" }));
   await expect.poll(waiting).toMatchObject([{ status: "failed", lastError: expect.stringContaining("изменена") }]);
   expect((await titled(title)).descr).toBe("Чужая");
-  await pwa().pwaDiscardRejected(present((await pwa().pwaQueueAll())[0]));
+  await pwa().discardRejected(present((await pwa().queuedEntries())[0]));
   await edit("Глянцевую", async () => {});
   await flushUntil(0);
   expect((await titled(title)).descr).toBe("Глянцевую");

@@ -108,7 +108,7 @@ function withCommand(task: EffectiveTask, { body }: OutboxEntry): EffectiveTask 
 export async function listTasks(): Promise<EffectiveTask[]> {
   const holds = guard();
   const view = selectTaskView(await savedReads("tasks"));
-  const queue = await outbox().pwaActionsSnapshot();
+  const queue = await outbox().actionsSnapshot();
   if (!view || !holds()) return [];
   const commands = queue.pending
     .filter(({ meta }) => meta.kind === "task-command")

@@ -11,12 +11,12 @@ const NEW_TASK = { title: "Новая", assignee_employee_ids: [4], expectedCiti
 /** The list and the catalog were read, and then the network went. */
 async function offlineWithTask(login = "manager") {
   const device = await startDevice(login);
-  await pwa().pwaTaskRead(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
+  await pwa().readTasks(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
   await fetch("/api/tasks/assignees");
   await globalThis.TarkelOfflineReads?.whenReadSaved("/api/tasks/assignees");
   device.setOnline(false);
   const shown = async () => present((await device.resources.listTasks())[0]);
-  const command = async (action: TaskAction, fields?: object) => pwa().pwaTaskCommand(await shown(), action, fields);
+  const command = async (action: TaskAction, fields?: object) => pwa().commandTask(await shown(), action, fields);
   return { ...device, shown, command };
 }
 
@@ -26,9 +26,9 @@ test.each(["manager", "photographer"])(
     const { shown, command, setOnline, switches, applied, tasks } = await offlineWithTask(login);
     await command("take");
     await command("check", { index: 0, done: true });
-    const upload = await pwa().pwaTaskFileEnqueue(await shown(), photo());
+    const upload = await pwa().enqueueTaskFile(await shown(), photo());
     // As after a reload, where the form brings the file back.
-    expect((await pwa().pwaTaskFileEnqueue(await shown(), photo())).id).toBe(upload.id);
+    expect((await pwa().enqueueTaskFile(await shown(), photo())).id).toBe(upload.id);
     expect((await shown()).pendingPhotoIds).toEqual([`local-${upload.clientKey}`]);
     await command("submit", { comment: "Готово", photo_ids: [`local-${upload.clientKey}`] });
     expect(await shown()).toMatchObject({
@@ -53,14 +53,14 @@ test("a list that repeats itself is not written again, until it changes or the d
   const put = vi.spyOn(IDBObjectStore.prototype, "put");
   async function readAndCount(): Promise<number> {
     put.mockClear();
-    await pwa().pwaTaskRead("/api/tasks");
+    await pwa().readTasks("/api/tasks");
     return put.mock.calls.filter(([row]) => row.id.startsWith("resource-read|") && "value" in row).length;
   }
   expect([await readAndCount(), await readAndCount()]).toEqual([1, 0]);
   present(tasks[0]).title = "Чужая правка";
   expect([await readAndCount(), await readAndCount()]).toEqual([1, 0]);
-  const { pwaTransact, PWA } = pwa();
-  await pwaTransact(PWA.SNAPSHOTS, "readwrite", ({ store }) => void store(PWA.SNAPSHOTS).clear());
+  const { transactOutbox, OFFLINE } = pwa();
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", ({ store }) => void store(OFFLINE.SNAPSHOTS).clear());
   expect(await readAndCount()).toBe(1);
 });
 
@@ -92,7 +92,7 @@ test("somebody else's change fails the command, holds its chain, and both can be
     ]),
   );
   expect((await shown()).localPending).toBe(true);
-  await pwa().pwaDiscardRejected(present((await pwa().pwaQueueAll()).find(({ id }) => id === first.id)));
+  await pwa().discardRejected(present((await pwa().queuedEntries()).find(({ id }) => id === first.id)));
   expect([await waiting(), applied]).toEqual([[], []]);
 });
 
@@ -103,7 +103,7 @@ test("a full edit, a move, and new tasks with and without files are each proven"
   const move = await command("reassign", { assignee_employee_id: "4" });
   expect(move.body).toMatchObject({ offlineOperation: "task.reassign-city", expectedDestinationCity: HOME });
   await resources.createTaskWithFiles(NEW_TASK, [photo(), photo()]);
-  await pwa().pwaTaskEnqueue({ ...NEW_TASK, clientKey: "new-task-2" });
+  await pwa().enqueueTask({ ...NEW_TASK, clientKey: "new-task-2" });
   setOnline(true);
   await flushUntil(0);
   expect(applied).toEqual(["edit", "reassign", "task with 2", "task with 0"]);
@@ -136,7 +136,7 @@ test("what cannot be proven later is refused now", async () => {
 
 test("a receipt with any wrong member proves nothing", async () => {
   const { command, resources, server, shown } = await offlineWithTask();
-  const entries = [await pwa().pwaTaskFileEnqueue(await shown(), photo()), await command("take")];
+  const entries = [await pwa().enqueueTaskFile(await shown(), photo()), await command("take")];
   for (const entry of entries) {
     const { body: reply } = await server.api("manager").post(entry.path, await resources.wireBody(entry));
     const receipt = asRecord(reply.offlineReceipt);
@@ -151,8 +151,8 @@ test("a receipt with any wrong member proves nothing", async () => {
 
 test("a damaged attachment fails its entry and is never sent", async () => {
   const { shown, setOnline, switches } = await offlineWithTask();
-  const { clientKey: _, ...entry } = await pwa().pwaTaskFileEnqueue(await shown(), photo());
-  await pwa().pwaQueuePut({ ...entry, body: { ...entry.body, file: new Blob(["PHOTO"]) } });
+  const { clientKey: _, ...entry } = await pwa().enqueueTaskFile(await shown(), photo());
+  await pwa().putQueued({ ...entry, body: { ...entry.body, file: new Blob(["PHOTO"]) } });
   setOnline(true);
   await expect
     .poll(waiting)
@@ -197,8 +197,8 @@ test("another account neither sees nor sends the queue; its owner's next page do
 
   async function flushAgain() {
     vi.setSystemTime(Date.now() + 60_000);
-    await pwa().pwaFlushQueue();
-    expect(pwa().PWA.paused).toBe(true);
+    await pwa().flushQueue();
+    expect(pwa().OFFLINE.paused).toBe(true);
   }
 });
 
@@ -245,11 +245,11 @@ test("a slow older reply does not replace a newer list, and the newer of city an
 test("a reply for another account is withheld, and ends offline work", async () => {
   const { resources, server } = await startDevice();
   await resources.read("tasks", "/api/tasks");
-  expect(await pwa().pwaHiringSnapshot("resource-identity")).toBeDefined();
+  expect(await pwa().snapshotRow("resource-identity")).toBeDefined();
   vi.spyOn(globalThis, "fetch").mockImplementation(server.connect("admin"));
   await expect(resources.read("tasks", "/api/tasks")).rejects.toThrow("Ответ относится к другому аккаунту");
   expect(await resources.listTasks()).toEqual([]);
-  await expect.poll(() => pwa().pwaHiringSnapshot("resource-identity")).toBeUndefined();
+  await expect.poll(() => pwa().snapshotRow("resource-identity")).toBeUndefined();
 });
 
 test("a full device still shows what the server sends", async () => {

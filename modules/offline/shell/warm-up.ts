@@ -1,7 +1,7 @@
 // Has the service worker fetch the screens that nobody has opened yet, two files at a time and only while the page
 // has nothing better to do, so that they open without a network too.
 import { isThriftyLine } from "../outbox/retry";
-import { host, PWA } from "../outbox/state";
+import { host, OFFLINE } from "../outbox/state";
 import { askForBatch } from "./batch";
 
 const FIRST_WAIT_MS = 1500;
@@ -13,7 +13,7 @@ const AFTER_KEY_MS = 2000;
 const MOST_FAILURES = 3;
 
 /** The build that this page is of. Its worker names its cache after it. */
-const PWA_STATIC_VERSION = document.querySelector('meta[name="tarkel-build"]')?.getAttribute("content") ?? "";
+const STATIC_VERSION = document.querySelector('meta[name="tarkel-build"]')?.getAttribute("content") ?? "";
 
 let isScheduled = false;
 let isRunning = false;
@@ -22,18 +22,18 @@ let cursor = 0;
 let typedAt = Number.NEGATIVE_INFINITY;
 
 function markReady(): void {
-  if (PWA.offlineUiReady) return;
-  PWA.offlineUiReady = true;
+  if (OFFLINE.offlineUiReady) return;
+  OFFLINE.offlineUiReady = true;
   dispatchEvent(new Event("tarkel:offline-ui-ready"));
 }
 
-function pwaScheduleOfflineUI(delay: number): void {
-  if (PWA.offlineUiReady || isScheduled || isRunning || failures >= MOST_FAILURES) return;
+function scheduleOfflineScreens(delay: number): void {
+  if (OFFLINE.offlineUiReady || isScheduled || isRunning || failures >= MOST_FAILURES) return;
   isScheduled = true;
   setTimeout(() => {
     isScheduled = false;
-    if ("requestIdleCallback" in globalThis) requestIdleCallback(pwaPrepareOfflineUI, { timeout: IDLE_PATIENCE_MS });
-    else void pwaPrepareOfflineUI();
+    if ("requestIdleCallback" in globalThis) requestIdleCallback(prepareOfflineScreens, { timeout: IDLE_PATIENCE_MS });
+    else void prepareOfflineScreens();
   }, delay);
 }
 
@@ -43,7 +43,7 @@ async function runBatch(): Promise<number | undefined> {
   const worker = registration?.waiting ?? registration?.active ?? navigator.serviceWorker.controller;
   if (!worker) return undefined;
   const isPhotographer = host().getState().profile?.role === "employee";
-  const batch = await askForBatch(worker, PWA_STATIC_VERSION, cursor, isPhotographer);
+  const batch = await askForBatch(worker, STATIC_VERSION, cursor, isPhotographer);
   failures = batch?.ok ? 0 : failures + 1;
   // A worker that a busy device kept from answering in time answers later.
   if (!batch?.ok) return AFTER_FAILURE_MS;
@@ -52,17 +52,17 @@ async function runBatch(): Promise<number | undefined> {
   return 1;
 }
 
-async function pwaPrepareOfflineUI(): Promise<void> {
+async function prepareOfflineScreens(): Promise<void> {
   const { profile, bootHalted } = host().getState();
-  if (isRunning || PWA.offlineUiReady || PWA.paused || !profile?.role || bootHalted) return;
+  if (isRunning || OFFLINE.offlineUiReady || OFFLINE.paused || !profile?.role || bootHalted) return;
   if (!navigator.onLine || document.hidden || isThriftyLine()) return;
   const isTyping = performance.now() - typedAt < AFTER_KEY_MS;
-  if (isTyping || PWA.syncing || document.body.matches(".booting, .is-booting"))
-    return pwaScheduleOfflineUI(WHILE_BUSY_MS);
+  if (isTyping || OFFLINE.syncing || document.body.matches(".booting, .is-booting"))
+    return scheduleOfflineScreens(WHILE_BUSY_MS);
   isRunning = true;
   const wait = await runBatch().catch(() => undefined);
   isRunning = false;
-  if (wait !== undefined) pwaScheduleOfflineUI(wait);
+  if (wait !== undefined) scheduleOfflineScreens(wait);
 }
 
 function noteKey(): void {
@@ -71,7 +71,7 @@ function noteKey(): void {
 
 function resume(): void {
   failures = 0;
-  pwaScheduleOfflineUI(FIRST_WAIT_MS);
+  scheduleOfflineScreens(FIRST_WAIT_MS);
 }
 
 function resumeWithNewWorkers(registration: ServiceWorkerRegistration): void {
@@ -86,7 +86,7 @@ function resumeWithNewWorkers(registration: ServiceWorkerRegistration): void {
 export function startWarmUp(): void {
   // The Android app carries its files with it.
   if (globalThis.TarkelNativeShell?.bundled) return void markReady();
-  if (!PWA_STATIC_VERSION || !navigator.serviceWorker) return;
+  if (!STATIC_VERSION || !navigator.serviceWorker) return;
   resume();
   navigator.serviceWorker.addEventListener("controllerchange", resume);
   void navigator.serviceWorker.ready.then(resumeWithNewWorkers);

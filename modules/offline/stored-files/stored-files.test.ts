@@ -78,7 +78,7 @@ test("sixteen copies fit, another account gets none, and forgetting the identity
   await signIn("admin");
   await expect(store.get(first)).rejects.toThrow("Аккаунт или доступ к файлу изменился");
   expect(await store.list()).toEqual([]);
-  await pwa().pwaHiringForgetIdentity();
+  await pwa().forgetActor();
   await signIn("manager");
   await readOwner(ITEM_FILES);
   expect(await store.get(first)).toBeNull();
@@ -116,7 +116,7 @@ test("a photographer's gallery photos stay open side by side, until a pause", as
   const revoked = vi.fn();
   for (const media of [one, two]) present(await gallery.resolve(media, context)).onRevoke(revoked);
   expect([revoked.mock.calls.length, await globalThis.TarkelInventoryOfflineFiles?.list()]).toEqual([0, []]);
-  pwa().pwaPause();
+  pwa().pauseAccess();
   expect(revoked).toHaveBeenCalledTimes(2);
 });
 

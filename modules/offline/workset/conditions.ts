@@ -26,12 +26,12 @@ export async function queued(context: WorksetContext): Promise<boolean> {
   function demandCurrent(): void {
     if (!context.isCurrent()) throw new Error("Аккаунт или город изменился");
   }
-  const entries = ((await outbox?.pwaQueueRecords()) ?? []).filter(({ actorRef }) => actorRef === context.actor);
+  const entries = ((await outbox?.queueRecords()) ?? []).filter(({ actorRef }) => actorRef === context.actor);
   demandCurrent();
-  if (outbox?.PWA.syncing) return true;
+  if (outbox?.OFFLINE.syncing) return true;
   if (!entries.length) return false;
   if (entries.some(({ meta }) => !meta.personalScope || meta.personalScope === context.scope)) return true;
-  const pending = (await outbox?.pwaActionsSnapshot())?.pending ?? [];
+  const pending = (await outbox?.actionsSnapshot())?.pending ?? [];
   demandCurrent();
   return entries.some((entry) => pending.some(({ id }) => id === entry.id));
 }

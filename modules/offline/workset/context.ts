@@ -33,7 +33,7 @@ export function deriveContext(bridge: WorksetBridge | undefined): WorksetContext
   const input = bridge?.getContext();
   const profile = input?.profile;
   const qualifies = profile?.role && (input?.profileKind === "hr" ? mayHire(profile) : resources?.canRead(profile));
-  if (!bridge || !input || !profile || !qualifies || input.preview || outbox?.PWA.paused) {
+  if (!bridge || !input || !profile || !qualifies || input.preview || outbox?.OFFLINE.paused) {
     throw new Error("Подтвердите аккаунт и доступ к городу с интернетом");
   }
 
@@ -46,13 +46,13 @@ export function deriveContext(bridge: WorksetBridge | undefined): WorksetContext
   if (!timeZone) throw new Error("Не найден часовой пояс города");
   const date = bridge.cityOperationalDateIso(timeZone);
   if (!isDay(date)) throw new Error("Не определена рабочая дата города");
-  const [scope, actor] = [resources?.scope(profile), outbox?.pwaActorRef()];
+  const [scope, actor] = [resources?.scope(profile), outbox?.actingRef()];
   if (!scope || !actor) throw new Error("Аккаунт не подтверждён");
 
   const key = JSON.stringify([
     access?.generation?.(),
     scope,
-    outbox?.pwaAccessEpoch(),
+    outbox?.offlineEpoch(),
     actor,
     profileKind,
     city,

@@ -7,12 +7,12 @@ type ReadThrough = (path: string, init: RequestInit) => Promise<Response>;
 /** Without a keeper the server is still asked, so that the section shows the server's own word. */
 export function readerOf({ kind }: WorksetStep, bridge: WorksetBridge): ReadThrough {
   const hiring: ReadThrough = async (path, init) =>
-    ((await globals.hiringOffline?.())?.pwaHiringRead ?? bridge.request)(path, init);
+    ((await globals.hiringOffline?.())?.readHiring ?? bridge.request)(path, init);
   const readers: Partial<Record<WorksetStep["kind"], ReadThrough | undefined>> = {
     hiring,
     hrprep: hiring,
-    shift: globalThis.TarkelPWA?.pwaShiftRead,
-    tasks: globalThis.TarkelPWA?.pwaTaskRead,
+    shift: globalThis.TarkelPWA?.readShiftWeek,
+    tasks: globalThis.TarkelPWA?.readTasks,
     operation: globalThis.TarkelOfflineOperations?.read,
   };
   return readers[kind] ?? bridge.request;

@@ -27,7 +27,7 @@ async function ownRow<Row extends Lifetime & { schema: unknown; actorRef: unknow
   id: string,
   context: WorksetContext,
 ) {
-  const row = await globalThis.TarkelPWA?.pwaHiringSnapshot<Row>(id);
+  const row = await globalThis.TarkelPWA?.snapshotRow<Row>(id);
   return row?.schema === 1 && row.actorRef === context.actor && isAlive(row) && context.isCurrent() ? row : undefined;
 }
 

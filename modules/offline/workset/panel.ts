@@ -61,7 +61,7 @@ function sectionHtml({ title, state, message, savedAt, expiresAt, count }: Works
 }
 
 function storageLine(): string {
-  const persistence = globalThis.TarkelPWA?.pwaStorageStatus().persistence;
+  const persistence = globalThis.TarkelPWA?.storageStatus().persistence;
   if (!persistence) return "";
   const promise =
     persistence === "granted" ? "браузер разрешил постоянное хранение" : "браузер может удалить локальные данные";
@@ -90,7 +90,7 @@ export function createPanel(host: Host, preparation: Preparation) {
   }
 
   async function keepStorage(): Promise<void> {
-    const status = await globalThis.TarkelPWA?.pwaStorageInspect({ requestPersistence: true });
+    const status = await globalThis.TarkelPWA?.inspectStorage({ requestPersistence: true });
     const isKept = status?.persistence === "granted";
     await preparation.say(isKept ? "Хранение закреплено" : "Браузер не закрепил хранение. Попробуй позже");
   }

@@ -50,10 +50,10 @@ test.each([
   ["somebody else's", /Подготовка завершена/, 1],
 ])("with %s failed write in the queue", async (whose, message, reads) => {
   const { workset, outbox, switches } = await start();
-  const actorRef = whose === "own" ? outbox.pwaActorRef() : "tg:999";
+  const actorRef = whose === "own" ? outbox.actingRef() : "tg:999";
   const entry = { id: "1", path: "/api/my/check", body: {}, meta: {}, createdAt: 1, attempts: 1, lastError: "" };
-  await outbox.pwaQueuePut({ ...entry, actorRef, status: "failed" });
-  await expect.poll(() => outbox.PWA.syncing).toBe(false);
+  await outbox.putQueued({ ...entry, actorRef, status: "failed" });
+  await expect.poll(() => outbox.OFFLINE.syncing).toBe(false);
   expect((await workset.prepare()).message).toMatch(message);
   expect(switches.requests({ path: "/api/points" })).toHaveLength(reads);
 });
@@ -90,7 +90,7 @@ test("a failed section is prepared by the next attempt, although the open screen
   refusal.off();
   const failed = sections.filter(({ state }) => state === "failed").map(({ path }) => path);
   const [day = "", tasks = ""] = failed;
-  await outbox.pwaTaskRead(tasks);
+  await outbox.readTasks(tasks);
   await globalThis.TarkelOfflineOperations?.read(day, { cache: "no-store" });
   expect(await globalThis.TarkelOfflineOperations?.whenReadSaved(day)).toBe(true);
   expect([failed.length, (await workset.prepare({ retry: true })).state]).toEqual([2, "ready"]);
@@ -122,7 +122,7 @@ test.each<[string, number[], number, object | null]>([
   };
   const context = deriveContext(bridge);
   const owned = { schema: 1, actorRef: context.actor, personalScope: context.scope, savedAt: Date.now() };
-  await outbox.pwaHiringSnapshot("identity", { ...owned, profile, cities: [] });
+  await outbox.snapshotRow("identity", { ...owned, profile, cities: [] });
   for (const [index, size] of sizes.entries()) {
     const hasMore = index < sizes.length - 1;
     const list = {
@@ -143,10 +143,10 @@ test.each<[string, number[], number, object | null]>([
     };
     const leads = Array.from({ length: size }, (_, row) => ({ id: index * 100 + row + 1, status: "new" }));
     const payload = { ok: true, city, leads, offlinePreparation: { ...list, ...paging } };
-    await outbox.pwaHiringSnapshot(
-      `${context.actor}|${hiringPath("leads", context)}${index ? `&cursor=p${index}` : ""}`,
-      { ...owned, payload },
-    );
+    await outbox.snapshotRow(`${context.actor}|${hiringPath("leads", context)}${index ? `&cursor=p${index}` : ""}`, {
+      ...owned,
+      payload,
+    });
   }
   const reply = await (await hiringSaved(`/api/leads?city=${city}`, context))?.json();
   if (expected) expect(reply).toMatchObject({ offlinePreparation: expected, counts: { new: reply.leads.length } });

@@ -1,4 +1,4 @@
-import { pwaHiringProfile } from "../outbox/fence";
+import { actingProfile } from "../outbox/fence";
 import type { Desk, JournalPage } from "./desk";
 import { addForm } from "./form";
 import { engine } from "./form/proposal";
@@ -54,7 +54,7 @@ export function deskOf(opening: Opening, journal: JournalPage): Desk {
   const desk: Desk = {
     current,
     writable: () => current() && globalThis.TarkelOfflineResources?.canWrite() === true,
-    profile: () => pwaHiringProfile() ?? {},
+    profile: () => actingProfile() ?? {},
     snapshots: () => engine().snapshots(),
     rows: outboxRows,
     cityTitle,

@@ -89,8 +89,8 @@ test("a refused proposal waits for the person, and begins again from the colleag
   await status("Нужна сверка · исходное предложение сохранено");
   expect(await amountOnServer()).toBe(190_000);
 
-  const [entry] = (await globalThis.TarkelPWA?.pwaActionsSnapshot())?.pending ?? [];
-  if (entry) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  const [entry] = (await globalThis.TarkelPWA?.actionsSnapshot())?.pending ?? [];
+  if (entry) await globalThis.TarkelPWA?.discardRejected(entry);
   await expect.element(dialog.getByRole("button", { name: "Сохранить для отправки" }).first()).toBeEnabled();
   await expect.element(dialog.getByLabelText("Новая сумма").first()).toHaveValue("1600");
   await status("Сейчас в разделе: 1900.00");

@@ -168,7 +168,7 @@ test("a sale of a closed day waits for its opening, and does not hold up the nex
   expect(await sold(server)).toEqual([50_000]);
   // The manager has handed out one more.
   for (const { issued } of day?.shifts ?? []) issued.set("2", 5);
-  await globalThis.TarkelPWA?.pwaRetryFailed();
+  await globalThis.TarkelPWA?.retryFailed();
   await drainOutbox();
   expect(await sold(server)).toEqual([100_000, 50_000]);
 });

@@ -63,8 +63,8 @@ export async function entered(server: InProcessServer): Promise<number[]> {
 export async function drainOutbox(): Promise<void> {
   const isEmpty = async () => {
     vi.setSystemTime(Date.now() + 20_000);
-    await globalThis.TarkelPWA?.pwaFlushQueue();
-    return (await globalThis.TarkelPWA?.pwaQueueAll())?.length === 0;
+    await globalThis.TarkelPWA?.flushQueue();
+    return (await globalThis.TarkelPWA?.queuedEntries())?.length === 0;
   };
   await vi.waitUntil(isEmpty, { interval: 10, timeout: 20_000 });
 }

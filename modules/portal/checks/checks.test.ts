@@ -125,7 +125,7 @@ test("a check whose reply was lost stands once, also while the outbox still hold
   expect([toasts[0], waitingAmounts()]).toEqual([QUEUED, [650]]);
   await globals.setPortalTab("checks");
   await expect.poll(() => [shownTotal(), waitingAmounts()]).toEqual([SEEDED + 650, []]);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
   losing.off();
   await drainOutbox();
   expect([await entered(server), confirmedAmounts().length]).toEqual([[650], 15]);
@@ -386,7 +386,7 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   vi.setSystemTime(Date.now() + 61_000);
   submit("700");
   await expect.poll(() => textOf("#betaCheckError")).toBe("Время правки чека истекло");
-  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(0);
   expect(await entered(server)).toEqual([600]);
 });
 

@@ -63,7 +63,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
   async function refused(id: string, message: string, entry: OutboxEntry): Promise<void> {
     const isSeen = isOnScreen(id);
     if (isSeen) dialog.showError(message);
-    const isTakenBack = await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const isTakenBack = await globalThis.TarkelPWA?.discardRejected(entry);
     if (isTakenBack && !isSeen) host.toast(`Правка чека отклонена. ${message}`, "error");
     await moneyChanged();
   }

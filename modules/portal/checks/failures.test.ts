@@ -103,7 +103,7 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     isPageGone = false;
     const mend = failure(() => ++count === nth);
     submit(String(amount));
-    const isAtRest = () => isPageGone || !(dialog().checkSubmit.disabled || globalThis.TarkelPWA?.PWA.syncing);
+    const isAtRest = () => isPageGone || !(dialog().checkSubmit.disabled || globalThis.TarkelPWA?.OFFLINE.syncing);
     await vi.waitUntil(isAtRest, { interval: 5, timeout: 20_000 });
     mend();
     hasStruck = count >= nth;
@@ -117,7 +117,7 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
       localStorage.clear();
       Object.assign(localStorage, onDisk);
     }
-    Object.assign(globalThis.TarkelPWA?.PWA ?? {}, { syncing: false });
+    Object.assign(globalThis.TarkelPWA?.OFFLINE ?? {}, { syncing: false });
     await openChecks(server);
     // What the killed page has left goes on by itself; what the person was told of, they send again.
     const repeatButton = () => document.querySelector(".is-waiting [data-check-add]");

@@ -29,7 +29,7 @@ export function createChecks(host: Host) {
   const day = createDayChecks(host, waiting);
   const history = createCheckHistory(host);
   const dialog = createCheckDialog(host);
-  const isLively = () => askGame((game) => game.quietBeta?.()) !== true;
+  const isLively = () => askGame((game) => game.isQuietGame?.()) !== true;
 
   function readAgain(): Promise<unknown> {
     const reads: unknown[] = [day.refresh(), globals.loadGamifProfile()];

@@ -258,7 +258,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
 
     if (envelope.expected_city !== host.state.profile?.city)
       return conclude({ kind: "unsettled", message: ANOTHER_CITY });
-    const holds = (reply: Reply) => globalThis.TarkelPWA?.pwaCheckAcknowledged(reply, { ...envelope }) === true;
+    const holds = (reply: Reply) => globalThis.TarkelPWA?.isCheckAcknowledged(reply, { ...envelope }) === true;
     const meta = { kind: "check", amount: envelope.amount } as const;
     const proof = { holds, missing: UNPROVEN };
     await delivery.run({ path: CHECK_PATH, envelope, meta, isRepeat, proof }, conclude);

@@ -57,7 +57,7 @@ export function createWaitingChecks(host: Host) {
   /** The server has refused it, and what was in its way may be gone. */
   async function retry(key: string): Promise<void> {
     const entry = (await queuedWrites(CHECK_PATH)).find(({ body }) => body.client_key === key);
-    if (entry) await globalThis.TarkelPWA?.pwaRetryEntry(entry);
+    if (entry) await globalThis.TarkelPWA?.retryEntry(entry);
   }
 
   addEventListener("tarkel:pwa-outbox-changed", paced("[portal] the waiting checks were not read again", look), {

@@ -15,7 +15,7 @@ export function offerOfflineSections({ state, signal }: Host): void {
     const message = place.querySelector<HTMLElement>("[role=status]");
     if (isFilled || !message) return;
     isFilled = true;
-    await globals.pwaColdShortcuts(place, message);
+    await globals.showColdShortcuts(place, message);
   }
 
   async function unfold(): Promise<void> {

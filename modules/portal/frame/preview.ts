@@ -24,7 +24,7 @@ function showPreviewBar(): void {
 
 export function beginPreview(employeeId: string): void {
   const { state } = globals;
-  askGame((game) => game.clearBetaFeedback?.());
+  askGame((game) => game.clearGameFeedback?.());
   const roster = ["employees", "empDir"].flatMap((list) => asRecords(Reflect.get(state, list)));
   const known = roster.find(({ id }) => asText(id) === employeeId);
   state.portalPreviewEmployee = known && {

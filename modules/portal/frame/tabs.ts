@@ -45,7 +45,7 @@ export function createTabs(host: Host, { checks, closeDrawer, fillPeriods }: Tab
   }
 
   function show(name: string, tab: PortalTab, { persist = true, lessonId }: PortalTabOptions): void {
-    askGame((game) => game.clearBetaFeedback?.());
+    askGame((game) => game.clearGameFeedback?.());
     current?.visit.abort();
     current = { tab, visit: new AbortController() };
     if (state.portalTab !== name) scrollTo(0, 0);

@@ -50,7 +50,7 @@ export function bindCreation(host: Host, list: GalleryList, share: (token: strin
         body: { title, ...(amount > 0 && { amount }) },
         // The next client's may have the same title and sum. A used key in the queue is refused later, photos and all.
         about: outbox ? `device:${opening}` : opening,
-        enqueue: outbox && ((_body, clientKey) => outbox.pwaOwnEnqueue("gallery-create", { title, clientKey })),
+        enqueue: outbox && ((_body, clientKey) => outbox.enqueueOwn("gallery-create", { title, clientKey })),
       });
     },
     success: false,

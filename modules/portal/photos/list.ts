@@ -10,7 +10,7 @@ import { GALLERIES_PATH, type Gallery, keyOf, LIST_FAILURE, parseGalleries, pars
 
 /** The outbox, while a photographer acts as themselves. */
 export function ownOutbox() {
-  return globalThis.TarkelPWA?.pwaOwnCanWrite() ? globalThis.TarkelPWA : undefined;
+  return globalThis.TarkelPWA?.canWriteOwn() ? globalThis.TarkelPWA : undefined;
 }
 
 /** Ids rise, and what has none yet is newer than all. */
@@ -20,9 +20,9 @@ const ageOf = ({ id }: Gallery) => (isLocalGallery(id) ? Number.MAX_SAFE_INTEGER
 async function galleriesOnDevice(): Promise<Gallery[] | undefined> {
   const outbox = ownOutbox();
   if (!outbox) return undefined;
-  const snapshot = await outbox.pwaOwnSaved("galleries");
-  const rows = await outbox.pwaOwnGalleries();
-  const { pending } = await outbox.pwaOwnRows();
+  const snapshot = await outbox.savedOwn("galleries");
+  const rows = await outbox.ownGalleries();
+  const { pending } = await outbox.ownRows();
   if (!snapshot?.valid()) return undefined;
   const galleries = rows.map((row) => {
     const key = keyOf(row);
@@ -50,7 +50,7 @@ export function createGalleryList(host: Host, notice: Element, repaint: () => vo
 
   async function request(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
     try {
-      return await (ownOutbox()?.pwaOwnRead("galleries", init) ?? host.transport.request(input, init));
+      return await (ownOutbox()?.readOwn("galleries", init) ?? host.transport.request(input, init));
     } catch (error) {
       // Each arriving photo starts a read. That one renews the device's copy; this one only needs an answer.
       if (errorMessage(error) === SECTION_IS_UPDATING) return host.transport.request(input, init);

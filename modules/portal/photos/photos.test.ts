@@ -82,7 +82,7 @@ test("a gallery whose reply was lost stands once", async () => {
   create("Свадьба");
   await lost.hit;
   await openGalleries(server);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
   expect(titles().filter((title) => title === "Свадьба")).toHaveLength(1);
 });
 
@@ -98,7 +98,7 @@ test("a gallery made on this device does not come back after it is deleted", asy
 
   await openGalleries(server);
   expect(titles()).toHaveLength(4);
-  expect((await globalThis.TarkelPWA?.pwaOwnRows())?.confirmed).toEqual([]);
+  expect((await globalThis.TarkelPWA?.ownRows())?.confirmed).toEqual([]);
 });
 
 test("an expired gallery takes no photos until it is extended, and a second press extends it no further", async () => {

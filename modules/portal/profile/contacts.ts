@@ -165,7 +165,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
       path: PROFILE_PATH,
       body,
       async enqueue(_body, clientKey) {
-        const entry = await globalThis.TarkelPWA?.pwaOwnEnqueue("profile-edit", {
+        const entry = await globalThis.TarkelPWA?.enqueueOwn("profile-edit", {
           ...body,
           expectedCurrent,
           clientKey,

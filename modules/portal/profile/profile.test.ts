@@ -46,7 +46,7 @@ test("a refused edit stays in the form, and the corrected one takes its place an
   await shown("#profileStatus").toBe(CONFIRMED);
   await shown("#portalHello").toBe("Привет, Анна!");
   expect(await rosterCard(server)).toMatchObject({ full_name: "Ветрова Анна", telegram: "anna_photo" });
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("the VK id takes digits alone, and typing in its middle goes on there", async () => {
@@ -99,7 +99,7 @@ test("a new VK id goes out directly, and never waits on the device", async () =>
   setOnline(false);
   save("#profileSaveBtn", { profileVk: "id 12-34" });
   await shown("#profileStatus").toMatch(/^ID VK сохранён как намерение/);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   setOnline(true);
   press("#profileSaveBtn");
   await shown("#profileStatus").toBe("Сохранено на сервере ✓");

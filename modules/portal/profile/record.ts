@@ -29,7 +29,7 @@ function isOwnCabinet(): boolean {
 
 /** False with offline access switched off, or on a device that stores nothing: writes then go out directly. */
 export async function canQueue(): Promise<boolean> {
-  return isOwnCabinet() && Boolean(await globalThis.TarkelPWA?.pwaOwnSaved("profile").catch(() => null));
+  return isOwnCabinet() && Boolean(await globalThis.TarkelPWA?.savedOwn("profile").catch(() => null));
 }
 
 export function parseAccount(value: unknown): CabinetAccount {
@@ -89,7 +89,7 @@ export function createProfileRead(
     const outbox = globalThis.TarkelPWA;
     if (!outbox || !isOwnCabinet()) return host.transport.request(input, init);
     try {
-      return await outbox.pwaOwnRead("profile", init);
+      return await outbox.readOwn("profile", init);
     } catch (error) {
       if (triesLeft <= 1 || errorMessage(error, "") !== SECTION_IS_UPDATING) throw error;
       return request(input, init, triesLeft - 1);

@@ -102,7 +102,7 @@ export function createAvailability(host: Host): PortalTab {
     );
     // A waiting mark shows on its day; only a refused one needs a card.
     elements.portalAvailQueue.hidden = !writes.some((write) => write.state === "refused");
-    if (!elements.portalAvailQueue.hidden) void globals.pwaRenderActions(elements.portalAvailQueue);
+    if (!elements.portalAvailQueue.hidden) void globals.renderWaitingActions(elements.portalAvailQueue);
   }
 
   function hear(heard: FollowedWrite[]): void {
@@ -147,9 +147,9 @@ export function createAvailability(host: Host): PortalTab {
 
   /** The next mark takes the place of a refused one, which would hold it back. */
   async function dropRefused(entityKey: string | undefined): Promise<void> {
-    const entries = (entityKey && (await globalThis.TarkelPWA?.pwaQueueAll())) || [];
+    const entries = (entityKey && (await globalThis.TarkelPWA?.queuedEntries())) || [];
     const refused = entries.find(({ status, body }) => status === "failed" && body.entityKey === entityKey);
-    if (refused) await globalThis.TarkelPWA?.pwaDiscardRejected(refused);
+    if (refused) await globalThis.TarkelPWA?.discardRejected(refused);
   }
 
   async function sendMark(week: Availability, day: string, mark: { status: string; key?: string }): Promise<void> {

@@ -16,11 +16,11 @@ export async function prepareShifts(
 ): Promise<(ColdOptions & { kept?: KeptWeek }) | undefined> {
   const pwa = globalThis.TarkelPWA;
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
-  const fence = pwa?.pwaFence();
+  const fence = pwa?.accessFence();
   const profile = actingProfile();
-  if (!pwa || !fence || globals.state.profile?.role || !pwa.pwaShiftCanWrite(profile, profile?.city)) return undefined;
+  if (!pwa || !fence || globals.state.profile?.role || !pwa.canWriteShifts(profile, profile?.city)) return undefined;
   const [identity, ...weeks] = await Promise.all([
-    pwa.pwaHiringSnapshot<OfflineIdentity>("identity"),
+    pwa.snapshotRow<OfflineIdentity>("identity"),
     ...mondays.map((monday) => globals.shiftWeekSaved?.(withQuery("/api/my/open-slots", { week: monday }))),
   ]);
   const index = weeks.findIndex(Boolean);

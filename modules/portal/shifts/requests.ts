@@ -30,7 +30,7 @@ export const isOwnCabinet = ({ state }: Host) => actingProfile()?.role === "empl
 export function mayQueue(host: Host, week: OwnWeek | undefined): week is OwnWeek {
   const profile = actingProfile();
   if (!week?.takesQueued || !isOwnCabinet(host) || week.employeeId !== asText(profile?.employee_id)) return false;
-  return globalThis.TarkelPWA?.pwaShiftCanWrite(profile, week.city) === true;
+  return globalThis.TarkelPWA?.canWriteShifts(profile, week.city) === true;
 }
 
 export const isOfWeek = (body: WriteBody, week: OwnWeek) =>
@@ -60,11 +60,11 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
     let message = write.saved;
 
     async function enqueue(body: WriteBody) {
-      const waiting = (await outbox?.pwaShiftActionsSnapshot())?.pending;
+      const waiting = (await outbox?.shiftActionsSnapshot())?.pending;
       if (!mayQueue(host, week)) throw new Error("Аккаунт изменился");
       const twin = waiting?.find((entry) => entry.meta.kind === kind && isSame(entry.body));
       if (twin) message = write.alreadySaved;
-      return twin ?? outbox?.pwaShiftEnqueue(path, body, kind);
+      return twin ?? outbox?.enqueueShift(path, body, kind);
     }
 
     const body = { offlineProtocol: 1, ...author, ...target, ...write.more };

@@ -7,17 +7,17 @@ import { createSlots } from "./slots";
 declare global {
   interface Globals {
     /** The week of open places where the app could not start. Answers whether it opened. */
-    pwaShiftOpenOffline?(): Promise<boolean | undefined>;
+    openShiftsOffline?(): Promise<boolean | undefined>;
   }
 }
 
 export default defineEntry({
   offers: ["portalSlotsTab", "portalAvailabilityTab"],
-  offersQuietly: ["pwaShiftOpenOffline"],
+  offersQuietly: ["openShiftsOffline"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const [slots, availability] = [createSlots(host), createAvailability(host)];
-    const { tab, pwaShiftOpenOffline } = slots;
-    return { portalSlotsTab: () => tab, portalAvailabilityTab: () => availability, pwaShiftOpenOffline };
+    const { tab, openShiftsOffline } = slots;
+    return { portalSlotsTab: () => tab, portalAvailabilityTab: () => availability, openShiftsOffline };
   },
 });

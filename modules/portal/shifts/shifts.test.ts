@@ -93,8 +93,8 @@ test.each([
   setOnline(false);
   for (let tap = 0; tap < taps; tap++) at(day)?.click();
   await shows(`${day}.is-waiting`, mark);
-  await until(async () => !at(`${day}.is-waiting`) || (await globalThis.TarkelPWA?.pwaQueueAll())?.length);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(sent);
+  await until(async () => !at(`${day}.is-waiting`) || (await globalThis.TarkelPWA?.queuedEntries())?.length);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(sent);
   setOnline(true);
   await until(() => at(`${day}:not(.is-waiting)`));
   const { body } = await server

@@ -34,7 +34,7 @@ export function createSlots(host: Host) {
 
   function request(url: RequestInfo | URL, init?: RequestInit): Promise<Response> {
     const outbox = isOwnCabinet(host) ? globalThis.TarkelPWA : undefined;
-    return outbox ? outbox.pwaShiftRead(String(url), init) : transport.request(url, init);
+    return outbox ? outbox.readShiftWeek(String(url), init) : transport.request(url, init);
   }
 
   const read = createRead<OwnWeek>(
@@ -68,7 +68,7 @@ export function createSlots(host: Host) {
 
   function paintActions(): void {
     const week = read.data;
-    const isShown = mayQueue(host, week) && !globalThis.TarkelPWA?.PWA.paused;
+    const isShown = mayQueue(host, week) && !globalThis.TarkelPWA?.OFFLINE.paused;
     const own = isShown && writes.filter(({ body }) => isOfWeek(body, week));
     elements.portalShiftActions.hidden = !own;
     patch(elements.portalShiftActions, own ? deviceActionsHtml(own, read.status.savedAt !== undefined) : html``);
@@ -88,7 +88,7 @@ export function createSlots(host: Host) {
 
   async function discard(key: string): Promise<void> {
     const write = writes.find((each) => each.key === key);
-    if (write?.state === "refused") await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+    if (write?.state === "refused") await globalThis.TarkelPWA?.discardRejected(write.entry);
   }
 
   addEventListener("tarkel:offline-access-paused", paintActions, { signal: host.signal });
@@ -111,7 +111,7 @@ export function createSlots(host: Host) {
     refresh: read.refresh,
   };
 
-  async function pwaShiftOpenOffline(): Promise<boolean> {
+  async function openShiftsOffline(): Promise<boolean> {
     const opening = await prepareShifts([0, 1].map(weekFromNow));
     const workspace = opening && openColdWorkspace(opening);
     if (!workspace) return false;
@@ -123,5 +123,5 @@ export function createSlots(host: Host) {
     return true;
   }
 
-  return { tab, pwaShiftOpenOffline };
+  return { tab, openShiftsOffline };
 }

@@ -9,7 +9,7 @@ export function presentOwner(): PortalWriteOwner | undefined {
   const employeeId = asText(profile?.employee_id || profile?.emp_id).trim();
   const shownId = asText(portalEmployee?.id || portalEmployee?.employee_id) || employeeId;
   const actor = `emp:${employeeId}`;
-  if (!employeeId || shownId !== employeeId || outbox?.pwaActorRef() !== actor || outbox.PWA.paused) return undefined;
+  if (!employeeId || shownId !== employeeId || outbox?.actingRef() !== actor || outbox.OFFLINE.paused) return undefined;
   return {
     expected_actor: actor,
     expected_employee_id: employeeId,

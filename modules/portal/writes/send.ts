@@ -53,7 +53,7 @@ async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: 
     if (answer.response.status === 401) {
       // Unless the session guard has halted the page, the person is still signed in and has only changed the password.
       if (!host.state.bootHalted) return { kind: "unknown", message: NOT_CONFIRMED };
-      globalThis.TarkelPWA?.pwaPause();
+      globalThis.TarkelPWA?.pauseAccess();
     }
     const outcome = judgeAnswer(answer, envelope.client_key, { failure: NOT_CONFIRMED });
     if (outcome.kind === "accepted") {
@@ -94,13 +94,13 @@ async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite, reason?: s
   };
   try {
     if (reason !== undefined) {
-      await (await outbox.pwaKeep(path, envelope, { ...meta, ...owner })).refuse(reason);
+      await (await outbox.keepWrite(path, envelope, { ...meta, ...owner })).refuse(reason);
       return undefined;
     }
-    await outbox.pwaEnqueue(path, envelope, { ...meta, ...owner });
+    await outbox.queueWrite(path, envelope, { ...meta, ...owner });
     // Its first way has failed, or another one waits before it.
     noteWaited(envelope.client_key);
-    void outbox.pwaFlushQueue();
+    void outbox.flushQueue();
     return undefined;
   } catch (error) {
     return error instanceof Error ? error : NO_OUTBOX;
@@ -166,5 +166,5 @@ export function createDelivery(host: Host) {
 
 /** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
 export async function queuedWrites(path: string): Promise<OutboxEntry[]> {
-  return ((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []).filter((entry) => entry.path === path);
+  return ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter((entry) => entry.path === path);
 }

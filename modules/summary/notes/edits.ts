@@ -44,10 +44,10 @@ export function createEdits(
   const command = createCommand(host, { failure: NOT_SAVED });
   const edits = new Map<string, Edit>();
   const idOf = (date: string, city = host.city.code()) => `${city} ${date}`;
-  const mayWrite = () => outbox?.pwaHiringCanWrite(host.state.profile, host.city.code()) === true;
+  const mayWrite = () => outbox?.canWriteCity(host.state.profile, host.city.code()) === true;
 
   function begin(start: Pick<Edit, "date" | "text" | "expected" | "key" | "hint" | "previous">): Edit {
-    const fence = outbox?.pwaFence();
+    const fence = outbox?.accessFence();
     const isOwn = () => fence?.holds() === true;
     const edit = { ...start, city: host.city.code(), isOwn, drafts: Promise.resolve() };
     edits.set(idOf(edit.date), edit);
@@ -66,7 +66,7 @@ export function createEdits(
         return tell(edit, "Черновик не сохранён: в заметке допускается до 300 символов", true);
       }
       if (!edit.isOwn()) throw new Error("Аккаунт или город изменился — черновик не записан в другой аккаунт");
-      await outbox?.pwaHiringDraftSave(DRAFT_KIND, edit.city, draftOf(edit), edit.key);
+      await outbox?.saveDeviceDraft(DRAFT_KIND, edit.city, draftOf(edit), edit.key);
       tell(edit, "Черновик заметки сохранён на телефоне");
     } catch (error) {
       tell(edit, `Черновик не сохранён: ${errorMessage(error)}`, true);
@@ -93,12 +93,12 @@ export function createEdits(
     }
     if (!saved.isRead()) throw new Error("Для заметки сначала загрузите исходные записи этого города с интернетом");
     const body = { city, date, note, expectedNote };
-    const queue = () => outbox.pwaSummaryNoteEnqueue({ ...body, clientKey: key });
+    const queue = () => outbox.enqueueSummaryNote({ ...body, clientKey: key });
     const outcome = await command.send({ path: NOTES_PATH, body, about: date, key, enqueue: queue });
     if (outcome.kind === "refused") throw new Error(outcome.message);
   }
 
-  const clearDraft = (edit: Edit) => outbox?.pwaHiringDraftClear(DRAFT_KIND, edit.city, edit.key, draftOf(edit));
+  const clearDraft = (edit: Edit) => outbox?.clearDeviceDraft(DRAFT_KIND, edit.city, edit.key, draftOf(edit));
 
   /** Whoever has typed on goes on from what the server has, and their draft holds this text too. */
   async function giveWay(edit: Edit): Promise<void> {
@@ -142,7 +142,7 @@ export function createEdits(
   /** The newest draft of each day, unless somebody is at that day's field. */
   async function restore(isFree: (date: string) => boolean): Promise<void> {
     const isCurrent = host.capture();
-    const drafts = mayWrite() ? await outbox?.pwaHiringDraftList(DRAFT_KIND, host.city.code()).catch(() => []) : [];
+    const drafts = mayWrite() ? await outbox?.listDeviceDrafts(DRAFT_KIND, host.city.code()).catch(() => []) : [];
     if (!isCurrent()) return;
     const queued = new Set(saved.ofCity().map(({ body }) => body.clientKey));
     const dates = new Set<string>();

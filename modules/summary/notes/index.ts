@@ -110,7 +110,9 @@ export function createNotes(summary: Summary): Notes {
     if (content === listed || !edits.mayWrite()) return;
     listed = content;
     queue.dataset.city = host.city.code();
-    warnOnFailure("[summary] the waiting notes were not listed", () => globalThis.TarkelPWA?.pwaRenderActions(queue));
+    warnOnFailure("[summary] the waiting notes were not listed", () =>
+      globalThis.TarkelPWA?.renderWaitingActions(queue),
+    );
   }
 
   function onKey(event: KeyboardEvent): void {

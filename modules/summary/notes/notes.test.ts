@@ -148,7 +148,7 @@ it("what is written after a conflict takes the place of the refused notes", asyn
   await write("Солнце, потом дождь");
   await expect.poll(() => noteOnServer(server, DATE)).toBe("Солнце, потом дождь");
   await expect.poll(title).toBe("");
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 it("whoever is in a field when the screen opens sees a colleague's note there before they can type", async () => {
@@ -226,7 +226,7 @@ it("nothing is queued while the city's notes are unknown", async () => {
   await expect
     .poll(() => toasts.at(-1))
     .toBe("Для заметки сначала загрузите исходные записи этого города с интернетом");
-  expect([field().value, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["Дождь", []]);
+  expect([field().value, await globalThis.TarkelPWA?.queuedEntries()]).toEqual(["Дождь", []]);
 });
 
 it("an observer reads the notes and cannot type", async () => {

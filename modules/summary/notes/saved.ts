@@ -26,7 +26,7 @@ function orderOf(row: LocalNote): number {
 
 /** Oldest first. */
 async function listLocalNotes(): Promise<LocalNote[]> {
-  const { pending = [], confirmed = [] } = (await globalThis.TarkelPWA?.pwaActionsSnapshot()) ?? {};
+  const { pending = [], confirmed = [] } = (await globalThis.TarkelPWA?.actionsSnapshot()) ?? {};
   return [...confirmed, ...pending].filter(({ path }) => path === NOTES_PATH).sort((a, b) => orderOf(a) - orderOf(b));
 }
 
@@ -60,7 +60,7 @@ export function createSavedNotes({ host, repaintSoon, isOpen }: Summary) {
     const confirmed = before.filter((row) => "receipt" in row).map(({ id }) => id);
     const isFresh = await (confirmed.length > 0 ? read.reload(visit) : read.load(visit));
     if (isFresh && read.data && confirmed.length > 0) {
-      await globalThis.TarkelPWA?.pwaScopedReconcile(url(), read.data, confirmed).catch(() => {});
+      await globalThis.TarkelPWA?.reconcileScoped(url(), read.data, confirmed).catch(() => {});
     }
     await lookIntoOutbox();
   }
@@ -97,8 +97,8 @@ export function createSavedNotes({ host, repaintSoon, isOpen }: Summary) {
     if (refusedAt < 0) return;
     // The oldest goes last: until then it keeps those behind it from leaving.
     for (const row of ofDay.slice(refusedAt).reverse()) {
-      if (isRefused(row)) await globalThis.TarkelPWA?.pwaDiscardRejected(row);
-      else await globalThis.TarkelPWA?.pwaQueueDelete(row.id);
+      if (isRefused(row)) await globalThis.TarkelPWA?.discardRejected(row);
+      else await globalThis.TarkelPWA?.deleteQueued(row.id);
     }
   }
 

@@ -167,7 +167,7 @@ test("a rule for today's weekday makes one task, and its dialog closes once the 
   await submit();
   await submit();
   await vi.waitFor(async () => {
-    await globalThis.TarkelPWA?.pwaFlushQueue();
+    await globalThis.TarkelPWA?.flushQueue();
     expect(document.querySelector("dialog[open]") === null).toBe(true);
   }, 5000);
   expect(toasts).toContain("Правило создано 🔁");

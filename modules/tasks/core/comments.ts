@@ -7,7 +7,7 @@ import { readStored, writeStored } from "../../../lib/storage";
 export function createComments() {
   /** What the device did not take. */
   const refused = new Map<string, string>();
-  const keyOf = (id: string) => `tarkel:task-comment:${globalThis.TarkelPWA?.pwaActorRef() ?? ""}:${id}`;
+  const keyOf = (id: string) => `tarkel:task-comment:${globalThis.TarkelPWA?.actingRef() ?? ""}:${id}`;
 
   return {
     of: (id: string | number): string => refused.get(keyOf(String(id))) ?? readStored(keyOf(String(id))) ?? "",

@@ -46,7 +46,7 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
     const file = await prepare(given);
     const name = file.name || "файл";
     if (task && writes.mayQueue(task, "upload")) {
-      const stored = await globalThis.TarkelPWA?.pwaTaskFileEnqueue(task, file);
+      const stored = await globalThis.TarkelPWA?.enqueueTaskFile(task, file);
       return `local-${stored?.clientKey}`;
     }
     const data = await readDataUrl(file).catch(() => "");

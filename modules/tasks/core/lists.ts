@@ -32,7 +32,7 @@ interface ListOptions {
 
 /** Keeps the lease that the commands on a task stand on, and answers from it when the network fails. */
 export const taskRead: Host["transport"]["request"] = (input, init) =>
-  globalThis.TarkelPWA?.pwaTaskRead(String(input), init) ?? fetch(input, init);
+  globalThis.TarkelPWA?.readTasks(String(input), init) ?? fetch(input, init);
 
 function createList(host: Host, options: ListOptions): TaskList {
   let owner = "";

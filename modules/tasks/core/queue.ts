@@ -8,5 +8,5 @@ import "./queue.css";
 export function taskPendingMarker(place: HTMLElement): Promise<void> {
   place.classList.add("task-queue");
   Object.assign(place.dataset, { entityPrefix: "/api/tasks", refusedOnlyOf: "/api/tasks/", unconfirmedOnly: "" });
-  return globals.pwaRenderActions(place);
+  return globals.renderWaitingActions(place);
 }

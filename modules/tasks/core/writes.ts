@@ -68,7 +68,7 @@ interface Parts {
   applied(task: TaskRecord): void;
 }
 
-const currentActor = () => globalThis.TarkelPWA?.pwaActorRef() ?? "";
+const currentActor = () => globalThis.TarkelPWA?.actingRef() ?? "";
 const namedFields = (body: object) => Object.fromEntries(FIELDS.map((name) => [name, asRecord(body)[name]]));
 
 export function pinTask(task: TaskRecord): PinnedTask {
@@ -102,20 +102,20 @@ export function createWrites({ host, applied }: Parts) {
   async function dropRefused(entries: OutboxEntry[], queue: OutboxEntry[]): Promise<void> {
     for (const entry of entries) {
       const isFollowed = queue.some(({ body }) => body.previousClientKey === entry.body.clientKey);
-      if (!isFollowed) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+      if (!isFollowed) await globalThis.TarkelPWA?.discardRejected(entry);
     }
   }
 
   async function enqueue(task: TaskRecord, action: TaskAction, fields: object, clientKey: string): Promise<unknown> {
     const outbox = globalThis.TarkelPWA;
-    const queue = (await outbox?.pwaQueueAll()) ?? [];
+    const queue = (await outbox?.queuedEntries()) ?? [];
     const own = queue.filter((entry) => taskIdOf(entry) === String(task.id) && entry.body.action === action);
     const waiting = SINGLE_TASK_ACTIONS.includes(action) && own.find(({ status }) => status === "pending");
     if (waiting) {
       if (isCanonicallyEqual(namedFields(waiting.body), namedFields(fields))) return waiting;
       throw new Error("Ожидает подтверждения предыдущего действия по задаче");
     }
-    const stored = await outbox?.pwaTaskCommand(task, action, { ...fields, clientKey });
+    const stored = await outbox?.commandTask(task, action, { ...fields, clientKey });
     await dropRefused(
       own.filter(({ status }) => status === "failed"),
       queue,
@@ -140,7 +140,7 @@ export function createWrites({ host, applied }: Parts) {
       return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
     if (action !== "comment") return take(await command.send(write));
     const store = (body: WriteBody) =>
-      globalThis.TarkelPWA?.pwaEnqueue(write.path, body, {
+      globalThis.TarkelPWA?.queueWrite(write.path, body, {
         kind: "task-comment",
         taskId: task.id,
         title: task.title,
@@ -169,7 +169,7 @@ export function createWrites({ host, applied }: Parts) {
       entry.body.entityKey === entityKey &&
       `${entry.path}/`.startsWith(`${record}/`) &&
       (method === "DELETE" || RULE_FIELDS.every((name) => !(name in entry.body) || name in body));
-    const queue = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+    const queue = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
     await dropRefused(queue.filter(isReplaced), queue);
   }
 

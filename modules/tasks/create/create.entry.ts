@@ -175,7 +175,7 @@ export default defineEntry({
       read: readDraft,
       apply: applyDraft,
       isValid: (city) =>
-        city === host.city.code() && globalThis.TarkelPWA?.pwaHiringCanWrite(host.state.profile, city) === true,
+        city === host.city.code() && globalThis.TarkelPWA?.canWriteCity(host.state.profile, city) === true,
       isSending: () => isSending(),
       filesChanged: renderFiles,
       refusal: () => (drafts.files.length ? "Сначала отправьте или уберите вложения текущей формы" : ""),

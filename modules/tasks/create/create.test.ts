@@ -74,7 +74,7 @@ test("a task for two people is made once for each, although the reply was lost",
   await vi.waitFor(() => expect(server.switches.requests(CREATE)).toHaveLength(1));
   setOnline(false);
   setOnline(true);
-  await vi.waitFor(async () => expect((await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0), 20_000);
+  await vi.waitFor(async () => expect((await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(0), 20_000);
   const made = await tasksNamed(server, title);
   expect(made).toHaveLength(2);
   expect(made[0]).toMatchObject({ need_photo: true, group_total: 2, checklist: [{ text: "Сверить сумму" }] });
@@ -124,16 +124,16 @@ test("a draft that was sent in another window makes no second task, but a change
   await fillIn("Общий черновик");
   await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
   const device = globalThis.TarkelPWA;
-  const [draft] = (await device?.pwaHiringDraftList("tasks", host.city.code())) ?? [];
+  const [draft] = (await device?.listDeviceDrafts("tasks", host.city.code())) ?? [];
   if (!draft) throw new Error("No draft was kept");
   const sendAgain = async (title: string) => {
-    await device?.pwaHiringDraftSave("tasks", draft.city, { ...draft.fields, title }, draft.clientKey);
+    await device?.saveDeviceDraft("tasks", draft.city, { ...draft.fields, title }, draft.clientKey);
     globals.openTaskDialog();
     await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe(title));
     await press("[type=submit]");
   };
   const areSent = () =>
-    vi.waitFor(async () => expect([dialog()?.open, (await device?.pwaQueueAll())?.length]).toEqual([false, 0]));
+    vi.waitFor(async () => expect([dialog()?.open, (await device?.queuedEntries())?.length]).toEqual([false, 0]));
 
   await press("[type=submit]");
   await areSent();

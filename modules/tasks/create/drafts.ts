@@ -95,7 +95,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     const { edits } = own;
     say("Сохраняем черновик на телефоне…");
     async function write(): Promise<void> {
-      await device?.pwaHiringDraftSave(KIND, own.city, draft, key);
+      await device?.saveDeviceDraft(KIND, own.city, draft, key);
       if (!isCurrent(own)) return;
       name(key, draft.title);
       if (own.key !== key) return;
@@ -127,7 +127,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
   }
 
   function begin(city: string): void {
-    const fence = device?.pwaFence();
+    const fence = device?.accessFence();
     const defaults = options.read();
     opening = {
       city,
@@ -151,7 +151,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     box.hidden = false;
     say("Загружаем черновики…");
     async function list(): Promise<void> {
-      const drafts = (await device?.pwaHiringDraftList(KIND, own?.city ?? "")) ?? [];
+      const drafts = (await device?.listDeviceDrafts(KIND, own?.city ?? "")) ?? [];
       if (!own || !isCurrent(own)) return;
       for (const { clientKey, fields } of drafts.toReversed()) name(clientKey, String(fields.title ?? ""));
       if (options.isSending()) return;
@@ -174,7 +174,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (refusal) return goBack(refusal);
     if (!key) return restore(own);
     async function bring(): Promise<void> {
-      const draft = await device?.pwaHiringDraftRead(KIND, own?.city ?? "", key);
+      const draft = await device?.readDeviceDraft(KIND, own?.city ?? "", key);
       if (!own || !isCurrent(own) || options.isSending() || chosen !== key) return;
       if (own.edits !== edits) return goBack("Текущий ввод сохранён. Выберите черновик снова");
       if (!draft) return goBack("Черновик больше недоступен. Текущие поля сохранены");
@@ -206,7 +206,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (!own) return;
     const { key, city } = own;
     async function remove(): Promise<void> {
-      await device?.pwaHiringDraftClear(KIND, city, key, sent);
+      await device?.clearDeviceDraft(KIND, city, key, sent);
       if (own?.files.length) await storedFiles(key, []);
     }
     await inTurn(own, remove, (message) => `Задача принята; черновик не очищен: ${message}`);

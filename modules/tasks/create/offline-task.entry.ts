@@ -156,7 +156,7 @@ export default defineEntry({
       const saved = asRecord(await globalThis.TarkelOfflineReads?.getSaved(ASSIGNEES));
       if (!drafts.isCurrent() || dialog.subject !== opening) return;
       opening.catalogue = parseTargets(saved.targets).filter(
-        ({ id, city }) => id && city === opening.city && device?.pwaHiringCanWrite(profile, city),
+        ({ id, city }) => id && city === opening.city && device?.canWriteCity(profile, city),
       );
       if (!opening.catalogue.length)
         return say("Каталог исполнителей не сохранён. Сначала откройте задачи с интернетом");
@@ -174,7 +174,7 @@ export default defineEntry({
 
     async function openOfflineTask({ profile, city }: { profile: SignedInProfile; city: string }) {
       dialog.close();
-      const fence = device?.pwaFence();
+      const fence = device?.accessFence();
       const appCity = host.city.code();
       const chooser = document.querySelector<HTMLSelectElement>("#hiringOfflineWorkspace [name=city]");
       const chosen = chooser?.value;
@@ -187,7 +187,7 @@ export default defineEntry({
         over,
         isValid: () =>
           fence?.holds() === true &&
-          device?.pwaHiringCanWrite(profile, city) === true &&
+          device?.canWriteCity(profile, city) === true &&
           host.city.code() === appCity &&
           (!chooser?.isConnected || chooser.value === chosen),
       };

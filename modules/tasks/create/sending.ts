@@ -19,10 +19,10 @@ export function createSending(host: Host, drafts: TaskDrafts) {
 
   return async (draft: TaskDraft, body: Content): Promise<Outcome> => {
     const { files } = drafts;
-    const sent = await globalThis.TarkelPWA?.pwaActionsSnapshot();
+    const sent = await globalThis.TarkelPWA?.actionsSnapshot();
     const key = sent ? creationKeyOf(sent, drafts.key, PATH, body) : drafts.key;
     async function enqueue(keyed: object): Promise<unknown> {
-      if (!files.length) return globalThis.TarkelPWA?.pwaTaskEnqueue(keyed) ?? Promise.reject(new Error(UNAVAILABLE));
+      if (!files.length) return globalThis.TarkelPWA?.enqueueTask(keyed) ?? Promise.reject(new Error(UNAVAILABLE));
       const resources = await globals.offlineResources();
       return resources?.createTaskWithFiles(keyed, [...files]) ?? Promise.reject(new Error(UNAVAILABLE));
     }

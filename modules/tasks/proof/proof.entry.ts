@@ -67,7 +67,7 @@ export default defineEntry({
       renderTaskShots();
     }
 
-    const commentKey = ({ id }: TaskRecord) => `${COMMENTS}${globalThis.TarkelPWA?.pwaActorRef() ?? ""}:${id}`;
+    const commentKey = ({ id }: TaskRecord) => `${COMMENTS}${globalThis.TarkelPWA?.actingRef() ?? ""}:${id}`;
 
     async function storedFiles({ id }: TaskRecord, files?: File[]): Promise<readonly Blob[]> {
       const resources = await globals.offlineResources();

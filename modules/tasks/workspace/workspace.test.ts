@@ -195,7 +195,7 @@ test("a run of reminders passes over what is handed in, and is told when it wait
   find("[data-tbx-bulk-action=nudge]").click();
   await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"));
   expect(toasts).toEqual(["Напоминания обработаны: 2"]);
-  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("a run of reminders that the device's storage has stopped can be begun again", async () => {

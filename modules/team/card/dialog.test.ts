@@ -46,7 +46,7 @@ test("a new person with a photo, whose first reply is lost and who is saved twic
   await save({ phone: "8 (900) 111-22-33" });
   await expect.poll(caption).toBe(WAITS);
   await save({ telegram: "ada" });
-  await expect.poll(() => globalThis.TarkelPWA?.pwaRetryFailed().then(caption), LONG).toBe(CONFIRMED);
+  await expect.poll(() => globalThis.TarkelPWA?.retryFailed().then(caption), LONG).toBe(CONFIRMED);
   await save();
   await expect
     .poll(() => cardsNamed(server, "Ада Новикова"), LONG)

@@ -283,7 +283,7 @@ export function createEmployeeDialog(host: Host) {
     // This save takes the place of the refused one, whose reason stands in the caption.
     for (const write of opening.unsettled) {
       if (write.state !== "refused") continue;
-      await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+      await globalThis.TarkelPWA?.discardRejected(write.entry);
       Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
     }
     const outcome = await saveEmployee(opening, fields);

@@ -6,7 +6,7 @@ import { server } from "../../../lib/net/direct";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { type ChosenDay, captureDay, isStillChosen } from "../closing/open-day";
 import { engine, host, state } from "../page";
-import { renderBetaView } from "../view/board";
+import { paintBoard } from "../view/board";
 import { mayChangeDay } from "../write-right";
 import { stockOf } from "./addon-section";
 
@@ -39,7 +39,7 @@ async function sendWantedQuantity({ day, shiftId, productId, shown }: Press, key
     state.addonDay = parseAddonDay(reply);
     // An older read would put the former quantity back, and the next press would count from it.
     engine.noteWorkdayWrite();
-    renderBetaView();
+    paintBoard();
   }
   if (isStillChosen(day)) host.toast(quantity ? `Выдано: ${quantity}` : "Выдача снята", "success");
 }

@@ -72,7 +72,7 @@ export function createChecksRead(context: WorkdayContext) {
 
   function repaint(): void {
     try {
-      context.view.renderBetaView({ checksOnly: true });
+      context.view.paintBoard({ checksOnly: true });
     } catch (error) {
       console.warn("[workday checks]", error);
     }

@@ -1,7 +1,7 @@
 import type { DayChecksSnapshot } from "../../../contracts/checks";
 import { refreshRevenueChecksBadges, renderChecksMismatch } from "../check-delivery/reconciliation";
 import { elements, engine, state } from "../page";
-import { renderBetaView } from "../view/board";
+import { paintBoard } from "../view/board";
 import { indexChecks } from "./indexes";
 
 /** The amount of a recorded check is being edited in place. */
@@ -15,7 +15,7 @@ export function renderChecksBoard(snapshot: DayChecksSnapshot): void {
   Object.assign(state, indexes);
   // While the read has yet to admit these checks, it repaints the feed and the cards itself, once.
   const admitted = state._workdayChecksReadStatus?.status !== "pending";
-  if (admitted) renderBetaView({ checksOnly: true });
+  if (admitted) paintBoard({ checksOnly: true });
   renderChecksMismatch();
   engine.loadCheckDeliveryInbox(false);
   if (admitted) refreshRevenueChecksBadges();

@@ -8,7 +8,7 @@ import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
 import { hasBeenRefused } from "../commands/outbox";
 import { engine, host, state } from "../page";
-import { renderBetaView } from "../view/board";
+import { paintBoard } from "../view/board";
 import { BEHIND_REFUSED, TAKE_OUT_REFUSED } from "../writes";
 import { buildShiftsPayload, hasColleagueChanged, typedPerShift } from "./commit-rules";
 import { updateDayStatusBadge } from "./day-status";
@@ -42,7 +42,7 @@ async function requireEverythingSent(): Promise<void> {
   const day = captureDay();
   const scope = personalScope();
   const { dayId } = state;
-  const outbox = await globalThis.TarkelPWA?.pwaActionsSnapshot?.();
+  const outbox = await globalThis.TarkelPWA?.actionsSnapshot?.();
   if (personalScope() !== scope || !isStillChosen(day) || state.dayId !== dayId) {
     throw new Error("Аккаунт или рабочий день изменились. Сверьте данные перед сохранением.");
   }
@@ -70,7 +70,7 @@ function adoptCommittedDay(reply: Reply): void {
   // A read that was under way during the commit still says "open".
   engine.noteWorkdayWrite();
   updateDayStatusBadge(asText(status), asNumber(reply.count));
-  renderBetaView();
+  paintBoard();
 }
 
 /**

@@ -2,7 +2,7 @@ import { closest } from "../../../lib/dom/dom";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
-import { renderBetaView } from "../view/board";
+import { paintBoard } from "../view/board";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
 import { askForRows, isAskedFor, nextAskedRow } from "./lacks";
 
@@ -24,7 +24,7 @@ function unfold(rows: readonly { id: string }[]): void {
   for (const { id } of rows) state._betaOpen.add(id);
   state._betaShiftFilter = "all";
   state._betaClosedCollapsed = false;
-  renderBetaView();
+  paintBoard();
 }
 
 /** A card has a guessed height until it is near the window. Each that grows then pushes the field away again. */

@@ -27,7 +27,7 @@ async function pageWithOutbox() {
   }
   vi.stubGlobal("TarkelOfflineOperations", { request, capabilities: () => [{ city: page.state.summaryCity }] });
   vi.stubGlobal("TarkelOfflineResources", { scope: () => "me", canWrite: () => true });
-  vi.stubGlobal("TarkelPWA", { pwaQueueAll: async () => pending });
+  vi.stubGlobal("TarkelPWA", { queuedEntries: async () => pending });
   page.state._dayOfflineContext = { capability: { protocol: 3 }, current: {}, dayId: page.state.dayId ?? "" };
   page.line.isOnline = false;
 

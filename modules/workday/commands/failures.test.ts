@@ -38,7 +38,7 @@ function onDevice(strike: (request: IDBRequest) => void): Failure {
   return (_server, turn) => {
     const count = counted(turn);
     const struck = <Request extends IDBRequest>({ name }: IDBObjectStore, request: Request) => {
-      if (name === outbox().PWA.STORE && count.isItsTurn()) strike(request);
+      if (name === outbox().OFFLINE.STORE && count.isItsTurn()) strike(request);
       return request;
     };
     vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
@@ -57,7 +57,7 @@ const FAILURES = {
   "storage write is undone": onDevice((request) =>
     request.addEventListener("success", () => request.transaction?.abort()),
   ),
-  "storage write is the tab's last": onDevice(() => outbox().pwaPause()),
+  "storage write is the tab's last": onDevice(() => outbox().pauseAccess()),
 } satisfies Record<string, Failure>;
 
 function outbox() {
@@ -83,7 +83,7 @@ async function editThroughFailure(corrections: number, arm: (server: InProcessSe
   await page.reload();
 
   async function reopenIfKilled(isOnline: boolean): Promise<void> {
-    if (!outbox().PWA.paused) return;
+    if (!outbox().OFFLINE.paused) return;
     page = await mountScreen("today", "manager", { server });
     page.setOnline(isOnline);
   }
@@ -94,7 +94,7 @@ async function editThroughFailure(corrections: number, arm: (server: InProcessSe
   const { id } = check;
   for (let amount = 101; amount <= 100 + corrections; amount++) {
     await reopenIfKilled(false);
-    const body = { amount, expected_amount_minor: 10_000, expected_actor: outbox().pwaActorRef(), check_id: id };
+    const body = { amount, expected_amount_minor: 10_000, expected_actor: outbox().actingRef(), check_id: id };
     const command = { path: `/api/checks/${id}`, method: "PATCH", operation: "check.edit", title: "Правка чека", body };
     await engine.queueCommand(command).then(
       () => accepted.push(amount),
@@ -115,9 +115,9 @@ async function editThroughFailure(corrections: number, arm: (server: InProcessSe
     // Past every pause between tries.
     vi.setSystemTime(Date.now() + 300_000);
     server.switches.setClock(Date.now());
-    await outbox().pwaFlushQueue();
-    await vi.waitUntil(() => !outbox().PWA.syncing, { timeout: 300_000, interval: 20 });
-    const waiting = await outbox().pwaQueueRecords();
+    await outbox().flushQueue();
+    await vi.waitUntil(() => !outbox().OFFLINE.syncing, { timeout: 300_000, interval: 20 });
+    const waiting = await outbox().queueRecords();
     const isKept = (amount: number) => arrived().includes(amount) || waiting.some(({ body }) => body.amount === amount);
     expect(accepted.filter((amount) => !isKept(amount))).toEqual([]);
     if (waiting.length === 0) await engine.flushWorkdayPending();
@@ -149,7 +149,7 @@ test("a plan that the day plan overtakes holds back neither the takings behind i
   }
   enter(90_000);
   await engine.flushWorkdayPending();
-  expect((await outbox().pwaQueueRecords()).map(({ body }) => body.offlineOperation)).toEqual([
+  expect((await outbox().queueRecords()).map(({ body }) => body.offlineOperation)).toEqual([
     "workday.plan",
     "workday.plan",
     "workday.shift",
@@ -157,12 +157,12 @@ test("a plan that the day plan overtakes holds back neither the takings behind i
 
   await planAt({}, server).setTarget(5_500_000);
   setOnline(true);
-  await outbox().pwaFlushQueue();
+  await outbox().flushQueue();
   await expect.poll(takings, { timeout: 20_000 }).toBe(90_000);
   enter(91_000);
   async function settled() {
     await engine.flushWorkdayPending();
-    return [takings(), day.plan, await outbox().pwaQueueRecords()];
+    return [takings(), day.plan, await outbox().queueRecords()];
   }
   await expect.poll(settled, { timeout: 20_000 }).toEqual([91_000, 55_000, []]);
   expect(document.querySelector("dialog[open]")?.textContent).toContain("Твой план дня не сохранён");
@@ -205,19 +205,19 @@ test("a refused correction and a refused shift hold back nothing else, and what 
   await engine.flushWorkdayPending();
   enter(VERA, 95_000);
   await engine.flushWorkdayPending();
-  expect(await outbox().pwaQueueRecords()).toHaveLength(3);
+  expect(await outbox().queueRecords()).toHaveLength(3);
 
   server.switches.refuse({ method: "PATCH", path: /^\/api\/checks/ }, 422);
   server.switches.refuse({ method: "POST", path: "/api/work-day/shift", times: 1 }, 422);
   setOnline(true);
-  await outbox().pwaFlushQueue();
+  await outbox().flushQueue();
   await expect.poll(() => takings(VERA)).toBe(95_000);
   expect(takings(DANIYAR)).not.toBe(90_000);
   enter(DANIYAR, 91_000);
   enter(VERA, 96_000);
   await expect.poll(() => engine.flushWorkdayPending()).toBe(true);
   expect([takings(DANIYAR), takings(VERA)]).toEqual([91_000, 96_000]);
-  const left = await outbox().pwaQueueRecords();
+  const left = await outbox().queueRecords();
   expect(left.map(({ status, body }) => [status, body.offlineOperation])).toEqual([["failed", "check.edit"]]);
 });
 
@@ -239,16 +239,16 @@ test.each([
   await saving;
   engine.setRowTakings(row().id, typed);
   await engine.flushWorkdayPending();
-  expect(await outbox().pwaQueueRecords()).toHaveLength(1);
+  expect(await outbox().queueRecords()).toHaveLength(1);
   if (colleagues) {
     const body = { id: shift.id, business_day_id: day.id, revenue: colleagues };
     await server.api("admin").post("/api/work-day/shift", body);
   }
 
   setOnline(true);
-  void outbox().pwaFlushQueue();
+  void outbox().flushQueue();
   await expect
-    .poll(async () => [(await outbox().pwaQueueRecords()).length, row()._serverRevenue])
+    .poll(async () => [(await outbox().queueRecords()).length, row()._serverRevenue])
     .toEqual([0, colleagues ?? typed]);
   await expect
     .poll(() => [shift.fields.revenue, hasConflict(row())])
@@ -265,14 +265,14 @@ test.each([
   const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
   const stored = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields;
   const row = () => state.rows.find(({ employee }) => employee === DANIYAR) ?? expect.unreachable();
-  const statuses = async () => (await outbox().pwaQueueRecords()).map(({ status }) => status);
+  const statuses = async () => (await outbox().queueRecords()).map(({ status }) => status);
   const about = { city: "severogorsk", date: TEST_DATE };
   setOnline(false);
   engine.setRowTakings(row().id, 2950);
   await engine.flushWorkdayPending();
   await server.api("owner").post("/api/work-day/commit", { ...about, status: "closed" });
   setOnline(true);
-  await outbox().pwaFlushQueue();
+  await outbox().flushQueue();
   await expect.poll(statuses).toEqual(["failed"]);
   await engine.mergeServerShifts(true);
   await server.api("owner").post("/api/work-day/reopen", { ...about, reason: "не вся касса" });
@@ -286,7 +286,7 @@ test.each([
     find(`${card} [data-beta-toggle]`).click();
     await userEvent.fill(find(`${card} [data-field=camera]`), "R6");
     await expect.poll(() => row()._saveError).toContain("День закрыт");
-    await outbox().pwaRetryFailed();
+    await outbox().retryFailed();
   }
   await expect.poll(async () => [await statuses(), stored()]).toMatchObject([[], expected]);
   expect(hasConflict(row())).toBe(false);
@@ -298,7 +298,7 @@ test("a plan that a colleague's has overtaken is told of and never sent over it"
   const { setOnline } = await mountScreen("today", "manager", { server });
   const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
   const isTold = () => engine.planNote()?.message.includes("на сервере 55\u00a0000");
-  const plans = async () => (await outbox().pwaQueueRecords()).filter(({ body }) => "plan" in body);
+  const plans = async () => (await outbox().queueRecords()).filter(({ body }) => "plan" in body);
   setOnline(false);
   state.plan = "61000";
   engine.schedulePlanSave();
@@ -312,7 +312,7 @@ test("a plan that a colleague's has overtaken is told of and never sent over it"
     return put.call(this, row);
   });
   setOnline(true);
-  await outbox().pwaFlushQueue();
+  await outbox().flushQueue();
   // Leaving the screen does it, too, and may come before anybody has read why the server refused.
   await expect.poll(() => engine.flushWorkdayPending().then(isTold)).toBe(true);
   expect([await plans(), state.plan, day.plan]).toEqual([[], "61000", 55_000]);
@@ -339,8 +339,8 @@ test("behind a refused plan only the next plan waits, which says so, and a corre
   }
   server.switches.refuse({ method: "POST", path: "/api/work-day/plan" }, 422);
   setOnline(true);
-  await outbox().pwaFlushQueue();
-  const left = async () => (await outbox().pwaQueueRecords()).map(({ status, body }) => [status, body.plan]);
+  await outbox().flushQueue();
+  const left = async () => (await outbox().queueRecords()).map(({ status, body }) => [status, body.plan]);
   await expect.poll(left).toEqual([
     ["failed", 61_000],
     ["pending", 62_000],

@@ -80,7 +80,7 @@ export function createDayCommands(context: WorkdayContext) {
     await commandsThatCount(context);
     const waiting = await commandsOnDevice();
     const entryOf = (key: string) => waiting?.find(({ body }) => body.clientKey === key);
-    const ended = keys.every(entryOf) ? undefined : await globalThis.TarkelPWA?.pwaActionsSnapshot();
+    const ended = keys.every(entryOf) ? undefined : await globalThis.TarkelPWA?.actionsSnapshot();
     // A closed outbox shows nothing, which does not mean that its commands are gone.
     if (!waiting || !globalThis.TarkelOfflineResources?.scope() || !isCurrent() || !isOnScreen()) return;
     const going = stillGoing(waiting);
@@ -117,7 +117,7 @@ export function createDayCommands(context: WorkdayContext) {
       const waiting = stillGoing(await commandsOfDay(context));
       const isHopeless = !context.isOnline() || isTimeUp();
       if (waiting.length === 0 || isHopeless) return follow();
-      if (isFirstLook) void globalThis.TarkelPWA?.pwaFlushQueue();
+      if (isFirstLook) void globalThis.TarkelPWA?.flushQueue();
       if (changes === seen) await nextChange();
     }
   }

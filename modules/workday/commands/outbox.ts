@@ -25,7 +25,7 @@ export function isOfThisDay({ state, host }: WorkdayContext, command: WriteBody)
 /** Waiting and failed, of all days, oldest first. Nothing while the outbox is closed to this page. */
 export async function commandsOnDevice(): Promise<OutboxEntry[] | undefined> {
   const scope = globalThis.TarkelOfflineResources?.scope();
-  const entries = scope ? await globalThis.TarkelPWA?.pwaQueueAll() : undefined;
+  const entries = scope ? await globalThis.TarkelPWA?.queuedEntries() : undefined;
   if (globalThis.TarkelOfflineResources?.scope() !== scope) return undefined;
   return entries?.filter(({ meta }) => meta.kind === "operation-command" && meta.personalScope === scope);
 }
@@ -59,8 +59,8 @@ function isOvertakenPlan({ state }: WorkdayContext, entry: OutboxEntry): boolean
 export async function commandsThatCount(context: WorkdayContext): Promise<OutboxEntry[]> {
   const [commands, outbox] = [await commandsOfDay(context), globalThis.TarkelPWA];
   const overtaken = commands.find((entry) => isOvertakenPlan(context, entry));
-  if (!overtaken || !outbox?.pwaChainedTo(overtaken, commands).every(isPlan)) return commands;
-  await outbox.pwaDiscardRejected(overtaken);
+  if (!overtaken || !outbox?.chainedTo(overtaken, commands).every(isPlan)) return commands;
+  await outbox.discardRejected(overtaken);
   return commandsOfDay(context);
 }
 
@@ -71,7 +71,7 @@ export function hasBeenRefused({ status }: OutboxEntry): boolean {
 /** Those that the server will still get: neither refused nor behind a refused one that they cannot do without. */
 export function stillGoing(commands: OutboxEntry[]): OutboxEntry[] {
   const refused = commands.filter(hasBeenRefused);
-  const held = refused.flatMap((entry) => globalThis.TarkelPWA?.pwaChainedTo(entry, commands) ?? []);
+  const held = refused.flatMap((entry) => globalThis.TarkelPWA?.chainedTo(entry, commands) ?? []);
   return commands.filter((entry) => !refused.includes(entry) && !held.includes(entry));
 }
 

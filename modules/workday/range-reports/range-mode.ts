@@ -12,7 +12,7 @@ import { globals } from "../../../lib/globals";
 import { accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
 import { elements, engine, host, state } from "../page";
-import { renderBetaView } from "../view/board";
+import { paintBoard } from "../view/board";
 import { parseWorkRange, rangeTableHtml, type WorkRange } from "./range-table";
 import { maySeeReportsSummary } from "./reports-summary";
 
@@ -30,7 +30,7 @@ function showMode(): void {
   elements.reportsSummaryButton.toggleAttribute("hidden", !maySeeReportsSummary());
   elements.rangeToggle.classList.toggle("active", rangeMode);
   elements.rangeToggle.setAttribute("aria-pressed", String(rangeMode));
-  renderBetaView();
+  paintBoard();
 }
 
 function renderWorkRange({ from, to, totalExits, totalRevenue, days }: WorkRange): void {

@@ -119,8 +119,8 @@ export function createRowSaver(context: WorkdayContext) {
   async function replacesRefused(row: WorkdayRow, own: OutboxEntry, commands: OutboxEntry[]): Promise<boolean> {
     const outbox = globalThis.TarkelPWA;
     const isKnown = [undefined, own.body.clientKey].includes(row._offlinePendingClientKey);
-    if (!outbox || !isKnown || !mayReplace(row, own) || outbox.pwaChainedTo(own, commands).length > 0) return false;
-    if (!(await outbox.pwaDiscardRejected(own))) return false;
+    if (!outbox || !isKnown || !mayReplace(row, own) || outbox.chainedTo(own, commands).length > 0) return false;
+    if (!(await outbox.discardRejected(own))) return false;
     releaseRow(row);
     return true;
   }

@@ -79,7 +79,7 @@ function paintFrame(board: HTMLElement): void {
  * Called after every keystroke and every live read, so each part changes only what differs. A level that the
  * server confirmed needs nothing special: it is in the row, and a focused select gets it when the focus leaves.
  */
-export function renderBetaView({ summaryOnly, checksOnly, isNews }: BoardPaintOptions = {}): void {
+export function paintBoard({ summaryOnly, checksOnly, isNews }: BoardPaintOptions = {}): void {
   const board = elements.betaBoard;
   const full = !summaryOnly && !checksOnly;
   if (!board || (!full && repaintIsComing()) || (checksOnly && leaveToTick())) return;
@@ -96,7 +96,7 @@ export function renderBetaView({ summaryOnly, checksOnly, isNews }: BoardPaintOp
 
 /** The figures, and on the cards what differs. The list keeps its order. */
 export function refreshSummary(): void {
-  renderBetaView({ summaryOnly: true });
+  paintBoard({ summaryOnly: true });
   renderMetrics();
   updateLabels();
 }
@@ -118,7 +118,7 @@ function paintChrome(): void {
 /** Everything, with the caret where it was. */
 export function paintDay(isNews: boolean): void {
   preserveWorkdayFocus(() => {
-    renderBetaView({ isNews });
+    paintBoard({ isNews });
     paintChrome();
     if (state._dayChecksByName) renderChecksMismatch();
     // For what the caller changes in the rows right after this. A read has laid all that it brings under them before.

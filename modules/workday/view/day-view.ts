@@ -6,7 +6,7 @@ import { clearWorkdayChecks } from "../checks/reset";
 import { notifyDayClosedOnce, updateDayStatusBadge } from "../closing/day-status";
 import { loadWorkdayReceipts, renderCheckDeliveryAttention, updateFinanceMetrics } from "../late";
 import { reportSaveError, setWorkdaySaveState } from "../save-badge";
-import { paintDay, refreshSummary, renderBetaView } from "./board";
+import { paintBoard, paintDay, refreshSummary } from "./board";
 import { paintCardsSoon } from "./card-list";
 
 export type DayView = typeof dayView;
@@ -15,7 +15,7 @@ export const dayView = {
   paintDay,
   refreshSummary,
   paintCardsSoon,
-  renderBetaView,
+  paintBoard,
   focusLastWorkdayRow,
 
   setWorkdaySaveState,

@@ -144,7 +144,7 @@ export function createPhotos(inventory: Inventory) {
       isCurrent: host.capture(),
     };
     Object.assign(elements.invAuditPhotosWaiting.dataset, { entityPrefix: PHOTOS_PATH, unconfirmedOnly: "", city });
-    void globals.pwaRenderActions(elements.invAuditPhotosWaiting);
+    void globals.renderWaitingActions(elements.invAuditPhotosWaiting);
     repaint();
     modal.open();
     void read.load();

@@ -26,10 +26,10 @@ async function openGalleries() {
   const mounted = await mountScreen("offline.own-workspace", "photographer");
   const pwa = globalThis.TarkelPWA;
   if (!pwa) throw new Error("The page has no offline layer");
-  await pwa.pwaHiringRememberIdentity();
-  await vi.waitUntil(() => pwa.pwaOwnSaved("galleries"), patience);
+  await pwa.rememberActor();
+  await vi.waitUntil(() => pwa.savedOwn("galleries"), patience);
   mounted.setOnline(false);
-  expect(await globals.pwaOwnOpenOffline?.("galleries")).toBe(true);
+  expect(await globals.openOwnOffline?.("galleries")).toBe(true);
   const api = mounted.server.api("photographer");
   const stored = async (title: string) =>
     (await api.get<{ galleries: PortalGalleryRow[] }>("/api/my/galleries")).body.galleries
@@ -62,24 +62,24 @@ test("a page that ended while it kept a new gallery makes no second one", async 
   };
   await screen.getByLabelText("Новая галерея").fill("Свадьба у моря");
   let draft: Record<string, unknown> | undefined;
-  const draftId = `own-draft|${pwa.pwaOwnScope()}|galleries`;
+  const draftId = `own-draft|${pwa.ownScope()}|galleries`;
   const look = async () => {
-    draft = await pwa.pwaHiringSnapshot(draftId);
+    draft = await pwa.snapshotRow(draftId);
   };
   addEventListener("tarkel:offline-actions-outbox-changed", look, { once: true });
   await create();
   await press("Вернуться");
   // As if the draft's deletion had not come about any more.
-  await pwa.pwaHiringSnapshot(draftId, draft);
-  expect(await globals.pwaOwnOpenOffline?.("galleries")).toBe(true);
+  await pwa.snapshotRow(draftId, draft);
+  expect(await globals.openOwnOffline?.("galleries")).toBe(true);
   expect(find<HTMLInputElement>("#ownOfflineWorkspace [name=title]").value).toBe("Свадьба у моря");
   await create();
-  expect((await pwa.pwaOwnRows()).pending).toHaveLength(1);
+  expect((await pwa.ownRows()).pending).toHaveLength(1);
 });
 
 test("a file that cannot be kept stays chosen, and a repeat keeps none twice", async () => {
   const { pwa } = await openGalleries();
-  const enqueued = async () => (await pwa.pwaOwnRows()).pending.map(({ body }) => body.filename);
+  const enqueued = async () => (await pwa.ownRows()).pending.map(({ body }) => body.filename);
   await choose(await picture("one.png", "red"), new File(["no picture"], "two.bmp", { type: "image/bmp" }));
   await press("Сохранить фотографии");
   await expect

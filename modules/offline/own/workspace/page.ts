@@ -47,7 +47,7 @@ export interface OwnPage<Section extends OwnSection> {
 }
 
 async function readDraft(id: string, personalScope: string): Promise<Fields | undefined> {
-  const row = await outbox().pwaHiringSnapshot(id);
+  const row = await outbox().snapshotRow(id);
   return row?.schema === 1 && row.personalScope === personalScope ? asRecord(row.fields) : undefined;
 }
 
@@ -89,7 +89,7 @@ export async function openOwnPage<Section extends OwnSection>(
   function keepDraft(fields: Fields | null): Promise<void> {
     const row = fields && { schema: 1, personalScope, fields, savedAt: Date.now() };
     writes = writes
-      .then(() => outbox().pwaHiringSnapshot(draftId, row, holds))
+      .then(() => outbox().snapshotRow(draftId, row, holds))
       .then(
         () => {
           isDraftLost = false;

@@ -17,10 +17,10 @@ async function openProfile() {
   const mounted = await mountScreen("offline.own-workspace", "photographer");
   const pwa = globalThis.TarkelPWA;
   if (!pwa) throw new Error("The page has no offline layer");
-  await pwa.pwaHiringRememberIdentity();
-  await vi.waitUntil(() => pwa.pwaOwnSaved("profile"), patience);
+  await pwa.rememberActor();
+  await vi.waitUntil(() => pwa.savedOwn("profile"), patience);
   mounted.setOnline(false);
-  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(true);
+  expect(await globals.openOwnOffline?.("profile")).toBe(true);
   const api = mounted.server.api("photographer");
   const stored = async () => (await api.get<{ employee: { full_name: string } }>("/api/my/profile")).body.employee;
   return { ...mounted, pwa, stored };
@@ -28,7 +28,7 @@ async function openProfile() {
 
 test("a refused name stays in its field; an edit that met others' contacts is compared, and then goes through", async () => {
   const { server, setOnline, stored } = await openProfile();
-  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(false);
+  expect(await globals.openOwnOffline?.("profile")).toBe(false);
   await typeName("Анна");
   await press("Сохранить на телефоне");
   await expect.poll(said).toBe("Это действие нельзя безопасно сохранить офлайн");
@@ -59,7 +59,7 @@ test("a reply that is none confirms no contacts, and leaves the kept copy", asyn
   setOnline(true);
   await press("Сверить с сервером");
   await expect.poll(said, patience).toBe("Текущая версия профиля не подтверждена");
-  expect((await pwa.pwaOwnSaved("profile"))?.value.employee.full_name).toBe("Анна Ветрова");
+  expect((await pwa.savedOwn("profile"))?.value.employee.full_name).toBe("Анна Ветрова");
 });
 
 test("what was typed is there again, for the same person and no longer than a day", async () => {
@@ -67,12 +67,12 @@ test("what was typed is there again, for the same person and no longer than a da
   await typeName("Анна Новая");
   await press("Вернуться");
   await expect.poll(() => document.getElementById("ownOfflineWorkspace")).toBeNull();
-  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(true);
+  expect(await globals.openOwnOffline?.("profile")).toBe(true);
   expect(nameField().value).toBe("Анна Новая");
   vi.setSystemTime(Date.now() + DAY_MS + 1);
   await expect.poll(() => document.getElementById("ownOfflineWorkspace"), patience).toBeNull();
-  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(false);
-  expect(await pwa.pwaHiringSnapshot(`own-draft|${pwa.pwaOwnScope()}|profile`)).toBeDefined();
+  expect(await globals.openOwnOffline?.("profile")).toBe(false);
+  expect(await pwa.snapshotRow(`own-draft|${pwa.ownScope()}|profile`)).toBeDefined();
 });
 
 test("an edit typed as soon as the one before has arrived stands on it", async () => {

@@ -1,6 +1,6 @@
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
-import { pwaActorRef } from "../../outbox/fence";
+import { actingRef } from "../../outbox/fence";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormDesign } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
@@ -213,7 +213,7 @@ function checkOffers(check: Row, actor: string, sum: string): Offer[] {
 export const checkForms: SectionForms = (place, section, desk) => {
   const current = asRecord(section.value.offlineCurrent);
   const day = asRecord(current.day);
-  const actor = pwaActorRef();
+  const actor = actingRef();
   const { city } = section;
   const mayChange = staff(desk) && day.id && day.status !== "closed" && cityCap(section, city) && actor;
   function draw(check: Row): void {

@@ -706,7 +706,7 @@ test("a payout that two tabs show is paid once, though it is sent from both", as
   await again.click();
   await expect.element(dialog.getByText("Предложение сохранено · результат смотрите в очереди")).toBeVisible();
   setOnline(true);
-  await expect.poll(() => globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   expect(await payouts("Одна")(server)).toHaveLength(1);
 });
 

@@ -8,7 +8,7 @@ const MESSAGES = { method: "POST", path: /\/messages$/ };
 const box = () => document.querySelector<HTMLTextAreaElement>("[data-pgr-reply-body]");
 const said = (server: InProcessServer, photo: number) =>
   storedAs(server, REVIEWED)[0]?.photos[photo]?.messages.map(({ body }) => body);
-const waiting = async () => (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+const waiting = async () => (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
 
 async function openReview(server?: InProcessServer) {
   const mounted = await openGalleries(server);
@@ -76,7 +76,7 @@ test("a refused answer keeps its text, and goes through once the refused one is 
   await soon(waiting).toMatchObject([{ status: "failed" }]);
   refused.off();
 
-  for (const entry of await waiting()) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+  for (const entry of await waiting()) await globalThis.TarkelPWA?.discardRejected(entry);
   await soon(() => {
     if (box()?.value) press("[data-pgr-reply]");
     return said(server, 0)?.slice(2);

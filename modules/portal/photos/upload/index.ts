@@ -34,9 +34,9 @@ export function createGalleryUploads(host: Host, list: GalleryList, repaint: () 
       if (images.length < files.length)
         return host.toast("Выбери только изображения. Выбранные файлы сохранены в форме.", "error");
       return uploadDurably(viewOf(gallery), images, {
-        holds: outbox.pwaFence().holds,
+        holds: outbox.accessFence().holds,
         enqueue: (file, clientKey) =>
-          outbox.pwaOwnEnqueue("gallery-photo", { galleryId: id, file, filename: file.name, clientKey }),
+          outbox.enqueueOwn("gallery-photo", { galleryId: id, file, filename: file.name, clientKey }),
         finished: clearInput,
       });
     }
