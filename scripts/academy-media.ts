@@ -1,9 +1,9 @@
 // Draws the files of the academy's first course. The results are committed; after a change run `npm run academy`.
 import { readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import fontkit from "@pdf-lib/fontkit";
+import { PDFDocument, rgb } from "@cantoo/pdf-lib";
+import fontkit from "@cantoo/fontkit";
 import { chromium } from "@playwright/test";
-import { PDFDocument, rgb } from "pdf-lib";
 import { passage, pose, softLight } from "./academy/scenes";
 import { launchOptions } from "./chromium.mjs";
 import { mp4Of } from "./memes/mp4";

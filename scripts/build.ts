@@ -15,6 +15,7 @@ import {
   routesWithoutPage,
   rulesForAnyFollower,
   unsuppliedCalls,
+  unsuppliedProperties,
 } from "./build/checks";
 import { buildDictionaries } from "./build/dictionaries";
 import { findEntries } from "./build/entries";
@@ -131,13 +132,15 @@ const selfReliant = ["/sw.js", "/live-reads.js", ...manifest.PAGES.map((page) =>
   path,
   text: String(files.get(path)),
 }));
+const supplies = readFileSync(manifest.PAGE_SCRIPTS["older-browsers"] ?? "", "utf8");
 const allMarkup = [files.get("/index.html"), ...entries.map(({ markup }) => markup)].join("");
 const sheets = readSources(["assets", "lib", "modules", "page", "shell"], /\.css$/);
 problems.push(
   ...forbiddenImports(sources),
   ...importCircles(sources),
   ...lackedByPhones(clientSources),
-  ...unsuppliedCalls(readFileSync(manifest.PAGE_SCRIPTS["older-browsers"] ?? "", "utf8"), selfReliant),
+  ...unsuppliedCalls(supplies, selfReliant),
+  ...unsuppliedProperties(supplies, clientSources),
   ...classesOfTwoAreas(sheets),
   ...rulesForAnyFollower(sheets),
   ...unknownIcons(clientSources),

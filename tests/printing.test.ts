@@ -1,5 +1,5 @@
+import { decodePDFRawStream, PDFDocument, PDFRawStream } from "@cantoo/pdf-lib";
 import type { Page } from "@playwright/test";
-import { decodePDFRawStream, PDFDocument, PDFRawStream } from "pdf-lib";
 import { expect, test } from "./support/app";
 
 /** How many pieces of text stand on each page. */

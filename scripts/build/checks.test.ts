@@ -8,6 +8,7 @@ import {
   missingElements,
   rulesForAnyFollower,
   unsuppliedCalls,
+  unsuppliedProperties,
 } from "./checks";
 import { unknownIcons } from "./icons";
 
@@ -43,10 +44,18 @@ it("names expressions that an older browser cannot make", () => {
 
 it("names what a page without the page's script calls and an older browser lacks", () => {
   const supplies = readFileSync("shell/kit/older-browsers.ts", "utf8");
-  const lacking = ["[2,1].toSorted()", "AbortSignal.any([a,b])", "URL.canParse(a)", "return Response.json({})"];
+  const lacking = [
+    "a.ariaBusy=null",
+    "[2,1].toSorted()",
+    "AbortSignal.any([a,b])",
+    "URL.canParse(a)",
+    "return Response.json({})",
+  ];
   const sound = ["await response.json()", "AbortSignal.abort()", "new URL(a)", "list.sort()"];
   const built = [...lacking, ...sound].map((text, index) => ({ path: `/${index}.js`, text }));
   expect(unsuppliedCalls(supplies, built)).toHaveLength(lacking.length);
+  const element = { path: "a.ts", text: "element.ariaBusy = element.ariaColCount = null" };
+  expect(unsuppliedProperties(supplies, [element])).toEqual([expect.stringContaining("a.ts uses ariaColCount")]);
 });
 
 it("names icons and elements that do not exist", () => {

@@ -73,12 +73,26 @@ export function lackedByPhones(sources: readonly Source[]): string[] {
     );
 }
 
+const ARIA_PROPERTY = /\baria[A-Z]\w+/g;
+
+/** `element.ariaBusy` and its like, which no browser has from the start: the page's own script gives what screens use. */
+export function unsuppliedProperties(supplies: string, sources: readonly Source[]): string[] {
+  return sources.flatMap(({ path, text }) =>
+    [...new Set(text.match(ARIA_PROPERTY))]
+      .filter((name) => !supplies.includes(`"${name}"`))
+      .map(
+        (name) => `${path} uses ${name}, which browsers of 2022 lack and shell/kit/older-browsers.ts does not supply`,
+      ),
+  );
+}
+
 /** What a file of `supply(owner, { name() … })` gives to browsers that lack it, as it is called. */
 function suppliedCalls(text: string): string[] {
-  return [...text.matchAll(/^supply\((\w+)(\.prototype)?, \{\n([\s\S]*?)^\}\);/gm)].flatMap(
+  const methods = [...text.matchAll(/^supply\((\w+)(\.prototype)?, \{\n([\s\S]*?)^\}\);/gm)].flatMap(
     ([, owner, ofInstances, parts = ""]) =>
       captures(parts, /^ {2}(\w+)\(/gm).map((name) => `${ofInstances ? "" : owner}.${name}(`),
   );
+  return [...methods, ...(text.match(ARIA_PROPERTY) ?? []).map((name) => `.${name}`)];
 }
 
 /** The sign-in page, the service worker and the scripts in the page's head run without what the page's script supplies. */

@@ -1,5 +1,5 @@
 // A table on landscape A4 pages. The fonts that every reader has know no Cyrillic, so ours is embedded.
-import type { PDFFont } from "pdf-lib";
+import type { PDFFont } from "@cantoo/pdf-lib";
 import { formatNumber } from "../../lib/domain/money";
 import { fileResponse } from "./files";
 import type { Cell, Sheet } from "./sheets";
@@ -25,8 +25,8 @@ function textOf(cell: Cell): string {
 /** The first column is words and the others are figures. The text shrinks until all fit: nothing is cut short. */
 export async function pdfResponse(name: string, { title, head, rows, totals }: Sheet): Promise<Response> {
   const [{ PDFDocument, grayscale }, { default: fontkit }] = await Promise.all([
-    import("pdf-lib"),
-    import("@pdf-lib/fontkit"),
+    import("@cantoo/pdf-lib"),
+    import("@cantoo/fontkit"),
   ]);
   const pdf = await PDFDocument.create();
   pdf.registerFontkit(fontkit);

@@ -1,6 +1,6 @@
+import { decodePDFRawStream, PDFArray, PDFDocument, PDFRawStream } from "@cantoo/pdf-lib";
 import excel from "exceljs";
 import { strFromU8, unzipSync } from "fflate";
-import { decodePDFRawStream, PDFArray, PDFDocument, PDFRawStream } from "pdf-lib";
 import { expect, test } from "vitest";
 import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { payrollRange } from "../../lib/domain/calendar";

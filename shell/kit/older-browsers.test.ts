@@ -5,6 +5,7 @@ const YOUNG: readonly (readonly [owner: object, names: readonly string[]])[] = [
   [AbortSignal, ["any", "timeout"]],
   [URL, ["canParse"]],
   [Response, ["json"]],
+  [Element.prototype, ["ariaBusy", "ariaValueNow"]],
 ];
 
 async function answers(): Promise<unknown> {
@@ -15,11 +16,16 @@ async function answers(): Promise<unknown> {
   const late = AbortSignal.timeout(1);
   await new Promise((resolve) => late.addEventListener("abort", resolve));
   const reply = Response.json({ ok: true }, { status: 201, headers: { "X-Kept": "1" } });
+  const bar = document.createElement("progress");
+  Object.assign(bar, { ariaBusy: "true", ariaValueNow: 3 });
+  const heard = [bar.outerHTML, bar.ariaBusy, bar.ariaValueNow];
+  bar.ariaBusy = null;
   return [
     [list.toSorted(), list.toSorted((a, b) => b - a), list.toReversed(), list.toSpliced(1, 1, 7, 8), list.with(-1, 9)],
     [list, either.aborted, either.reason, AbortSignal.any([one.signal]).aborted, AbortSignal.any([either]).reason],
     [late.reason.name, URL.canParse("https://a.b/c"), URL.canParse("/c"), URL.canParse("/c", "https://a.b")],
     [reply.status, [...reply.headers], await reply.json()],
+    [heard, bar.outerHTML, bar.ariaBusy],
   ];
 }
 

@@ -63,4 +63,35 @@ supply(Response, {
   },
 });
 
+/** What a screen reader hears of an element, as its properties: each is the attribute of the same name. */
+const HEARD = [
+  "ariaBusy",
+  "ariaChecked",
+  "ariaCurrent",
+  "ariaExpanded",
+  "ariaHidden",
+  "ariaInvalid",
+  "ariaLabel",
+  "ariaLive",
+  "ariaModal",
+  "ariaPressed",
+  "ariaSelected",
+  "ariaValueNow",
+];
+
+for (const name of HEARD) {
+  if (name in Element.prototype) continue;
+  const attribute = name.toLowerCase().replace("aria", "aria-");
+  Object.defineProperty(Element.prototype, name, {
+    configurable: true,
+    get(this: Element) {
+      return this.getAttribute(attribute);
+    },
+    set(this: Element, value: unknown) {
+      if (value === null || value === undefined) this.removeAttribute(attribute);
+      else this.setAttribute(attribute, String(value));
+    },
+  });
+}
+
 export {};
