@@ -1,6 +1,6 @@
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { MODAL_DIALOG } from "../../lib/dom/modal-dialog";
+import { topDialog } from "../../lib/dom/modal-dialog";
 import { ACCOUNT_CHANGING, isAccountChanging } from "../../lib/net/account-change";
 
 /** The tab that changes the account is on its way to a new page. Only if it stays is there something to explain. */
@@ -8,7 +8,7 @@ const OWN_CHANGE_MS = 3000;
 
 /** Nothing behind an open dialog can be pressed. */
 function place(notice: HTMLElement): void {
-  const dialog = [...document.querySelectorAll(MODAL_DIALOG)].at(-1);
+  const dialog = topDialog();
   const home = dialog ?? document.body;
   if (notice.parentElement === home) return;
   if (dialog) dialog.prepend(notice);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { askDangerAction } from "../kit/safety-dialogs/danger";
 import { liveRefresh } from "../live/live-refresh";
 import { elements } from "../state";
 import { showToast } from "./toast";
@@ -35,6 +36,21 @@ test("a message is said within the dialog that is open, also when that opens ove
   showToast("Сохранено");
   await expect.poll(heard).toEqual(["Сохранено"]);
   expect(document.querySelector("dialog [aria-live]")).toBeNull();
+});
+
+test("messages are heard over a question that opens above a later dialog, and again when it is asked anew", async () => {
+  document.body.innerHTML = `<div id="toast" popover="manual"></div><dialog id="dangerActionDialog"></dialog><dialog></dialog>
+    <p id="spokenLine" aria-live="polite"></p>`;
+  elements.toast = document.querySelector("div") ?? undefined;
+  const [question, form] = document.querySelectorAll("dialog");
+  form?.showModal();
+  for (const _time of ["first", "second"]) {
+    const answer = askDangerAction();
+    question?.querySelector("form")?.requestSubmit();
+    await expect.poll(() => question?.querySelector("[aria-live]")?.textContent).toBe("Укажи причину изменения");
+    question?.querySelector<HTMLElement>("[data-dialog-cancel]")?.click();
+    expect(await answer).toBeNull();
+  }
 });
 
 test("news waits until nobody types and for a message that came meanwhile, which does not wait", () => {
