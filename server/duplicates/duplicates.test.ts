@@ -144,6 +144,22 @@ test.each(["confirmed", "rescheduled"])("a merge keeps what the new card and ano
   expect(lent.status).toBe("confirmed");
 });
 
+test("only who leads the city hears whom a merged card belongs to", async () => {
+  const { server, preview, merge } = start();
+  await merge(await preview());
+  const told = await Promise.all(
+    ["admin", "manager", "photographer"].map(async (login) => {
+      const { status, body } = await server.api(login).get<{ error: string }>("/api/employees/291/avatar");
+      return [status, body.error.includes("+7900")];
+    }),
+  );
+  expect(told).toEqual([
+    [409, true],
+    [404, false],
+    [404, false],
+  ]);
+});
+
 test("an intern's sign-in outlives the merge", async () => {
   const { server, city, preview, merge } = start();
   Object.assign(city.employees[0] ?? {}, { status: "intern" });

@@ -8,7 +8,7 @@ import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
 import { Refusal } from "../ground/http";
-import { isManagement, type Right } from "../ground/rights";
+import { isManagement, type Right, seesCity } from "../ground/rights";
 import type { City, Employee, World } from "../ground/world";
 import { heldUnits } from "../inventory/records";
 import { firstShiftDate } from "../workday/first-shift";
@@ -35,17 +35,19 @@ export function cardOf(world: World, employeeId: string): Card | undefined {
 
 export function demandCard(world: World, id: unknown): Card {
   const card = cardOf(world, asText(id));
-  if (card) return card;
-  const main = cardOf(world, mainIdOf(world, asText(id)));
-  if (!main) throw new Refusal(404, "Сотрудник не найден");
+  if (!card) throw new Refusal(404, "Сотрудник не найден");
+  return card;
+}
+
+/** A route's `find` where the call names its employee by `id`. Whoever leads the city hears what a card was merged into. */
+export function namedCard({ world, account, input }: Call): Card {
+  const id = asText(input.id);
+  const main = cardOf(world, mainIdOf(world, id));
+  if (!main || main.employee.id === id || !isManagement(account) || !seesCity(account, main.city))
+    return demandCard(world, id);
   const { fullName, phone } = main.employee;
   const named = [fullName, phone].filter(Boolean).join(", ");
   throw conflict(`Эту карточку объединили с другой: теперь это «${named}»`, { code: "EMPLOYEE_MERGED" });
-}
-
-/** A route's `find` where the call names its employee by `id`. */
-export function namedCard({ world, input }: Call): Card {
-  return demandCard(world, input.id);
 }
 
 function fieldsOf({ city, employee }: Card): EmployeeFields {
