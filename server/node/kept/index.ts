@@ -76,12 +76,14 @@ const storesByName = once(() => {
   return stores;
 });
 
-/** Earlier versions kept the tokens themselves. */
-function hideTokens({ sessions }: World): void {
-  for (const session of sessions as (World["sessions"][number] & { token?: string })[]) {
-    if (session.token) session.tokenDigest = sha256Of(session.token);
+/** Earlier versions kept the tokens themselves. Answers whether there were any. */
+function hideTokens({ sessions }: World): boolean {
+  const open = (sessions as (World["sessions"][number] & { token?: string })[]).filter(({ token }) => token);
+  for (const session of open) {
+    session.tokenDigest = sha256Of(session.token ?? "");
     delete session.token;
   }
+  return open.length > 0;
 }
 
 /** Enters what has been made since the last time. Answers the records that nobody has asked for since. */
@@ -159,7 +161,6 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
     try {
       const root = revive(texts, beyond) as Root;
       hangUp(root);
-      hideTokens(root.world);
       return root;
     } catch (error) {
       throw new Error(`This version of the server cannot read ${folder}: ${errorMessage(error)}. ${BEGIN_ANEW}`);
@@ -167,6 +168,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
   }
 
   const former = stored && restore(stored.texts);
+  const hadTokens = former && hideTokens(former.world);
   const isWorkedIn = former && former.world.intents > former.seeded;
   const since = (isWorkedIn && stored?.since) || Date.now();
   let graph = createGraph(beyond);
@@ -231,9 +233,12 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
       // What is seeded only later would lie around another day.
       for (const { make } of STORES) make(world);
       root = { world, stores: new Map(), seeded: isWorkedIn ? former.seeded : world.intents };
-      await store().catch((error) => {
+      try {
+        await store();
+        if (hadTokens) journal.setBeside();
+      } catch (error) {
         throw new Error(`${folder} takes no more data: ${errorMessage(error)}. What lies there is safe`);
-      });
+      }
     },
     save,
     isBehind: () => isBehind,

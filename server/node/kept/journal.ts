@@ -118,10 +118,13 @@ export function createJournal(folder: string) {
     return { since: head.since, texts, until, damaged };
   }
 
+  /** Beside all that comes, for whoever finds that damaged. */
+  const setBeside = () => putInPlace(former, (fresh) => copyFileSync(path, fresh));
+
   /** In place of all lines. What was there before stays beside it. */
   async function begin(since: number, changes: Change[]): Promise<void> {
     const text = lineOf({ version: VERSION, since }) + lineOf([Date.now(), changes]);
-    if (existsSync(path)) putInPlace(former, (fresh) => copyFileSync(path, fresh));
+    if (existsSync(path)) setBeside();
     writeWhole(path, text);
     length = Buffer.byteLength(text);
     lengthAtFirst = length;
@@ -158,5 +161,7 @@ export function createJournal(folder: string) {
   /** It has not begun, or is better begun again: it must still fit into the memory at the next start. */
   const isDue = () => length >= GROWTH * lengthAtFirst;
 
-  return { read, isDue, begin, append, put, get: (name: string) => new Uint8Array(readFileSync(join(files, name))) };
+  const get = (name: string) => new Uint8Array(readFileSync(join(files, name)));
+
+  return { read, isDue, begin, setBeside, append, put, get };
 }

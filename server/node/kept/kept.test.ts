@@ -19,6 +19,7 @@ import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { createServer } from "../../create-server";
+import { openSession, sessionUnder } from "../../ground/sessions";
 import { openData } from ".";
 
 const CITY = "severogorsk";
@@ -282,6 +283,29 @@ test("a journal that no text can hold is read to its end", { timeout: PATIENTLY 
   await data.save();
   appendFileSync(path, `${readFileSync(file(), "utf8").split("\n")[2]}\n`);
   expect((await openData(lengthened)).world?.intents).toBe(world.intents);
+});
+
+test("the tokens that an earlier version kept are nowhere in the folder after the first start", async () => {
+  const { world } = createServer({ demoPassword: "demo" });
+  const [account] = world.accounts;
+  if (!account) throw new Error("the world has no account");
+  const [token, session] = ["a-device-s-own-cookie", openSession(world, account, "", "")];
+  Object.assign(session, { token, tokenDigest: undefined });
+  world.intents += 1;
+  const earlier = await openData(folder);
+  await earlier.begin(world);
+  world.intents += 1;
+  await earlier.save();
+  const isIn = (path: string) => readFileSync(path, "utf8").includes(token);
+  expect(isIn(file())).toBe(true);
+
+  const copy = join(folder, "copy");
+  for (const name of ["world.jsonl", "files"]) cpSync(join(folder, name), join(copy, name), { recursive: true });
+  const data = await openData(copy);
+  if (!data.world) throw new Error("nobody has worked in the data");
+  await data.begin(data.world);
+  expect(sessionUnder(data.world, token)?.account.login).toBe(account.login);
+  expect(["world.jsonl", "world.before.jsonl"].filter((name) => isIn(join(copy, name)))).toEqual([]);
 });
 
 const file = () => join(folder, "world.jsonl");
