@@ -108,7 +108,11 @@ export interface DirectorKpis {
     monthForecast: number;
     /** 0: no city has a plan. */
     monthPlan: number;
-    /** Fact to plan, a whole percent; absent without a plan. */
+    /** Of the cities that have a plan: only this is set against it. */
+    plannedOborot: number;
+    /** They have taken something, and have no plan. */
+    unplannedCities: number;
+    /** Their fact to the plan, a whole percent; absent without a plan. */
     forecastDonePct?: number;
   };
 }

@@ -111,14 +111,17 @@ describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
     expect(currencies).toEqual(["RUB", "KZT"]);
   });
 
-  test("plan and forecast add up the cities' own", async () => {
+  test("plan and forecast add up the cities' own, and a city without a plan does not fulfil that of the others", async () => {
     const targets = await Promise.all(
       roubleCodes.map((city) => get<SummaryTargetRecord>(`/api/targets?city=${city}&month=${month}`)),
     );
-    const [plan, fact] = [sumOf(targets, ({ target }) => target), sumOf(targets, ({ mtdActual }) => mtdActual)];
+    const planned = targets.filter(({ target }) => target > 0);
+    const [plan, fact] = [sumOf(planned, ({ target }) => target), sumOf(planned, ({ mtdActual }) => mtdActual)];
     expect((await summary(month)).kpis.forecast).toMatchObject({
       monthPlan: plan,
       monthForecast: sumOf(targets, ({ projected }) => projected),
+      plannedOborot: fact,
+      unplannedCities: 1,
       forecastDonePct: Math.round((fact * 100) / plan),
     });
   });

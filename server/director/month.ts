@@ -111,7 +111,10 @@ function kpisOf(
   const totalExpense = adExpense + expense + bonus + referralBonus + dirExpense;
   const ofTurnover = (amount: number) => (oborot > 0 ? Math.round((amount * 1000) / oborot) / 10 : null);
   const perDay = (amount: number) => (workedDays ? Math.round(amount / workedDays) : 0);
-  const monthPlan = sumOf(cities, ({ city }) => plansOf(city, month).target);
+  const planOf = ({ city }: CityMonth) => plansOf(city, month).target;
+  const turnoverOf = (some: readonly CityMonth[]) => sumsOf(some.flatMap((city) => city.days)).total.sum;
+  const monthPlan = sumOf(cities, planOf);
+  const plannedOborot = turnoverOf(cities.filter(planOf));
   const forecastOf = ({ city, days }: CityMonth) => {
     const taken = sumOf(days, ({ sum }) => sum);
     return turnoverForecast(city, payrollRange(month, "month"), taken) ?? taken;
@@ -142,7 +145,9 @@ function kpisOf(
       avgDay: perDay(oborot),
       monthForecast: sumOf(cities, forecastOf),
       monthPlan,
-      ...(monthPlan > 0 && { forecastDonePct: Math.round((oborot * 100) / monthPlan) }),
+      plannedOborot,
+      unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf([city])).length,
+      ...(monthPlan > 0 && { forecastDonePct: Math.round((plannedOborot * 100) / monthPlan) }),
     },
   };
 }

@@ -14,7 +14,7 @@ import { paceOf, type ShownMonth } from "./figures";
 function stripDataOf(shown: ShownMonth) {
   const { summary, today } = shown;
   const { kpis, totals, days } = summary;
-  const { monthPlan, forecastDonePct } = kpis.forecast;
+  const { monthPlan, plannedOborot, forecastDonePct } = kpis.forecast;
   const daysLeft = days.filter(({ date }) => date >= today).length;
   return {
     ...kpis,
@@ -23,7 +23,7 @@ function stripDataOf(shown: ShownMonth) {
     transfer: totals.transfer,
     regionalDirectorShare: totals.regionalDirectorShare,
     forecastPct: monthPlan > 0 ? forecastDonePct : undefined,
-    planNeedPerDay: daysLeft > 0 ? Math.ceil((monthPlan - kpis.oborot) / daysLeft) : 0,
+    planNeedPerDay: daysLeft > 0 ? Math.ceil((monthPlan - plannedOborot) / daysLeft) : 0,
     monthComplete: daysLeft === 0,
     oborotDelta: paceOf(shown, "oborot"),
   };
@@ -45,9 +45,15 @@ function progressHtml(done: number | undefined): Html | false {
   return done !== undefined && meterHtml({ value: done, of: 100, tone: forecastTone(done), size: "thin" });
 }
 
+/** Theirs is in the turnover, and not in what is set against the plan. */
+function unplannedText({ unplannedCities: count }: DirectorStripData): string | false {
+  return count > 0 && `без плана ${count} ${pluralize(count, "город", "города", "городов")}`;
+}
+
 function turnoverNote(data: DirectorStripData): Html {
   const { monthPlan, forecastPct, monthForecast, monthComplete, avgDay, daysWithRevenue } = data;
-  if (forecastPct !== undefined) return noteOf(`план ${roubles(monthPlan)}`, `выполнено ${forecastPct}%`);
+  if (forecastPct !== undefined)
+    return noteOf(`план ${roubles(monthPlan)}`, `выполнено ${forecastPct}%`, unplannedText(data));
   if (monthForecast <= 0) return noteOf(`дней с выручкой ${daysWithRevenue}`);
   const outcome = monthComplete ? `итог ${roubles(monthForecast)}` : `прогноз ${roubles(monthForecast)}`;
   return noteOf(outcome, `средний день ${roubles(avgDay)}`);
@@ -78,6 +84,7 @@ function planChip(data: DirectorStripData): Chip {
   }
   const note = noteOf(
     `выполнено ${forecastPct}%`,
+    unplannedText(data),
     planNeedPerDay > 0 && `догнать: +${roubles(planNeedPerDay)}/день`,
     monthComplete && forecastPct >= 100 && "план взят ✅",
   );

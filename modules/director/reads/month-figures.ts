@@ -90,6 +90,8 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
       avgDay: asNumber(forecast.avgDay),
       monthForecast: asNumber(forecast.monthForecast),
       monthPlan: asNumber(forecast.monthPlan),
+      plannedOborot: asNumber(forecast.plannedOborot, figure("oborot")),
+      unplannedCities: asNumber(forecast.unplannedCities),
       forecastDonePct: asFigure(forecast.forecastDonePct) ?? undefined,
     },
   };

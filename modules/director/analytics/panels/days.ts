@@ -1,6 +1,7 @@
 // How the days of the month went.
 import type { DirectorDay } from "../../../../contracts/director";
 import type { Html } from "../../../../contracts/html";
+import { dotted } from "../../../../lib/dom/dotted";
 import { html } from "../../../../lib/dom/html";
 import {
   datesOfMonth,
@@ -44,13 +45,16 @@ export function trajectoryHtml(model: Analytics): Html | undefined {
 
   const [dates, lastDay, previous] = [datesOfMonth(month), lastFactDay(model), previousOf(model)];
   const fact = runningTotals(summary.days, dates.length).slice(0, lastDay);
-  const plan = summary.kpis.forecast.monthPlan;
+  const { monthPlan: plan, unplannedCities } = summary.kpis.forecast;
+  const standing = [isRunning(model) ? `сегодня ${lastDay}-й день` : "месяц закрыт"];
   const series: LineSeries[] = [{ label: "факт", tone: "good", values: fact, hasArea: true }];
   if (previous) {
     const values = runningTotals(previous.days, dates.length);
     series.push({ label: "прошлый", tone: "muted", values, isReference: true });
   }
-  if (plan > 0) {
+  // The fact is the whole network's, and so must be the plan beside it.
+  if (plan > 0 && unplannedCities) standing.push("план не у всех городов");
+  else if (plan > 0) {
     // What is due by the end of each day: the value card sets it beside that day's fact.
     const values = dates.map((_, place) => Math.round((plan * (place + 1)) / dates.length));
     series.push({ label: "план", tone: "info", values, isReference: true });
@@ -61,7 +65,7 @@ export function trajectoryHtml(model: Analytics): Html | undefined {
     ...head,
     body: html`<div class="dirb-an-lead">
         <strong class="figure">${roubles(fact.at(-1) ?? 0)}</strong>
-        <span class="note">${isRunning(model) ? `сегодня ${lastDay}-й день` : "месяц закрыт"}</span>
+        <span class="note">${dotted(standing)}</span>
         ${legendHtml(series.map(({ label, tone, isReference }) => ({ label, tone, shape: isReference ? "dashed" : "line" })))}
       </div>
       ${lineChartHtml({ label: head.title, points, series, format: roubles })}`,
