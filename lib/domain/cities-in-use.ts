@@ -2,3 +2,8 @@
 export function citiesInUse<City extends { is_active?: unknown }>(cities: readonly City[]): City[] {
   return cities.filter(({ is_active }) => is_active !== false);
 }
+
+/** It only pays what it owes. */
+export function isArchivedIn(cities: readonly { code: string; is_active?: unknown }[], city: string): boolean {
+  return cities.some(({ code, is_active }) => code === city && is_active === false);
+}

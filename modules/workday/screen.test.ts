@@ -273,3 +273,20 @@ test("who works through the morning is told that a new day has begun, and goes o
   await press("#workdayTurned button");
   await expect.poll(() => [globals.state.date, textOf("#workdayTurned")]).toEqual([addDaysIso(TEST_DATE, 1), ""]);
 });
+
+test("an archived city's workday offers nothing that the server would refuse, and still takes the proof of a payment", async () => {
+  const server = startInProcess();
+  await server.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  cityByCode(server.world, "severogorsk").isArchived = true;
+  await mountScreen("today", "manager", { server });
+  const offered = () =>
+    [...document.querySelectorAll<HTMLElement>("#todayPage button")]
+      .filter((button) => button.checkVisibility())
+      .flatMap((button) => /Добавить выход|(?:Открыть|Закрыть) смену|Прикрепить чек/.exec(button.textContent) ?? []);
+  await expect.poll(() => textOf("#workdayReceipt")).toContain("Чек отправки");
+  await press("#workdayReceipt summary");
+  await expect.poll(offered).toEqual(["Прикрепить чек"]);
+  await globals.openBusinessDate(addDaysIso(TEST_DATE, 1));
+  await expect.poll(() => textOf("#betaList")).toContain("Город в архиве");
+  expect(offered()).toEqual([]);
+});

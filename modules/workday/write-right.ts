@@ -1,8 +1,12 @@
+import { isArchivedIn } from "../../lib/domain/cities-in-use";
 import { mayWriteNow } from "./controller/gate";
 import { host, state } from "./page";
 
+export const isCityArchived = () => isArchivedIn(state.cities, host.city.code());
+
+/** An archived city takes no work any more. What it still owes is paid and proven all the same. */
 export function canWriteWorkday(): boolean {
-  return mayWriteNow(state.profile);
+  return mayWriteNow(state.profile) && !isCityArchived();
 }
 
 /** The day takes changes, and this person may make them. */

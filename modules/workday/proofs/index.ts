@@ -9,8 +9,8 @@ import { globals } from "../../../lib/globals";
 import { openScopedReceipts } from "../../../lib/screen/payments/receipts";
 import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
 import { isDayClosed } from "../closing/open-day";
+import { mayWriteNow } from "../controller/gate";
 import { elements, host, state } from "../page";
-import { canWriteWorkday } from "../write-right";
 import { updateFinanceMetrics, wirePayoutControl } from "./finance-metrics";
 import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";
 import {
@@ -41,7 +41,7 @@ function sideOf(kind: ReceiptKind): ReceiptSide {
   const { date } = state;
   const day = { kind, city, date };
   const upload = state.receiptUploadByKey[uploadKey({ ...day, actor: workdayReceiptActor() })];
-  const mayWrite = canWriteWorkday();
+  const mayWrite = mayWriteNow(state.profile);
   if (kind === "shipment") {
     const load = shipmentLoadOf(city);
     return {

@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { state } from "../page";
-import { mayEdit } from "../write-right";
+import { isCityArchived, mayEdit } from "../write-right";
 import type { ShiftGroup, ShiftListView } from "./list-view";
 
 /** What stands around the cards: the tool row, the headings of the groups, and what a list without cards says. */
@@ -48,6 +48,7 @@ export function groupHeadingHtml(group: ShiftGroup, count: number, unfolded: boo
 
 function noShiftsText(): string {
   if (mayEdit()) return "Добавь выход сам или дождись первого чека: он откроет выход фотографа.";
+  if (isCityArchived()) return "Город в архиве: новых выходов здесь не будет.";
   return state.dayClosedPersisted ? "День закрыт без выходов." : "Первый чек откроет выход фотографа.";
 }
 
