@@ -23,11 +23,14 @@ export function validatePhone(phone: unknown): PhoneCheck {
 }
 
 const WRITTEN_AS_PHONE = /^[+\d][\d\s().-]+$/;
+/** With fewer it is a date, a sum or a serial number. */
+const LEAST_DIGITS = 10;
 
 /** Whether the phone is this one, or has this part, however either of them is written. */
 export function hasPhonePart(phone: unknown, part: string): boolean {
   if (![String(phone ?? "").trim(), part.trim()].every((text) => WRITTEN_AS_PHONE.test(text))) return false;
   const [digits, wanted] = [waPhone(phone), waPhone(part)];
+  if (digits.length < LEAST_DIGITS) return false;
   // Somebody who is still typing a domestic number has begun with its 8.
   return digits.includes(wanted) || digits.startsWith(wanted.replace(/^8/, "7"));
 }

@@ -59,3 +59,7 @@ test.each([
   expect(matchesSearch(query, ["Анна", "+7 900 556-00-02"])).toBe(isFound);
   expect(matchesSearch(query, ["8 900 5560002"])).toBe(isFound);
 });
+
+test("a number in another field is no phone", () => {
+  expect(["607", "80-1"].some((query) => matchesSearch(query, ["2026-07-12", "70-123"]))).toBe(false);
+});

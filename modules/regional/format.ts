@@ -3,6 +3,7 @@
 import type { RegionalCurrencyBucket, RegionalRecord, RegionalShift, RegionalWorkday } from "../../contracts/regional";
 import { citiesText } from "../../lib/domain/counts";
 import { currencyFormatter, formatNumber } from "../../lib/domain/money";
+import { usualShiftPlan } from "../../lib/domain/usual-money";
 import type { Tone } from "../../lib/screen/look/tone";
 
 /** «1 500,00 ₽», and a dash for what is not known. */
@@ -32,18 +33,15 @@ export function regionSize({ cities, cityCodes }: RegionalRecord): number {
   return (cityCodes ?? cities).length;
 }
 
-/** What a shift without a plan is measured by. */
-export const USUAL_PLAN = 5000;
-
 const DAY_STATUS = { open: "Открыт", closed: "Закрыт" };
 
 export function statusLabel(day: RegionalWorkday["day"]): string {
   return day ? DAY_STATUS[day.status] : "Не создан";
 }
 
-/** A shift's takings against its plan. */
-export function shiftProgress({ plan, revenue }: Pick<RegionalShift, "plan" | "revenue">) {
-  const target = Math.max(1, plan || USUAL_PLAN);
+/** A shift's takings against its plan, or the usual one. */
+export function shiftProgress({ plan, revenue }: Pick<RegionalShift, "plan" | "revenue">, currency: string) {
+  const target = Math.max(1, plan || usualShiftPlan(currency));
   const taken = Math.max(0, revenue || 0);
   return { plan: target, revenue: taken, percent: Math.round((taken / target) * 100) };
 }

@@ -6,7 +6,6 @@ import type { RegionalFinance, RegionalRecord } from "../../../contracts/regiona
 import { cityFacts } from "../../../lib/domain/city";
 import { parseCollection } from "../../../lib/domain/receipts";
 import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord, mapValues } from "../../../lib/parse";
-import { USUAL_PLAN } from "../format";
 
 type Fields = Record<string, unknown>;
 
@@ -38,7 +37,7 @@ function financeOf(value: unknown): RegionalFinance {
 
 function shiftOf(row: Fields): Fields {
   const texts = SHIFT_TEXTS.map((name) => [name, asText(row[name])]);
-  const amounts = { ...asNumbers(row, ["revenue", "bonus", "obzvon"]), plan: asNumber(row.plan, USUAL_PLAN) };
+  const amounts = asNumbers(row, ["revenue", "bonus", "obzvon", "plan"]);
   return { ...row, ...Object.fromEntries(texts), ...amounts };
 }
 

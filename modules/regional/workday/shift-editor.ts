@@ -123,7 +123,7 @@ export function shiftEditorHtml(region: Region, listed: ListedShift, place: numb
   const { key, shift, isGone } = listed;
   const form = region.drafts.shown(key, { revision: shift._new ? "" : shift.revision, values: shiftTexts(shift) });
   const isOpen = shift._new || region.openShifts.has(key);
-  const { plan, revenue, percent } = shiftProgress(shift);
+  const { plan, revenue, percent } = shiftProgress(shift, rights.currencyCode);
   const toggle = { "data-reg-shift-toggle": !shift._new && key };
   const mayEdit = rights.canWrite && !rights.isClosed;
   const label = isOpen ? "Свернуть" : mayEdit ? "Редактировать выход" : "Подробнее";

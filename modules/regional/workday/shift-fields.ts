@@ -6,7 +6,6 @@ import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { LEVEL_TO_CODE, levelOfCode } from "../../../lib/domain/levels";
 import { employeeByIdentity } from "../../../lib/domain/roster";
 import { readAmount } from "../commands/amount";
-import { USUAL_PLAN } from "../format";
 import { USUAL_CATEGORY } from "./shift-list";
 
 /** A trainee of old records, who has a name and no employee card. */
@@ -65,7 +64,7 @@ export function shiftTexts(shift: Stored): ShiftTexts {
     phone,
     telegram,
     level_code: levelCodeOf(shift.level_code),
-    plan: String(shift.plan ?? USUAL_PLAN),
+    plan: String(shift.plan),
     revenue: amountText(shift.revenue),
     bonus: amountText(shift.bonus),
     obzvon: amountText(shift.obzvon),

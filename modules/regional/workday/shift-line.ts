@@ -10,7 +10,7 @@ import { money, planTone, shiftHours, shiftProgress } from "../format";
 /** One shift to read: who, where, how much of the plan. */
 export function shiftLineHtml(shift: RegionalShift, currency: string): Html {
   const { employee_name: name, employee_id: employeeId, location_name: place, level_code: level, bonus } = shift;
-  const { plan, revenue, percent } = shiftProgress(shift);
+  const { plan, revenue, percent } = shiftProgress(shift, currency);
   return html`<li class="region-shift" data-key="${shift.client_key || shift.id}" data-reg-summary-shift="${shift.id}">
     ${personHtml({
       name: name || "Сотрудник не указан",

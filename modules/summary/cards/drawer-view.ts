@@ -5,6 +5,7 @@ import { classes } from "../../../lib/dom/marks";
 import { statusOptionLabel } from "../../../lib/domain/levels";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { planProgress, shiftsInWords } from "../../../lib/domain/shift-figures";
+import { globals } from "../../../lib/globals";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { type Fact, factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { personHtml } from "../../../lib/screen/look/person";
@@ -31,7 +32,8 @@ function statusHtml(text: string, isTrouble = false): Html {
 }
 
 function shiftHtml({ name, point, level, takings, plan, bonus, salary, hours }: DayShift, photo: string): Html {
-  const progress = planProgress(takings, plan);
+  const { currency } = globals.cityMoneyMeta(globals.currentCity());
+  const progress = planProgress(takings, plan, currency);
   return html`<li class="sumb-shift">
     ${personHtml({ name: name || "—", photo, note: point && typed(point) })}
     <span class="level" data-level="${level}" title="${statusOptionLabel(level)}">${level === "0" ? "·" : level}</span>
