@@ -10,7 +10,7 @@ import { APVB_SLA_DAYS, byCity, matching, type QueueFilter, type QueueItem } fro
 import { approveAllHtml } from "./pieces";
 
 export interface BarModel {
-  /** Oldest first, without what is being decided. */
+  /** On the board, without what is being decided. */
   waiting: readonly QueueItem[];
   filter: QueueFilter;
   /** Of the city in the filter. */

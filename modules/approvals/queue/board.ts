@@ -44,13 +44,17 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   let cityOrder: string[] = [];
   const still = createStillList<QueueItem>(root, ({ id }) => id, repaint, host.signal);
 
-  function groups(): CityGroup[] {
-    const shown = byCity(matching(oldestFirst(queue.all()), filter));
-    const order = [...cityOrder, ...shown.map(({ city }) => city)];
-    shown.sort((first, second) => order.indexOf(first.city) - order.indexOf(second.city));
-    const cards = shown.flatMap(({ items }) => items);
-    return byCity(still.hold(cards, JSON.stringify(filter)).map(({ row }) => row));
+  /** In the board's order. What has come since is not among them, until the cards may move. */
+  function drawn(): QueueItem[] {
+    const groups = byCity(oldestFirst(queue.all()));
+    const order = [...cityOrder, ...groups.map(({ city }) => city)];
+    groups.sort((first, second) => order.indexOf(first.city) - order.indexOf(second.city));
+    const cards = groups.flatMap(({ items }) => items);
+    return still.hold(cards, JSON.stringify(filter)).map(({ row }) => row);
   }
+
+  const groups = (): CityGroup[] => byCity(matching(drawn(), filter));
+  const waiting = () => drawn().filter(({ id }) => !queue.progressOf(id));
 
   const isLeaving = (id: string) => (queue.progressOf(id) ?? "sending") !== "sending";
   const cardIds = () => groups().flatMap(({ items }) => items.map(({ id }) => id).filter((id) => !isLeaving(id)));
@@ -71,7 +75,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     activeId = ids[cursor];
     for (const id of picked) if (!queue.all().some((item) => item.id === id)) picked.delete(id);
     const board = boardHtml({
-      waiting: oldestFirst(queue.waiting()),
+      waiting: waiting(),
       groups: groups(),
       isQueueEmpty: !queue.all().length,
       filter,
@@ -86,8 +90,13 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
       receipts,
     });
     patch(root, queue.read.data ? board : html``);
-    // Whoever decides by key goes on with the next card.
-    if (hadFocus && focusedId() !== activeId) cardOf(activeId)?.focus({ preventScroll: true });
+    if (hadFocus && focusedId() !== activeId) comeTo(cardOf(activeId));
+  }
+
+  /** Whoever decides by key goes on with the next card, and has to see it. Under a pointer nothing moves. */
+  function comeTo(card: HTMLElement | undefined): void {
+    card?.focus({ preventScroll: true });
+    if (card?.matches(":focus-visible")) card.scrollIntoView({ block: "nearest" });
   }
 
   /** Never right after a decision on a card: the next press of A would meet a card that the person has not seen. */
@@ -190,7 +199,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
         picked.clear();
         repaint();
       },
-      "apvb-city": decisions.approveCityApprovals,
+      "apvb-city": (city) => decisions.approveCityApprovals(city, waiting()),
       "apvb-reset": () => narrow(NO_FILTER),
       "apvb-fkind": (kind) => narrow({ kind }),
       "apvb-fcity": (city) => narrow({ city }),
@@ -203,6 +212,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
 
   return {
     paint,
+    waiting,
     dropEmptyFilter,
     /** A new visit, or a refresh that the person asked for. */
     startAfresh(): void {

@@ -28,6 +28,8 @@ const NOTHING_WAITS = {
 export function createClassic({ host, receipts, repaint }: Approvals, queue: Queue, decisions: Decisions) {
   const { approvalsList: list } = findElements({ approvalsList: "element" });
   const still = createStillList<QueueItem>(list, ({ id }) => id, repaint, host.signal);
+  const drawn = () => still.hold(queue.all()).map(({ row }) => row);
+  const waiting = () => drawn().filter(({ id }) => !queue.progressOf(id));
 
   function approvalRow(item: QueueItem): Html {
     const progress = queue.progressOf(item.id);
@@ -53,13 +55,13 @@ export function createClassic({ host, receipts, repaint }: Approvals, queue: Que
   }
 
   function listHtml(): Html {
-    const [groups, waiting] = [byCity(still.hold(queue.all()).map(({ row }) => row)), queue.waiting()];
-    const summary = waiting.length
-      ? `${expensesText(waiting.length)} ждут одобрения · ${totalOf(waiting)}`
+    const [groups, items] = [byCity(drawn()), waiting()];
+    const summary = items.length
+      ? `${expensesText(items.length)} ждут одобрения · ${totalOf(items)}`
       : "Расходы, ожидающие одобрения, по всем твоим городам.";
     return html`<div class="panel apvb-bar-line">
         <p id="approvalsSummary"><b>${summary}</b></p>
-        ${waiting.length > 0 && globals.canApprove() && approveAllHtml("Одобрить все", decisions.isBusy("all"))}
+        ${items.length > 0 && globals.canApprove() && approveAllHtml("Одобрить все", decisions.isBusy("all"))}
       </div>
       ${groups.length ? groups.map(groupHtml) : html`<div id="approvalsEmpty" class="panel" data-key="nothing">${emptyHtml(NOTHING_WAITS)}</div>`}`;
   }
@@ -72,6 +74,7 @@ export function createClassic({ host, receipts, repaint }: Approvals, queue: Que
   });
 
   return {
+    waiting,
     paint(): void {
       patch(list, listHtml());
       globals.layoutSweep("approvals");

@@ -132,13 +132,13 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     decideApproval,
     decideSelected,
     isBusy: (key: string) => bulkBusy.has(key),
-    approveCityApprovals(city: string): Promise<void> {
-      const items = queue.waiting().filter((item) => item.city === city);
+    /** `shown` are those on screen: newer ones may wait until the list moves on. */
+    approveCityApprovals(city: string, shown: readonly QueueItem[]): Promise<void> {
+      const items = shown.filter((item) => item.city === city);
       const question = `Одобрить все ожидающие расходы в ${items[0]?.cityTitle} (${items.length})?`;
       return inBulk(`city:${city}`, items, question, () => approveAtOnce("approve-all", { city }, items));
     },
-    approveAllApprovals(): Promise<void> {
-      const items = queue.waiting();
+    approveAllApprovals(items: readonly QueueItem[]): Promise<void> {
       const question = `Одобрить все ожидающие расходы во всех твоих городах (${items.length})?`;
       return inBulk("all", items, question, () => approveAtOnce("approve-all-cities", {}, items));
     },

@@ -62,7 +62,7 @@ export function createQueueView(approvals: Approvals, refreshOpenView: () => unk
   presentation.bind(page, repaint, host.signal);
   bindActions(host, page, {
     click: {
-      "apvb-approve-all": decisions.approveAllApprovals,
+      "apvb-approve-all": () => decisions.approveAllApprovals((presentation.isBoard() ? board : classic).waiting()),
       "apvb-refresh"() {
         board.startAfresh();
         return queue.read.reload();

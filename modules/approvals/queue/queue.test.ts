@@ -1,9 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { expensesOf } from "../../../server/expenses/records";
 import { cityByCode } from "../../../server/ground/rights";
+import { expense } from "../../../server/summary/summary.fixture";
 import { DECISION, find, findAll, mountQueue, press, QUEUE_READ, shownIds, textOf } from "../approvals.fixture";
 import { fetchPdfCopy } from "../pdf-copy";
 import { isOverdue } from "./items";
@@ -188,6 +190,44 @@ test("a city and then all cities are approved at once, but nothing that nobody h
   await confirmed();
   await expect.poll(() => textOf("#approvalsBetaBoard .empty strong")).toBe("Всё одобрено");
   expect([toasts, find("#approvalsNavBadge").hidden]).toEqual([["Одобрено: 1", "Одобрено: 3"], true]);
+});
+
+test.each(["board", "classic"])(
+  "what comes in while somebody is at work in the %s is approved with no others before it shows",
+  async (presentation) => {
+    const { server, toasts, reload } = await mountQueue();
+    find(`[data-presentation=${presentation}]`).click();
+    const late = expense("2026-07-14", 77_000, { id: "late", approval: "pending" });
+    expensesOf(cityByCode(server.world, "primorsk")).push(late);
+    await userEvent.hover(find("[data-apvb-approve-all]"));
+    await reload();
+    find("[data-apvb-approve-all]").click();
+    expect(await confirmed()).toBe("Одобрить все ожидающие расходы во всех твоих городах (4)?");
+    await expect.poll(() => toasts).toEqual(["Одобрено: 4"]);
+    expect(late.approval).toBe("pending");
+  },
+);
+
+test("whoever decides card after card by key has each one before them", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(1440, 480);
+  const { server } = await mountQueue();
+  const many = Array.from({ length: 8 }, (_, index) =>
+    expense("2026-06-01", 100 + index, { id: `many-${index}`, approval: "pending" }),
+  );
+  expensesOf(cityByCode(server.world, "primorsk")).push(...many);
+  find("[data-apvb-refresh]").click();
+  await expect.poll(() => findAll(".apvb-card").length).toBe(12);
+  await userEvent.keyboard("j");
+  find("[data-id=many-0]").focus();
+  for (let decided = 1; decided <= 5; decided++) {
+    await sleep(450);
+    await userEvent.keyboard("a");
+    await expect.poll(() => many.filter(({ approval }) => approval === "approved").length).toBe(decided);
+    await expect.poll(() => document.activeElement?.matches(".apvb-card-active")).toBe(true);
+    const { top, bottom } = find(".apvb-card-active").getBoundingClientRect();
+    expect([top >= 0, bottom <= innerHeight]).toEqual([true, true]);
+  }
 });
 
 test("an observer sees the queue and has neither buttons nor keys", async () => {
