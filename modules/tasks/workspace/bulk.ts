@@ -29,16 +29,21 @@ export function createBulk(workspace: Workspace) {
   const failure = "Не удалось изменить срок";
   const command = createCommand(host, { failure });
   let isReminding = false;
+  /** By their ids. What has come since is in the queue, too, but not in sight until the list may move. */
+  let drawn = new Set<string>();
 
   const ticked = () => selection.keys().flatMap((id) => tasks.shown()?.find((task) => isSameId(task.id, id)) ?? []);
 
-  const visibleIds = () =>
-    view.mode === "queue" ? workspace.queued().flatMap((task) => (isClosed(task) ? [] : String(task.id))) : [];
+  function visibleIds(): string[] {
+    const active = view.mode === "queue" ? workspace.queued().filter((task) => !isClosed(task)) : [];
+    return active.map(({ id }) => String(id)).filter((id) => drawn.has(id));
+  }
 
   /** Before each paint. Those on screen come first and in their order, so that Shift reaches no unseen row. */
   function offer(rows: readonly Row[]): void {
     const active = (tasks.shown() ?? []).flatMap((task) => (isClosed(task) ? [] : String(task.id)));
     const known = new Set(active);
+    drawn = new Set(rows.flatMap(({ tasks }) => tasks.map(({ id }) => String(id))));
     const shown = rows.flatMap(({ key }) => (known.has(key) ? key : []));
     selection.offer([...new Set([...shown, ...active])]);
   }

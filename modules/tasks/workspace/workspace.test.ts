@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
 import { startInProcess } from "../../../server/in-process";
+import { tasksOf as storedTasks } from "../../../server/tasks/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { tasksOf } from "../core";
 import { parseTask } from "../core/parse";
@@ -171,6 +172,23 @@ test("ticked tasks keep their ticks under a search, and all get the new date", a
   const { tasks } = (await api.get<TaskListReply>("/api/tasks?city=severogorsk")).body;
   expect(tasks.filter(({ due_date }) => due_date === "2026-08-20")).toHaveLength(3);
   expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
+});
+
+test("«Выбрать видимые» takes no task that has come in unseen", async () => {
+  const { server, reload } = await open();
+  const known = titles();
+  await userEvent.hover(find("[data-tbx-select-visible]"));
+  const all = storedTasks(server.world);
+  const fresh = all.find(({ status }) => status === "new");
+  if (!fresh) throw new Error("no task is new");
+  all.push({ ...fresh, id: 9000, title: "Невиданная" });
+  await reload();
+  expect(titles()).toEqual(known);
+  find("[data-tbx-select-visible]").click();
+  const chosen = textOf(".bulk-bar b");
+  await userEvent.hover(document.querySelector("#tasksPage [data-tbx-refresh]") ?? document.body);
+  await expect.poll(titles).toContain("Невиданная");
+  expect([find<HTMLInputElement>("[data-tick='9000']").checked, textOf(".bulk-bar b")]).toEqual([false, chosen]);
 });
 
 test("whoever passes ticked tasks on by keyboard goes on in their list", async () => {
