@@ -192,6 +192,21 @@ test("a note's refused text comes back when it is opened, and no other change of
   expect(await read()).toMatchObject({ title: "Охрана", text: "Список коллеги" });
 });
 
+test("closing a note asks before a refused text goes, with what was saved after it", async () => {
+  const { device, text } = await takeNoteOffline();
+  await editNote(text, "Первая правка");
+  closeNote();
+  await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
+  await editNote("Первая правка", "Вторая правка");
+  device.server.switches.refuse({ method: "POST", path: /\/note$/ }, 422, { ok: false, error: "Заметки закрыты" });
+  device.setOnline(true);
+  await expect.poll(() => textOf("#noteEditorDialog [role=alert]")).toBe("Заметки закрыты");
+  closeNote();
+  await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
+  at("#confirmCancelBtn").click();
+  expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
+});
+
 test("a file renamed and moved without a network arrives after a reload", async () => {
   const device = await mountScreen("documents", "manager");
   device.setOnline(false);

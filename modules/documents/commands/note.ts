@@ -111,8 +111,8 @@ export function createNotes(drive: Drive, road: Road): Part {
       else host.toast(SAVED, "success");
       return drive.reload();
     },
-    // Nothing else has the refused text.
-    guard: () => refused?.body.title === name.value && refused.body.body === body.value,
+    /** Nothing else has a refused text, nor what was saved after it. */
+    guard: () => refused !== undefined && !isCanonicallyEqual(dialog.subject?.text, typed()),
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
@@ -127,6 +127,8 @@ export function createNotes(drive: Drive, road: Road): Part {
     if (dialog.isDirty()) return "Сохранённая версия подтверждена. Новые изменения остались в редакторе";
     return note.id ? SAVED : CREATED;
   }
+
+  const typed = (): Values => ({ title: name.value, body: body.value });
 
   function show(text: Values): void {
     name.value = text.title;
