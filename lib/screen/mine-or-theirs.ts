@@ -14,6 +14,13 @@ import { handsAreFree, isTyping } from "./free-hands";
 import type { Outcome } from "./outcome";
 import { type Change, changeIn } from "./theirs";
 
+/** By field, when somebody has typed there last. */
+const typedAt = new WeakMap<EventTarget, number>();
+addEventListener("input", ({ target }) => target && typedAt.set(target, performance.now()), true);
+
+/** When a question was last closed without an answer. */
+let leftOpenAt = 0;
+
 const said = (text: string) => (text ? `«${text}»` : "пусто");
 
 /**
@@ -32,13 +39,19 @@ export async function wantsMine(
     isDeclined = true;
   };
   const isMine = await host.confirm(question, { okLabel: "Записать моё", cancelLabel: "Взять", declined });
-  return isMine || isDeclined ? isMine : undefined;
+  if (isMine || isDeclined) return isMine;
+  leftOpenAt = performance.now();
+  return undefined;
 }
 
-/** The person is back in the field with their text: leaving it saves that, Escape takes the colleague's. */
+/**
+ * The person is back in the field with their text: leaving it saves that, Escape takes the colleague's. Whoever has typed
+ * something else there since they closed the question goes on with that.
+ */
 export async function typeAgain(field: Field | null | undefined, text: string): Promise<void> {
   if (!field || field instanceof HTMLSelectElement) return;
   if (isTyping()) await handsAreFree();
+  if ((typedAt.get(field) ?? 0) > leftOpenAt) return;
   field.focus();
   if (field === document.activeElement) typeInto(field, text);
 }

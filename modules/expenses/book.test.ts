@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { sleep } from "../../lib/async";
 import { formatAmount, sumOf } from "../../lib/domain/money";
 import { onExpenseNotice } from "../../lib/net/expense-notice";
 import { expensesOf, listedExpenses } from "../../server/expenses/records";
@@ -181,6 +182,27 @@ test("a sum that a colleague has corrected stands beside the typed one, and eith
   await expect.poll(() => [b.comment, field("b", "comment").value]).toEqual(["Такси до парка", "Автобус"]);
   await userEvent.keyboard("{Tab}");
   await expect.poll(() => b.comment).toBe("Автобус");
+});
+
+test("what is typed after a question was closed is not replaced by the text that it was about", async () => {
+  const { server, b } = await mountBook();
+  b.comment = "Такси";
+  await enter("b", "comment", "Автобус");
+  await expect.poll(() => document.querySelector("#confirmDialog[open]")).not.toBeNull();
+  const slow = server.switches.hold(BOOK_READ);
+  await userEvent.keyboard("{Escape}");
+  await slow.hit;
+  await userEvent.click(field("b", "comment"));
+  field("b", "comment").select();
+  await userEvent.keyboard("Поезд");
+  slow.off();
+  await settled();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => document.querySelector("#confirmDialog[open]")).not.toBeNull();
+  await userEvent.click(find("#confirmOkBtn"));
+  await expect.poll(() => b.comment).toBe("Поезд");
+  await sleep(1000);
+  expect(field("b", "comment").value).toBe("Поезд");
 });
 
 /** As the browser tells of it: the field stays the page's active one. */
