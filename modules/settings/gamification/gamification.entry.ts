@@ -76,10 +76,9 @@ export default defineEntry({
       source: () => rules,
       parse: parseRules,
       draw({ config }) {
-        const pane = grid.querySelector<HTMLElement>("[data-gamif-editor-tab][aria-selected=true]");
-        const isTyped = form.isDirty();
-        editor.draw(config, isTyped);
-        if (isTyped) showPane(pane?.dataset.gamifEditorTab);
+        const tab = grid.querySelector<HTMLElement>("[data-gamif-editor-tab][aria-selected=true]");
+        editor.draw(config, form.isDirty());
+        if (tab) showPane(tab.dataset.gamifEditorTab);
       },
       read(fields) {
         const misread = misreadField(grid);

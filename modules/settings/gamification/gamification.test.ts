@@ -154,6 +154,7 @@ test("two people change the same lists, and the rows of both are there", async (
   const server = startInProcess();
   const { world } = await open(server);
   const held = () => gamificationOf(world).levels.map(([threshold, title]) => `${title} ${threshold}`);
+  find("[data-gamif-editor-tab=progress]").click();
   const [first, second, third, ...others] = gamificationOf(world).levels;
   addRow("level", { label: "Легенда", threshold: "199000" });
   find('[data-gamif-row="level"]:nth-child(2) [data-gamif-delete]').click();
@@ -166,6 +167,9 @@ test("two people change the same lists, and the rows of both are there", async (
   save();
   const kept = [first, [123, third?.[1]], ...others, [188_000, "Герой"], [199_000, "Легенда"]];
   await expect.poll(held).toEqual(kept.map((level) => `${level?.[1]} ${level?.[0]}`));
+  // Whoever has saved stays where they were.
+  await expect.poll(hint).toBe("Сохранено ✓");
+  expect(find("[data-gamif-editor-tab][aria-selected=true]").dataset.gamifEditorTab).toBe("progress");
 });
 
 test("a failed read leaves nothing to save until a retry succeeds", async () => {
