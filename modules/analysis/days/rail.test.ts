@@ -34,6 +34,7 @@ test("the blocks tell the month by its days with takings", async () => {
   // The sheet also holds the days to come: they are neither idle nor over.
   const running = monthOf([...Array(10).fill(100), ...Array(21).fill(0)], "2026-07-10");
   expect(words("forecast", running)).toMatch(/Осталось дней21.*2 100 ₽.*3 100 ₽/);
+  expect(words("forecast", { ...running, forecast: null })).toContain("Мало дней");
   expect(words("idle", running)).toContain("Простоя нет");
   // The running day is neither the weakest nor a fall.
   const morning = monthOf([100, 100, 100, 100, 5], "2026-07-05");

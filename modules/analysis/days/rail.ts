@@ -129,10 +129,12 @@ function forecast(month: Data) {
   if (!month?.sheet.days.length) return emptyBlock("Прогноз месяца");
   const { sheet, stats, active } = month;
   if (!active.length) return emptyBlock("Прогноз месяца", "Нет сбора в месяце");
+  const left = datesOfMonth(sheet.month).filter((date) => date > sheet.todayDate).length;
+  if (left && sheet.forecast === null) return emptyBlock("Прогноз месяца", "Мало дней");
   const total = sheet.forecast ?? stats.takings;
   return listBlock("Прогноз месяца", money(total), [
     ["Собрано", money(stats.takings)],
-    ["Осталось дней", datesOfMonth(sheet.month).filter((date) => date > sheet.todayDate).length],
+    ["Осталось дней", left],
     ["Прогноз добор", money(total - stats.takings)],
     ["Итого к концу", money(total)],
   ]);

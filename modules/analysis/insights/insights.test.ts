@@ -130,8 +130,14 @@ it("points are compared by their finished days, a past month as a whole", () => 
     shift("2026-06-02", 50, at("gone")),
     shift("2026-06-01", 30, at("resting")),
     shift("2026-06-29", 30, at("resting")),
+    shift("2026-06-03", 20, at("back today")),
   ];
-  const pointShifts = [shift("2026-07-01", 150), shift("2026-07-02", 20, at("new")), shift("2026-07-11", 5)];
+  const pointShifts = [
+    shift("2026-07-01", 150),
+    shift("2026-07-02", 20, at("new")),
+    shift("2026-07-11", 5),
+    shift("2026-07-11", 5, at("back today")),
+  ];
   const changes = (todayDate: string) => pointChanges({ month: "2026-07", todayDate, pointShifts } as MonthSheet, june);
   const known = { isNew: false, isGone: false };
   expect(changes("2026-07-11")).toEqual([
@@ -140,6 +146,7 @@ it("points are compared by their finished days, a past month as a whole", () => 
     // It was seen twelve days ago.
     { ...known, key: "resting", now: 0, before: 30 },
     { ...known, key: "new", now: 20, before: 0, isNew: true },
+    { ...known, key: "back today", now: 0, before: 20 },
   ]);
   expect(changes("2026-07-01")).toEqual([]);
   expect(changes("2026-08-01")[0]).toEqual({ ...known, key: "т", now: 155, before: 1000 });

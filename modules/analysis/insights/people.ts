@@ -104,6 +104,8 @@ export function pointChanges(sheet: MonthSheet, previous: Shifts): PointChange[]
       shifts.filter(({ date }) => from <= date && date <= to),
     );
   const [now, before] = [takingsIn(sheet.pointShifts ?? [], periods.current), takingsIn(previous, periods.previous)];
+  // On the running day, too, somebody may work there.
+  const present = takingsBy("pointKey", sheet.pointShifts ?? []);
   const [known, gone] = [takingsBy("pointKey", previous), goneIn(sheet, "pointKey", previous)];
   return [...new Set([...now.keys(), ...before.keys()])]
     .map((key) => ({
@@ -111,7 +113,7 @@ export function pointChanges(sheet: MonthSheet, previous: Shifts): PointChange[]
       now: now.get(key) ?? 0,
       before: before.get(key) ?? 0,
       isNew: !known.has(key),
-      isGone: !now.has(key) && gone.has(key),
+      isGone: !present.has(key) && gone.has(key),
     }))
     .filter((point) => point.now > 0 || point.before > 0)
     .sort((one, other) => Math.abs(other.now - other.before) - Math.abs(one.now - one.before));
