@@ -80,15 +80,15 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
   }
 
   /**
-   * Without a fresh read nothing has been shown, and the next save is refused like this one. Answers whether there was no
-   * colleague at all.
+   * Without a fresh read nothing has been shown, and the next save is refused like this one. Answers whose shares the server
+   * has.
    */
-  async function meetColleague(change: Change): Promise<boolean> {
+  async function meetColleague(change: Change): Promise<"own" | "theirs" | undefined> {
     const [isRead, editing, from] = [await finance.reread(), editors.get(actor()), present()];
-    if (!isRead || !editing) return false;
+    if (!isRead || !editing) return undefined;
     const isOwn = isCanonicallyEqual(editing.sent ?? null, from);
     show({ rows: isOwn ? editing.rows : metRows(editing.rows, editing.from, from), from, change });
-    return isOwn;
+    return isOwn ? "own" : "theirs";
   }
 
   async function dirbSavePartners(control: HTMLElement): Promise<void> {
@@ -103,8 +103,9 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
     if (isFailed(outcome)) {
       if (outcome.kind === "unanswered" && editing) editing.sent = partners;
       const change = changeIn(outcome.reply);
-      if (outcome.kind === "conflict" && (await meetColleague(change))) return dirbSavePartners(control);
-      return host.toast(change.inShort || outcome.message, "error");
+      const met = outcome.kind === "conflict" && (await meetColleague(change));
+      if (met === "own") return dirbSavePartners(control);
+      return host.toast((met && change.inShort) || outcome.message, "error");
     }
     host.toast("Дележ сохранён", "success");
     await finance.reread();
