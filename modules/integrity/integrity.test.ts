@@ -248,7 +248,7 @@ test("a regional manager sends a review, and an observer only looks", async () =
   await mountCentre("regional");
   const id = await decide("submit", "Фотограф ошибся");
   await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Отправлено Леранту и Зорвике");
-  expect(textOf(".integrity-none")).toBe("Ожидает решения");
+  await expect.poll(() => document.querySelector(".integrity-none")?.textContent?.trim()).toBe("Ожидает решения");
   await mountScreen("integrity", "observer");
   find("[data-integrity-toggle]").click();
   expect(textOf(".integrity-none")).toBe("Только просмотр");

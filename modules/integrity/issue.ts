@@ -231,7 +231,7 @@ export function parseIssue(raw: unknown, position = 0): Issue {
         told("correctionReason", sale) ??
         told("comment", evidence),
     ),
-    reasonFileUrl: cleanText(sent.reasonFileUrl),
+    reasonFileUrl: safeUrl(sent.reasonFileUrl),
     before: sides.before,
     after: sides.after,
     diff: asRecords(presentation.diff).map(diffRow),

@@ -2,7 +2,8 @@
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { AuditReviewCommand, ReviewBaseline } from "../../contracts/history";
 import type { Host } from "../../contracts/host";
-import { asRecord, asText } from "../../lib/parse";
+import { earlierWords } from "../../lib/domain/audit/review";
+import { asText } from "../../lib/parse";
 import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
@@ -71,13 +72,6 @@ function targetOf({ id, auditEventId, city, kind, entityType, entity, entityId }
     city,
     meta: { auditId: auditEventId, type: kind, entity: entityType || entity, entityId },
   } satisfies Partial<AuditReviewCommand>;
-}
-
-/** Of a colleague who was faster: theirs are the words that stay. */
-function closedBefore(review: unknown, ownReason: string): string {
-  const { reason, actor } = asRecord(review);
-  if (reason === undefined || asText(reason) === ownReason.trim()) return "";
-  return `Расхождение уже закрыто · Причина — ${asText(reason)} · ${asText(asRecord(actor).name)}`;
 }
 
 export function createReviews(host: Host, ears: Ears) {
@@ -159,7 +153,8 @@ export function createReviews(host: Host, ears: Ears) {
       }),
     });
     const outcome = await answerTo(host, sent);
-    const done = outcome.kind === "accepted" ? closedBefore(outcome.reply.review, reason) || success : success;
+    const earlier = outcome.kind === "accepted" && earlierWords(outcome.reply.review, reason);
+    const done = earlier ? `Расхождение уже закрыто · ${earlier}` : success;
     report(host, outcome, done, "Предложение сохранено на устройстве · ждёт подтверждения сервера");
     if (outcome.kind === "accepted") keys.release(slot, key);
     return outcome;

@@ -195,3 +195,25 @@ test("several changes with a picture that the server refuses: the dialog stays w
   await expect.poll(reviews).toEqual(["Сверено", "Сверено"]);
   await expect.poll(() => toasts).toEqual(["Разбор закрыт"]);
 });
+
+test("whoever closes a change that a colleague has closed meanwhile hears whose words stay", async () => {
+  const { server, save, id } = await openDay();
+  await save({ id, revenue: 9000, reason: "опечатка" });
+  const { toasts } = await mountScreen("history", "owner", { server });
+  find("[data-history-open]").click();
+  const change = find("[data-history-open]").dataset.historyOpen;
+  find("[data-history-review]").click();
+  await expect.poll(() => document.querySelector("dialog[open] #auditReviewReason")).not.toBeNull();
+  await userEvent.fill(find("#auditReviewReason"), "Моё слово");
+  const theirs = {
+    targetKind: "audit_event",
+    targetKey: `audit_event:${change}`,
+    reason: "Слово коллеги",
+    clientKey: "k",
+  };
+  await server.api("director").post("/api/audit-review/resolve", { ...theirs, city: "severogorsk" });
+  find("#auditReviewSubmit").click();
+  await expect.poll(() => find("#auditReviewForm").textContent).toContain("Слово коллеги");
+  find("#auditReviewSubmit").click();
+  await expect.poll(() => toasts).toEqual(["Изменение уже закрыто · Причина — Слово коллеги · Глеб Зорвик"]);
+});

@@ -3,6 +3,7 @@ import type { AuditEvent, AuditReviewCommand, ReviewBaseline } from "../../../co
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
+import { earlierWords } from "../../../lib/domain/audit/review";
 import { bindActions } from "../../../lib/screen/actions";
 import { answerTo } from "../../../lib/screen/answer";
 import { tellEnding } from "../../../lib/screen/ending";
@@ -38,6 +39,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
   let keys = createIntentKeys({});
   /** By change, what the server has refused it over: the next press goes on from there. */
   const moved = new Map<AuditEvent["id"], ReviewBaseline>();
+  let earlier = "";
 
   function attach(next: File | undefined): void {
     file = next;
@@ -52,6 +54,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
   async function send(reason: string, { title, events }: Review): Promise<Outcome | undefined> {
     const proof = file && { name: file.name || "screenshot.png", mime: file.type, data: await readDataUrl(file) };
     let result: Outcome | undefined;
+    earlier = "";
     for (const [place, { id, city, action, entity, _offlineCurrent }] of events.entries()) {
       const body: Omit<AuditReviewCommand, "clientKey"> = {
         targetKind: "audit_event",
@@ -75,6 +78,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
       const outcome = result?.kind === "queued" ? sent : await answerTo(host, sent);
       if (outcome.kind === "conflict" && outcome.reply.current) moved.set(id, outcome.reply.current as ReviewBaseline);
       if (isFailed(outcome) || outcome.kind === "ignored") return outcome;
+      if (outcome.kind === "accepted") earlier ||= earlierWords(outcome.reply.review, reason);
       if (result?.kind !== "queued") result = outcome;
     }
     return result;
@@ -104,7 +108,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
         const waits = "Предложение сохранено на устройстве. Решение появится после проверки сервером.";
         void tellEnding(host, key, { waits });
       } else {
-        host.toast("Разбор закрыт", "success");
+        host.toast(earlier ? `Изменение уже закрыто · ${earlier}` : "Разбор закрыт", "success");
         settled();
       }
     },
