@@ -312,7 +312,7 @@ export interface DayPlanTarget {
   /** The regional manager whose cities are being viewed. */
   viewUid?: string;
   actualMinor?: number | null;
-  /** Shown by the button until the plan has a target of its own. */
+  /** Shown by the button until the plan has a target of its own, and by the workday's card until the plan has come. */
   seedCityPlanMinor?: number | null;
   workdayClosed?: boolean;
   currencyCode?: string;

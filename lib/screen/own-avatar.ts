@@ -13,7 +13,6 @@ export function storedPhoto(profile: SignedInProfile | null): string | null {
   return profile?.avatar_version ? withQuery("/api/profile/avatar", { v: profile.avatar_version }) : null;
 }
 
-/** The initials stay under the photo, so they show where it cannot be loaded. */
 export function paintAvatar(
   profile: SignedInProfile | null,
   avatar: HTMLElement | undefined,
@@ -21,7 +20,5 @@ export function paintAvatar(
 ): void {
   const name = displayName(profile);
   avatar?.style.setProperty("--hue", String(avatarHue(name)));
-  if (!paint(avatar, html`<span>${initialsOf(name)}</span>${photo && html`<img src="${photo}" alt="">`}`)) return;
-  const picture = avatar?.querySelector("img");
-  picture?.addEventListener("error", () => picture.remove());
+  paint(avatar, html`${initialsOf(name)}${photo && html`<img src="${photo}" alt="">`}`);
 }

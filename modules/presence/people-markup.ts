@@ -28,10 +28,8 @@ function partsHtml(...parts: (string | undefined)[]): Html {
 }
 
 export function avatarHtml(person: PresenceEntry, size = "", title = person.name): Html {
-  const face = person.avatar
-    ? html`<img src="${person.avatar}" alt="">`
-    : html`<span data-i18n-skip>${initialsOf(person.name) || "?"}</span>`;
-  return html`<span class="avatar presence-avatar ${size}" style="--seed:${avatarColor(person.uid || person.name)}" title="${title}">${face}</span>`;
+  const photo = person.avatar && html`<img data-key="${person.avatar}" src="${person.avatar}" alt="">`;
+  return html`<span class="avatar presence-avatar ${size}" style="--seed:${avatarColor(person.uid || person.name)}" title="${title}"><span data-i18n-skip>${initialsOf(person.name) || "?"}</span>${photo}</span>`;
 }
 
 export function stackHtml(people: readonly PresenceEntry[], room: number): Html {

@@ -3,6 +3,7 @@ import { latePage } from "../../lib/net/late-page";
 import { later } from "../../lib/net/later";
 import { bindDuelEntry } from "./duel-entry";
 import { startMotion } from "./motion/start";
+import "./photos";
 
 const images = () => import("./image-utils");
 const viewer = () => import("./shared-media-viewer");

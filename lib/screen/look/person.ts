@@ -24,17 +24,10 @@ export interface Person {
   note?: HtmlValue;
 }
 
-/** Marked, not removed: the picture belongs to patched markup, and may get another address. */
-function markBrokenPhoto({ type, target }: Event): void {
-  if (target instanceof Element && target.matches(".avatar-photo"))
-    target.classList.toggle("is-broken", type === "error");
-}
-for (const outcome of ["error", "load"]) document.addEventListener(outcome, markBrokenPhoto, { capture: true });
-
-/** The initials lie under the photo, so they show while it loads and when it cannot. */
+/** The initials lie under the photo. One with another address is another picture, which has yet to come. */
 export function avatarHtml({ name, faceOf = name, photo, size }: Person): Html {
   return html`<span class="${classes("avatar", size && `avatar-${size}`)}" style="--hue:${avatarHue(faceOf)}" aria-hidden="true" data-i18n-skip>${initialsOf(faceOf)}${
-    photo && html`<img class="avatar-photo" src="${photo}" alt="" loading="lazy">`
+    photo && html`<img data-key="${photo}" src="${photo}" alt="" loading="lazy">`
   }</span>`;
 }
 

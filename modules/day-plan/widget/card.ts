@@ -66,11 +66,12 @@ function failureHtml({ plan, error }: HeldPlan): Html {
     <button class="btn btn-sm" type="button" data-dp-widget-retry>Повторить</button></p>`;
 }
 
-function targetText(plan: DayPlan): string {
-  return plan.cityPlan.defined ? money(plan.cityPlan.amountMinor, plan) : "Не задан";
+function targetText({ plan, error }: HeldPlan, { selected }: CardState, options: DayPlanOptions): string {
+  if (plan) return plan.cityPlan.defined ? money(plan.cityPlan.amountMinor, plan) : "Не задан";
+  return money(selected === "today" && !error ? options.seedCityPlanMinor : null, options);
 }
 
-export function cardHtml(held: HeldPlan, { cityTitle }: DayPlanOptions, card: CardState): Html {
+export function cardHtml(held: HeldPlan, options: DayPlanOptions, card: CardState): Html {
   const { plan, error } = held;
   const { selected, expanded, todayDate, tomorrowDate } = card;
   const date = plan?.businessDate ?? (selected === "today" ? todayDate : tomorrowDate);
@@ -80,11 +81,11 @@ export function cardHtml(held: HeldPlan, { cityTitle }: DayPlanOptions, card: Ca
       <h3>${icon("calendar-check-2")}${date ? TITLES[selected] : "План дня"}</h3>
       <button class="btn btn-quiet btn-sm" type="button" data-dp-open title="Открыть редактор плана"
         ${!plan && html`disabled`}>${globalThis.TarkelObserverMode?.isReadOnly() ? html`${icon("eye")}Открыть` : html`${icon("pencil")}Изменить`}</button>
-      <small>${typed(cityTitle)} · ${dateText(date)}</small>
+      <small>${typed(options.cityTitle)} · ${dateText(date)}</small>
       <div class="segments" role="group" aria-label="Дата плана">${tabHtml("today", "Сегодня", todayDate, card)}${tabHtml("tomorrow", "Завтра", tomorrowDate, card)}</div>
     </header>
     <button class="dp-widget-summary" type="button" data-dp-widget-toggle aria-expanded="${String(expanded)}">
-      <span class="dp-widget-target"><small>План города</small><strong class="amount">${plan ? targetText(plan) : "—"}</strong></span>
+      <span class="dp-widget-target"><small>План города</small><strong class="amount">${targetText(held, card, options)}</strong></span>
       ${plan && approvalHtml(plan, Boolean(error))}
       <span class="dp-widget-people"><small>${people}</small><small>${expanded ? "Свернуть" : "Состав"}${icon("chevron-down")}</small></span>
     </button>

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
 import { PLAN_PATH, planAt } from "../../../server/day-plan/plan.fixture";
-import { TEST_DATE } from "../../../server/in-process";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { planOptions } from "../options";
 
@@ -87,6 +87,15 @@ test("the board and the button show each city in its own money, and open the edi
   server.switches.refuse({ path: `${PLAN_PATH}s` }, 500);
   await globals.refreshDayPlan({ force: true });
   expect([place.querySelectorAll("li").length, place.querySelectorAll("[role=status]").length]).toEqual([3, 1]);
+});
+
+test("the workday's target stays in sight while its plan is read", async () => {
+  const server = startInProcess();
+  const reading = server.switches.hold(READ);
+  await mountScreen("today", "manager", { server });
+  await expect.poll(() => textOf(document.querySelector(".dp-widget"))).toMatch(/52 000 ₽ Загружаю план…/);
+  reading.off();
+  await expect.poll(() => textOf(document.querySelector(".dp-widget"))).toMatch(/52 000 ₽.*Сотрудников в плане: 9/);
 });
 
 test("on the workday a colleague's target reaches the card, the widget and the percentage at once; keys cost no read", async () => {

@@ -13,15 +13,12 @@ function renderPortalAvatar(name: string): void {
   if (!avatar) return;
   const { id, employee_id, has_avatar, avatar_version } = portalPerson();
   const initials = name.split(/\s+/, 2).map((word) => [...word][0] ?? "");
-  avatar.textContent = initials.join("").toUpperCase() || "T";
+  const personId = asText(id ?? employee_id);
+  const photo =
+    personId && has_avatar !== false && myUrl("/api/my/avatar", { id: personId, v: asText(avatar_version || 0) });
+  paint(avatar, html`${initials.join("").toUpperCase() || "T"}${photo && html`<img src="${photo}" alt="">`}`);
   avatar.title = name || "Профиль фотографа";
   avatar.style.setProperty("--hue", String(avatarHue(name)));
-  const personId = asText(id ?? employee_id);
-  if (!personId || has_avatar === false) return;
-  // A later paint replaces these initials, and then this photo is no longer wanted.
-  const placeholder = avatar.firstChild;
-  const photo = Object.assign(new Image(), { alt: "", onload: () => placeholder?.replaceWith(photo) });
-  photo.src = myUrl("/api/my/avatar", { id: personId, v: asText(avatar_version || 0) });
 }
 
 /** Call it after `portalEmployee` has changed. */

@@ -38,8 +38,8 @@ function deviceAndHandle({ display_name, username, user_agent }: SignInFacts, { 
 }
 
 function securityAvatar({ has_avatar, user_id }: SignInFacts): Html {
-  if (!has_avatar || !user_id) return html`<span class="avatar">${icon("user-round")}</span>`;
-  return html`<img class="avatar" src="/api/security/avatar?uid=${encodeURIComponent(user_id)}" alt="" loading="lazy">`;
+  const photo = has_avatar && user_id && `/api/security/avatar?uid=${encodeURIComponent(user_id)}`;
+  return html`<span class="avatar">${icon("user-round")}${photo && html`<img src="${photo}" alt="" loading="lazy">`}</span>`;
 }
 
 export function securitySessionCard(row: SecuritySessionItem, view: View): Html {

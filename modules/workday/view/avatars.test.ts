@@ -15,8 +15,10 @@ test("a card's photo is asked for once, even when it fails, and goes with its ph
     return [...document.querySelectorAll("img")].map((photo) => photo.getAttribute("src"));
   };
   expect(photos()).toEqual(["/api/employees/1/avatar?v=3"]);
-  document.querySelector("img")?.dispatchEvent(new Event("error"));
-  expect(photos()).toEqual([]);
+  const [asked] = document.images;
+  asked?.dispatchEvent(new Event("error"));
+  photos();
+  expect(document.images[0]).toBe(asked);
   row.employee_id = "2";
   expect(photos()).toEqual(["/api/employees/2/avatar?v=0"]);
   row.employee_id = "";

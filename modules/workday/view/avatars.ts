@@ -3,15 +3,11 @@ import { employeePhotoUrl } from "../../../lib/domain/people";
 import { employeeById, employeeByName } from "../../../lib/domain/roster";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 
-/** The address is noted, so one that failed is not asked for at every paint. */
 function showPhoto(avatar: HTMLElement, address: string): void {
-  if ((avatar.dataset.photo ?? "") === address) return;
-  avatar.dataset.photo = address;
-  for (const old of avatar.querySelectorAll("img")) old.remove();
-  if (!address) return;
-  const photo = Object.assign(new Image(), { alt: "", decoding: "async", loading: "lazy", src: address });
-  photo.addEventListener("error", () => photo.remove(), { once: true });
-  avatar.append(photo);
+  const shown = avatar.querySelector("img");
+  if ((shown?.getAttribute("src") ?? "") === address) return;
+  shown?.remove();
+  if (address) avatar.append(Object.assign(new Image(), { alt: "", decoding: "async", loading: "lazy", src: address }));
 }
 
 /** Lays photos over the cards' initials in place: a repaint would interrupt typing. */

@@ -1,5 +1,6 @@
 // The plan's card: the open day's own target, and the day plan's widget, which knows only today and tomorrow.
 import { warnOnFailure } from "../../../lib/async";
+import { parseMoney } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { captureDay, isDayClosed } from "../closing/open-day";
 import { elements, host, state } from "../page";
@@ -12,7 +13,11 @@ let isDue = false;
 function mountWidget(force = false): void {
   const { dayPlanKpiHost } = elements;
   if (!dayPlanKpiHost || !host.city.code() || !state.date) return;
-  warnOnFailure("[workday] day plan", () => globals.mountDayPlanKpi(dayPlanKpiHost, { ...captureDay(), force }));
+  // The widget takes the place of today's target, and goes on showing it while it reads its own.
+  const isToday = state.planManaged && state.date === host.city.businessDate();
+  const seedCityPlanMinor = isToday ? parseMoney(state.plan) * 100 || null : null;
+  const day = { ...captureDay(), seedCityPlanMinor, currencyCode: host.city.currency() };
+  warnOnFailure("[workday] day plan", () => globals.mountDayPlanKpi(dayPlanKpiHost, { ...day, force }));
 }
 
 /** The widget's code and its read come after the cards are drawn. */
