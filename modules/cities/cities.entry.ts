@@ -10,6 +10,7 @@ import { leftBehind } from "../../lib/domain/duties";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
+import { tellEnding } from "../../lib/screen/ending";
 import { followWrite } from "../../lib/screen/follow";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
@@ -19,7 +20,7 @@ import { createPassport } from "./passport";
 import { parseCities } from "./record";
 import { createRentSaver } from "./rent";
 import { rightsOf } from "./rights";
-import { createCityWrites } from "./writes";
+import { CITY_WAITS, createCityWrites } from "./writes";
 
 declare global {
   interface Globals {
@@ -138,7 +139,7 @@ export default defineEntry({
         await Promise.all([cities.refresh(), globals.refreshCities()]);
       }
       if (outcome.kind !== "queued") return;
-      host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
+      void tellEnding(host, outcome.key, { waits: CITY_WAITS });
       // A refusal leaves the title in its field.
       followWrite(host, outcome.key, ({ state }) => state === "confirmed" && renaming === city.id && endRenaming());
     }

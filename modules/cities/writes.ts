@@ -9,10 +9,12 @@ import { globals } from "../../lib/globals";
 import { asFigure, asNumber, asRecord, asText } from "../../lib/parse";
 import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand, type Write } from "../../lib/screen/command";
+import { tellEnding } from "../../lib/screen/ending";
 import { followWrites } from "../../lib/screen/follow";
 import { saveRow, typeAgain, wantsMine } from "../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
+export const CITY_WAITS = "Сохранено на устройстве · ждёт подтверждения сервера";
 const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
 
 /** By their names in a write, how a city's baseline and the page call them. */
@@ -168,7 +170,7 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
       await typeAgain(wanted.field, typed);
     }
     if (isFailed(outcome)) host.toast(outcome.message, "error");
-    if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
+    if (outcome.kind === "queued") void tellEnding(host, outcome.key, { waits: CITY_WAITS });
     if (outcome.kind === "accepted") {
       void settle();
       return outcome.reply as unknown as CityWriteReply;

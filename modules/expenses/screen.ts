@@ -49,7 +49,6 @@ export default defineScreen({
     let stay: Visit | undefined;
     let kind: ExpenseKind = "expense";
     let city = "";
-    let newestRead = 0;
     let shownCategories: Catalogue | undefined;
 
     const justChanged = createJustChanged<ExpenseRecord>(decidedFacts);
@@ -77,7 +76,7 @@ export default defineScreen({
       reload: load,
       repaint,
     };
-    const writes = createWrites(book, () => load({ isQuiet: true }));
+    const writes = createWrites(book, load);
     const list = createList(book, writes);
     function onData(data: BookData): void {
       for (const each of EXPENSE_KINDS) justChanged.note(data[each].items);
@@ -104,17 +103,11 @@ export default defineScreen({
       return Promise.allSettled([readCategories(currentSince), list.countWaitingFiles()]);
     }
 
-    async function readRows({ isQuiet = false } = {}): Promise<boolean> {
-      const own = ++newestRead;
-      const isFresh = stay !== undefined && (await read.reload(stay));
-      const { failure } = read.status();
-      if (failure && stay && own === newestRead && !isQuiet) host.toast(failure.message, "error");
-      return isFresh;
-    }
+    const readRows = async () => stay !== undefined && read.reload(stay);
 
-    async function load(options?: { isQuiet: boolean }): Promise<boolean> {
+    async function load(): Promise<boolean> {
       if (!stay) return false;
-      const [isFresh] = await Promise.all([readRows(options), report.read.reload(stay), readBeside()]);
+      const [isFresh] = await Promise.all([readRows(), report.read.reload(stay), readBeside()]);
       return isFresh;
     }
 
@@ -134,7 +127,7 @@ export default defineScreen({
     async function turnPage(offset: number): Promise<boolean> {
       read.holdSnapshot();
       filters.offset = offset;
-      if (await readRows({ isQuiet: true })) return true;
+      if (await readRows()) return true;
       return read.status().failure ? choose({}) : false;
     }
 

@@ -2,7 +2,6 @@
 import type { Host } from "../../contracts/host";
 import type { LiveReloadContext } from "../../contracts/live";
 import { createRead, type Read, type ReadOptions } from "../../lib/screen/read";
-import type { ReadStatus } from "../../lib/screen/read-notice";
 import type { Home } from "./context";
 import {
   dashboardUrl,
@@ -32,7 +31,6 @@ export function createHomeReads(
 ) {
   const ago = () => (isPicked() ? undefined : "0");
   let hasNewFigures = false;
-  let toldFailure: ReadStatus["failure"];
 
   function dayRead<Data>(options: Omit<ReadOptions<Data>, "paint">) {
     let isQuiet = false;
@@ -78,12 +76,7 @@ export function createHomeReads(
     await (force ? dashboard.reload(stay) : dashboard.load(stay));
     const { failure, hasData, loading } = dashboard.status;
     if (stay.signal.aborted || asked !== date() || loading === "load") return;
-    if (!failure) return hasData ? listeners.dashboardLoaded(force) : undefined;
-    // Two callers may have waited for one request.
-    if (failure === toldFailure) return;
-    toldFailure = failure;
-    const message = failure.message === "Ошибка" ? `Ошибка (${failure.status})` : failure.message;
-    host.toast(`Главная недоступна: ${message}`, "error");
+    if (!failure && hasData) listeners.dashboardLoaded(force);
   }
 
   async function refreshDay(context: LiveReloadContext): Promise<boolean> {

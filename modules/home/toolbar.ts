@@ -25,8 +25,11 @@ function liveText({ stale, generated_at_text }: LiveBoardReply): string {
 /** `live` is the live board while it is on screen. A failed live refresh leaves the badge to the figures that stay. */
 export function syncBadge(status: ReadStatus, dashboard?: HomeDashboardReply, live?: LiveBoardReply): SyncBadge {
   if (status.isWaitedFor) return { text: "Загрузка…", tone: "loading" };
-  if (status.failure && (status.failure.mode !== "quiet" || !(dashboard || live)))
-    return { text: "Ошибка", tone: "error" };
+  const { failure } = status;
+  if (failure && (failure.mode !== "quiet" || !(dashboard || live))) {
+    const reason = failure.message === "Ошибка" ? `Ошибка (${failure.status})` : failure.message;
+    return { text: `Главная недоступна: ${reason}`, tone: "error" };
+  }
   if (status.savedAt !== undefined) return { text: "Офлайн · сохранённые данные", tone: "warn" };
   const atRisk = dashboard?.totals.citiesAtRisk ?? 0;
   const tone = atRisk > 0 ? "warn" : undefined;

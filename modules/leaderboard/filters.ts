@@ -43,10 +43,13 @@ export function apartHtml(cities: readonly CityRecord[], { city }: Filter, curre
   return html`<span>${`Здесь города, где считают в ${currencySign(currencyCode || "RUB")}. Отдельный рейтинг:`}</span>${links}`;
 }
 
-export function nobodyHtml(): Html {
+export function nobodyHtml({ period, city }: Filter): Html {
+  const [icon, title] = ["trophy", "Нет закрытых выходов за период"];
+  if (period === NO_FILTER.period && city === NO_FILTER.city)
+    return emptyHtml({ icon, title, text: "Рейтинг наполняется закрытыми днями. Начни с «Рабочего дня»." });
   return emptyHtml({
-    icon: "trophy",
-    title: "Нет закрытых выходов за период",
+    icon,
+    title,
     text: "Рейтинг наполняется закрытыми днями. Попробуй другой период или город.",
     action: buttonHtml({ label: "Сбросить фильтры", icon: "rotate-ccw", marks: { "data-lbb-reset": true } }),
   });

@@ -96,6 +96,7 @@ export default defineScreen({
       const status = ranking.status.isWaitedFor
         ? "Загружаю рейтинг…"
         : !isBoard && "Рейтинг по сбору · бейджи, уровни и стрики";
+      patch(elements.lbEmpty, nobodyHtml(filter));
       patch(elements.lbFilters, filtersHtml(filter, host.state.cities, isBoard ? metric : undefined));
       patch(elements.lbStatus, html`${status}`);
       patch(elements.lbSwitch, presentation.html());
@@ -155,7 +156,6 @@ export default defineScreen({
       loadBeside();
     }
 
-    patch(elements.lbEmpty, nobodyHtml());
     registerRail("leaderboard", "Блоки рейтинга", LEADERBOARD_BLOCKS, currentView);
     bindLook(page, host.signal);
     presentation.bind(page, switchPresentation, host.signal);

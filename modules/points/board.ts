@@ -61,12 +61,19 @@ function cardHtml(point: Point, league: League, geography: Geography): Html {
   });
 }
 
+const NOT_FOUND = emptyHtml({ icon: "search-x", title: "Ничего не найдено" });
+const NO_POINTS = emptyHtml({
+  icon: "map-pin",
+  title: "На точках ещё не работали",
+  text: "Укажи точку в выходе «Рабочего дня», и она появится здесь.",
+});
+
 export function boardHtml(league: League, choice: Choice, geography: Geography): Html {
   const shown = pointsShown(league, choice);
   const cards = shown.map((point) => cardHtml(point, league, geography));
   return html`${filtersHtml(league, choice)}${
     cards.length > 0
       ? panelGridHtml(cards, 280)
-      : html`<div class="panel">${emptyHtml({ icon: "search-x", title: "Ничего не найдено" })}</div>`
+      : html`<div class="panel">${league.points.length > 0 ? NOT_FOUND : NO_POINTS}</div>`
   }`;
 }

@@ -75,11 +75,9 @@ export default defineScreen({
       for (const place of queues) board.writes.showQueueIn(place);
     }
 
-    /** The live refresh meets the same failure every few seconds, and says it once. */
+    /** The live refresh meets the same failure every few seconds, and says it once. Any other stands above the week. */
     function tellFailure({ failure, hasData }: ReadStatus): void {
-      if (failure && failure.message !== toldFailure) {
-        host.toast(hasData ? failure.message : "Смены не загрузились. Можно повторить.", "error");
-      }
+      if (failure?.mode === "quiet" && hasData && failure.message !== toldFailure) host.toast(failure.message, "error");
       toldFailure = failure?.message;
     }
 

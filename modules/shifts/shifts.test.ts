@@ -312,11 +312,7 @@ test("a week that could not be read shows an error, no days, and cannot be clear
   await click("#shiftSelectButton");
   await click("#shiftNextWeek");
   await until(() => all("#shiftNotice [data-error-retry]").length);
-  expect([textOf("#shiftGrid"), textOf("[data-sfb-tile=total] strong"), toasts]).toEqual([
-    "",
-    "—",
-    ["Смены не загрузились. Можно повторить."],
-  ]);
+  expect([textOf("#shiftGrid"), textOf("[data-sfb-tile=total] strong"), toasts]).toEqual(["", "—", []]);
   expect(all("#shiftClearWeekButton:disabled, #shiftboardPage:not(.is-selecting)")).toHaveLength(2);
 
   fault.off();

@@ -31,6 +31,13 @@ function cardHtml(
   });
 }
 
+const NOT_FOUND = emptyHtml({ icon: "search-x", title: "Ничего не найдено" });
+const NOBODY = emptyHtml({
+  icon: "users",
+  title: "Выходов ещё не было",
+  text: "Фотограф появится здесь после первого выхода в «Рабочем дне».",
+});
+
 export function boardHtml(rating: Rating, choice: Choice, photoOf: (name: string) => string): Html {
   const best = rating.people[0]?.takings ?? 0;
   const cards = peopleShown(rating, choice).map((person) => cardHtml(person, best, photoOf(person.name)));
@@ -43,6 +50,6 @@ export function boardHtml(rating: Rating, choice: Choice, photoOf: (name: string
     ${
       cards.length > 0
         ? panelGridHtml(cards, 280)
-        : html`<div class="panel">${emptyHtml({ icon: "search-x", title: "Ничего не найдено" })}</div>`
+        : html`<div class="panel">${rating.people.length > 0 ? NOT_FOUND : NOBODY}</div>`
     }`;
 }

@@ -47,9 +47,8 @@ function emptyStateHtml(summary: Summary): Html | false {
   return html`<div class="summary-loading" role="status"><strong>Загружаю месяц</strong><p class="note">Собираю дни, расходы и выплаты выбранного месяца.</p>${skeletonHtml(8)}</div>`;
 }
 
-function syncText({ loading, isWaitedFor, failure, hasData }: ReadStatus): string {
-  if (isWaitedFor || (loading && !hasData)) return "Обновляю данные…";
-  return failure && !hasData ? "Не удалось обновить данные" : "";
+function syncText({ loading, isWaitedFor, hasData }: ReadStatus): string {
+  return isWaitedFor || (loading && !hasData) ? "Обновляю данные…" : "";
 }
 
 function show(element: HTMLElement, content: Html | false): void {

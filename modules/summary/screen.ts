@@ -15,7 +15,7 @@ import { downloadBackup, downloadSummaryCsv, downloadSummaryXlsx } from "./downl
 import { createFrame } from "./frame";
 import { createMarks } from "./marks";
 import { createCityMonths } from "./month/cities";
-import { LACKS_PAYOUTS, type Month } from "./month/model";
+import type { Month } from "./month/model";
 import { createObzvonRead } from "./month/obzvon";
 import { createMonthRead } from "./month/read";
 import { createNotes } from "./notes";
@@ -125,10 +125,7 @@ export default defineScreen({
       painter.now();
       await reading;
       if (own !== newestLoad || visit.signal.aborted) return;
-      const { failure, hasData } = read.status;
-      if (failure) host.toast(failure.message, "error");
-      else if (read.data?.lacksPayouts) host.toast(LACKS_PAYOUTS, "warn");
-      if (!hasData) return painter.settle();
+      if (!read.status.hasData) return painter.settle();
       await Promise.all([...beside, ...parts.map((part) => part.load?.(visit))]);
       painter.settle();
       if (own === newestLoad && !visit.signal.aborted) warmOtherCities();

@@ -54,9 +54,19 @@ function overlap(start: number, length: number, from: number, to: number): numbe
   return Math.max(0, Math.min(start + length, to) - Math.max(start, from));
 }
 
-function freestPlace(width: number, height: number, insetTop: number): { top: number; right: number } {
+interface Place {
+  top: number;
+  right: number;
+}
+
+/** `standing` is kept while nothing has come under the message: it is being read there. */
+function freestPlace(width: number, height: number, insetTop: number, standing?: Place): Place {
   const obstacles = obstaclesInView();
   const pageWidth = document.documentElement.clientWidth;
+  const isUnder = ({ top, right }: Place, { box }: Obstacle) =>
+    overlap(insetTop + top, height, box.top, box.bottom) > 0 &&
+    overlap(pageWidth - right - width, width, box.left, box.right) > 0;
+  if (standing && !obstacles.some((obstacle) => isUnder(standing, obstacle))) return standing;
   let best = { top: TOP_MARGIN, right: SIDE_MARGIN, covered: Number.POSITIVE_INFINITY };
   for (let top = TOP_MARGIN; insetTop + top + height <= innerHeight; top += STEP) {
     // What a message of this height would cover there, for each pixel of its width.
@@ -77,12 +87,14 @@ function freestPlace(width: number, height: number, insetTop: number): { top: nu
   return best;
 }
 
-export function placeToast(toast: HTMLElement): void {
+export function placeToast(toast: HTMLElement, isStanding = false): void {
   const { style, offsetWidth, offsetHeight, offsetTop } = toast;
   if (!offsetWidth) return;
+  const lengthOf = (name: string, whenUnset: number) => Number.parseFloat(style.getPropertyValue(name)) || whenUnset;
+  const standing = { top: lengthOf("--toast-top", TOP_MARGIN), right: lengthOf("--toast-right", SIDE_MARGIN) };
   // What the sheet adds for a phone's notch.
-  const insetTop = offsetTop - (Number.parseFloat(style.getPropertyValue("--toast-top")) || TOP_MARGIN);
-  const { top, right } = freestPlace(offsetWidth, offsetHeight, insetTop);
+  const insetTop = offsetTop - standing.top;
+  const { top, right } = freestPlace(offsetWidth, offsetHeight, insetTop, isStanding ? standing : undefined);
   style.setProperty("--toast-top", `${top}px`);
   style.setProperty("--toast-right", `${right}px`);
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { askDangerAction } from "../kit/safety-dialogs/danger";
 import { liveRefresh } from "../live/live-refresh";
 import { elements } from "../state";
-import { showToast } from "./toast";
+import { clearWayOfToast, showToast } from "./toast";
 
 test("a message that says why a dialog opens stands above that dialog", async () => {
   document.body.innerHTML = `<div id="toast" popover="manual"></div><dialog></dialog>`;
@@ -110,4 +110,25 @@ test("a message leaves a colleague's value in sight", async () => {
   await expect
     .poll(() => Number.parseFloat(toast?.style.getPropertyValue("--toast-right") ?? ""))
     .toBeGreaterThanOrEqual(300);
+});
+
+test("a message makes way for a button of the next screen, and else stays where it is being read", async () => {
+  document.body.innerHTML = `<div id="toast" popover="manual" style="inset: var(--toast-top, 4px) var(--toast-right, 12px) auto auto; margin: 0"></div>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  const frames = async () => {
+    for (let count = 0; count < 3; count++) await new Promise(requestAnimationFrame);
+    return toast.getBoundingClientRect();
+  };
+  const bar = `<button style="position: fixed; top: 0; left: 0; width: 100vw; height: 60px">Закрыть смену</button>`;
+  toast.insertAdjacentHTML("afterend", bar);
+  showToast("Сохранено");
+  const { top } = await frames();
+  expect(top).toBeGreaterThanOrEqual(60);
+  toast.nextElementSibling?.remove();
+  clearWayOfToast();
+  expect((await frames()).top).toBe(top);
+  toast.insertAdjacentHTML("afterend", bar.replace("height: 60px", "height: 160px"));
+  clearWayOfToast();
+  expect((await frames()).top).toBeGreaterThanOrEqual(160);
 });

@@ -64,12 +64,20 @@ function bringToFront(toast: HTMLElement): void {
   show(toast);
 }
 
+/** Another screen has other controls. A message that stands on one of them makes way. */
+export function clearWayOfToast(): void {
+  const { toast } = elements;
+  if (toast?.matches(".visible")) requestAnimationFrame(() => placeToast(toast, true));
+}
+
 /** A message often says why the dialog behind it opens, such as a plan that is missing for the day's closing. */
 document.addEventListener(
   "toggle",
   ({ target }) => {
     const { toast } = elements;
-    if (target instanceof HTMLDialogElement && target.open && toast?.matches(".visible")) bringToFront(toast);
+    if (!(target instanceof HTMLDialogElement) || !toast?.matches(".visible")) return;
+    if (target.open) bringToFront(toast);
+    else clearWayOfToast();
   },
   { capture: true },
 );

@@ -40,7 +40,7 @@ import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
 import { startClock } from "./running-clock";
-import { demandAllWasTold } from "./told-in-queue";
+import { demandAllWasTold, noteMessage } from "./told-in-queue";
 
 declare module "vitest/browser" {
   interface BrowserCommands {
@@ -143,6 +143,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   const { showToast } = globals;
   const toast: typeof showToast = (message, kind) => {
     toasts.push(message);
+    noteMessage(message, navigator.onLine && !server.switches.requests().some(({ struck }) => struck));
     showToast(message, kind);
   };
   const host = createHost({

@@ -1,7 +1,9 @@
 // What somebody types and the device then keeps must be readable in «Очередь на устройстве»: after a refusal that may be the only
-// place that still has it. Every module test looks for that, whatever it types into whichever form.
+// place that still has it. And while there is a network, nobody is told that their write waits for one. Every module test looks
+// for both, whatever it types into whichever form.
 import type { OutboxEntry } from "../../contracts/outbox";
 import { isIsoDate } from "../../lib/domain/dates";
+import { AT_ONCE_MS } from "../../lib/net/waited-writes";
 import { amountOf, detailsOf, titleOf } from "../../modules/offline/queue/describe";
 
 const OUTBOX = "outbox";
@@ -24,7 +26,24 @@ function valuesIn(value: unknown): string[] {
   return typeof value === "object" ? Object.values(value).flatMap(valuesIn) : [String(value)];
 }
 
+/** When each write was first stored. */
+const storedAt = new Map<unknown, number>();
+const vain = new Set<string>();
+
+/** What a message says of a write that waits. */
+const WAITS = /ожида|ждёт|ждут|связи|появлении сети|отправится/i;
+
+/**
+ * A write that goes out at once has no time to wait, and whoever reads that it does looks for the fault in their phone. Where a
+ * test takes the network away or holds an answer back, it may say so.
+ */
+export function noteMessage(message: string, isHealthy: boolean): void {
+  const isNew = [...storedAt.values()].some((at) => Math.abs(Date.now() - at) < AT_ONCE_MS / 2);
+  if (isHealthy && isNew && WAITS.test(message)) vain.add(message);
+}
+
 function look(entry: OutboxEntry): void {
+  if (!storedAt.has(entry.id)) storedAt.set(entry.id, Date.now());
   const { expectedCurrent, expectedNote, ...own } = entry.body;
   const before = new Set(valuesIn(expectedCurrent));
   const values = new Set(valuesIn(own).filter((value) => !before.has(value)));
@@ -50,8 +69,8 @@ document.addEventListener("input", heardOf, true);
 
 /** Once a test has ended. */
 export function demandAllWasTold(): void {
-  const found = [...missing];
-  typed.clear();
-  missing.clear();
+  const [found, told] = [[...missing], [...vain]];
+  for (const memory of [typed, missing, storedAt, vain]) memory.clear();
   if (found.length) throw new Error(`The queue does not say what was typed:\n${found.join("\n")}`);
+  if (told.length) throw new Error(`With a network there, a write was said to wait for it:\n${told.join("\n")}`);
 }

@@ -7,7 +7,7 @@ import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dat
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
-import type { Accepted, Outcome, Queued } from "../../../lib/screen/outcome";
+import { type Accepted, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
@@ -53,6 +53,8 @@ type Booking = { city: string; lead: LeadRecord; fields: Meeting } | (NewIntervi
 
 const CONTEXT_LOST =
   "Город, аккаунт или доступ изменились. Откройте форму заново; проверьте сохранение в выбранном городе";
+const WAITS = "Сохранено на телефоне. Отправится автоматически при связи";
+const LEAD_WAITS = "Запись лида сохранена на телефоне. Собеседование появится после связи и проверки сервера.";
 const INHERITED = ["name", "phone", "telegram", "age", "comment"];
 
 export function createBookingDialog(hiring: Hiring, list: BookedList) {
@@ -112,13 +114,10 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
 
   function doneText(outcome: Accepted | Queued, booking: Booking): string {
     const { lead, city } = booking;
-    if (outcome.kind === "queued") {
-      return lead
-        ? "Запись лида сохранена на телефоне. Собеседование появится после связи и проверки сервера."
-        : "Сохранено на телефоне. Отправится автоматически при связи";
+    if (outcome.kind === "accepted") {
+      if (!lead && mayWait(booking)) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
+      if (outcome.reply.idempotent) return "Встреча уже была записана";
     }
-    if (!lead && mayWait(booking)) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
-    if (outcome.reply.idempotent) return "Встреча уже была записана";
     const title = host.state.cities.find(({ code }) => code === city)?.title || city;
     return city === host.city.code() ? "Записано" : `Записано · ${title}`;
   }
@@ -136,7 +135,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     onSending: (isSending) => elements.interviewFields.toggleAttribute("inert", isSending),
     done(outcome, { values: booking }) {
       const { city, lead, fields } = booking;
-      host.toast(doneText(outcome, booking), "success");
+      report(host, outcome, doneText(outcome, booking), lead ? LEAD_WAITS : WAITS);
       if (city === host.city.code()) list.focusCreatedInterview(fields.scheduledDate);
       if (outcome.kind === "accepted" && !lead)
         void hiring.changed({ city, action: "interview-created", resources: ["interviews", "candidates"] });

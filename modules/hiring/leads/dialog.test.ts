@@ -33,7 +33,7 @@ test("a recruiter's new lead is checked, warned of its twin, and stored once", a
   submit();
   await agreeTo("Лид с таким телефоном уже есть: Матвей Лисицын · +7 900 556-00-01");
   await expect.poll(() => textOf("#leadsList"), SLOW).toContain("Зоя Ким");
-  expect(toasts).toContain("Лид сохранён на телефоне. Отправится автоматически при связи");
+  await expect.poll(() => toasts).toContain("Лид сохранён");
   expect((await storedLeads(server)).filter(({ name }) => name === "Зоя Ким")).toMatchObject([
     { attribution: { sourceCode: "aggressive" } },
   ]);

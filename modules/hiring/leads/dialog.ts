@@ -15,7 +15,7 @@ import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
 import { parseLead } from "../reads/records";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
-import { PROPOSAL_SAVED } from "../writes";
+import { reportWrite } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
 import { dropRefused, type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
 import "../../../lib/screen/look/editor.css";
@@ -44,13 +44,10 @@ type Entry = { city: string; fields: LeadFields } & (
 const TYPED = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
 const CONTEXT_CHANGED =
   "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
-const SAVED = {
-  new: {
-    queued: "Лид сохранён на телефоне. Отправится автоматически при связи",
-    accepted: "Лид сохранён на сервере. Оффлайн-хранилище недоступно",
-  },
-  edited: { queued: PROPOSAL_SAVED, accepted: "Лид сохранён" },
-};
+const SAVED = "Лид сохранён";
+const NEW_WAITS = "Лид сохранён на телефоне. Отправится автоматически при связи";
+/** Else a new lead goes through the device's queue. */
+const NEW_SENT = "Лид сохранён на сервере. Оффлайн-хранилище недоступно";
 
 function readLeadFields(fields: Fields): LeadFields {
   const phone = validatePhone(fields.text("phone"));
@@ -148,8 +145,9 @@ export function createLeadDialog(hiring: Hiring) {
     },
     isKept: drafts.areKept,
     keptAs: ({ lead }) => lead?.id,
-    done({ kind }, { values: { lead, city } }) {
-      host.toast(SAVED[lead ? "edited" : "new"][kind], "success");
+    done(outcome, { values: { lead, city } }) {
+      const { kind } = outcome;
+      reportWrite(host, outcome, !lead && kind === "accepted" ? NEW_SENT : SAVED, lead ? undefined : NEW_WAITS);
       if (!lead && kind === "accepted")
         void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });
     },

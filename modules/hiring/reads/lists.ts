@@ -59,7 +59,6 @@ function createList<Data extends List>(
   repaint: () => void,
 ): Read<Data> {
   const notices = [...document.querySelectorAll(`[data-hiring-notice="${kind}"]`)];
-  let toldOf: ReadStatus["failure"];
 
   function showStatus(status: ReadStatus): void {
     const { failure, hasData, savedAt } = status;
@@ -68,10 +67,6 @@ function createList<Data extends List>(
       showReadNotice(notice, status, { title, lines: 4, retry: () => read.reload() });
       if (savedAt !== undefined && !failure) paint(notice, savedNoteHtml(savedAt, read.data?.preparation));
     }
-    const isNews = failure?.mode === "load" && !toldOf && host.state.route === kind;
-    if (isNews && kind === "interviews") host.toast(title, "error");
-    else if (isNews && hasData) host.toast(title, "warn");
-    toldOf = failure;
   }
 
   const read: Read<Data> = createRead(

@@ -5,6 +5,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { maxHref, telHref } from "../../../lib/domain/phone";
+import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { telegramHref } from "../contacts/links";
 
@@ -58,4 +59,14 @@ export function reachLinksHtml(card: HiringCard): Html {
     /^[a-z]\w{4,31}$/i.test(handle) && outside(telegramHref(card), "Telegram"),
     digitsOf(phone).length >= 10 && outside(maxHref(phone), "МАКС"),
   ]}`;
+}
+
+/** Of all that there are, none is left by the search, the day or the stage. */
+export function nobodyHtml(all: readonly Candidate[]): Html {
+  if (all.length > 0) return emptyHtml({ icon: "search", title: "Нет записей по выбранным условиям." });
+  return emptyHtml({
+    icon: "users",
+    title: "Кандидатов пока нет",
+    text: "Начни с лида или сразу запиши на собеседование.",
+  });
 }

@@ -10,7 +10,16 @@ import { buttonHtml, chipHtml, segmentsHtml } from "../../../lib/screen/look/con
 import { factsHtml, stripHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { pageOf } from "../../../lib/screen/look/pager";
 import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
-import { type Candidate, contactLineHtml, keyOf, matchesQuery, nameHtml, reachLinksHtml, STATUSES } from "./candidate";
+import {
+  type Candidate,
+  contactLineHtml,
+  keyOf,
+  matchesQuery,
+  nameHtml,
+  nobodyHtml,
+  reachLinksHtml,
+  STATUSES,
+} from "./candidate";
 import { contactQueue, meetingsOn, type Workspace, type WorkspaceCity } from "./workspace";
 import "./recruiting.css";
 
@@ -133,7 +142,12 @@ function personRowHtml(record: Candidate): Html {
   </article>`;
 }
 
-function peopleHtml(records: readonly Candidate[], wanted: number, filters?: HtmlValue): Html {
+function peopleHtml(
+  { records: all }: Workspace,
+  records: readonly Candidate[],
+  wanted: number,
+  filters?: HtmlValue,
+): Html {
   const { items, number, pages, start, total } = pageOf(records, wanted, PAGE_SIZE);
   const step = (label: string, page: number) =>
     buttonHtml({
@@ -145,8 +159,7 @@ function peopleHtml(records: readonly Candidate[], wanted: number, filters?: Htm
   return boardHtml({
     label: "Кандидаты",
     filters,
-    rows:
-      total > 0 ? items.map(personRowHtml) : emptyHtml({ icon: "search", title: "Нет записей по выбранным условиям." }),
+    rows: total > 0 ? items.map(personRowHtml) : nobodyHtml(all),
     foot: html`<span role="status"><span>${`Всего: ${total}`}</span>${total > 0 && ` · ${start + 1}–${start + items.length}`}</span>
       <span class="push">${step("Назад", number - 1)}${step("Далее", number + 1)}</span>`,
   });
@@ -164,7 +177,7 @@ function worklistHtml(workspace: Workspace, { day, page }: View): Html {
       { value: "contacts", label: `Связаться · ${queue.length}` },
     ],
   });
-  return peopleHtml(day === "today" || day === "tomorrow" ? meetingsOn(workspace, day) : queue, page, days);
+  return peopleHtml(workspace, day === "today" || day === "tomorrow" ? meetingsOn(workspace, day) : queue, page, days);
 }
 
 function resultsHtml({ cities }: Workspace): Html {
@@ -191,7 +204,7 @@ function bodyHtml(workspace: Workspace | undefined, view: View): Html {
   if (view.tab === "today") return worklistHtml(workspace, view);
   if (view.tab === "results") return resultsHtml(workspace);
   const found = workspace.records.filter((record) => matchesQuery(record, view.candidateQuery));
-  return peopleHtml(found, view.page);
+  return peopleHtml(workspace, found, view.page);
 }
 
 /** `workspace` is already narrowed to the chosen city. */

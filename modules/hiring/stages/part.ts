@@ -10,7 +10,6 @@ import { bindActions } from "../../../lib/screen/actions";
 import { boardHtml, boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { pageOf, pagerHtml } from "../../../lib/screen/look/pager";
-import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Hiring, Part } from "../context";
 import {
   type Candidate,
@@ -18,6 +17,7 @@ import {
   keyOf,
   matchesQuery,
   nameHtml,
+  nobodyHtml,
   reachLinksHtml,
   STATUSES,
 } from "../recruiting/candidate";
@@ -93,7 +93,7 @@ export function createStages(hiring: Hiring): Part {
     return html`${pillsHtml({ label: "Этап", mark: "data-stage", chosen: view.stage, choices })}${boardHtml({
       label: "Кандидаты",
       columns: "7rem 17rem 6rem",
-      rows: page.total > 0 ? groups : emptyHtml({ icon: "search", title: "Нет записей по выбранным условиям." }),
+      rows: page.total > 0 ? groups : nobodyHtml(candidates()),
       foot: pagerHtml(page, "Страницы кандидатов"),
     })}`;
   }

@@ -150,20 +150,20 @@ test("the unclosed days unfold to their cities; a tap opens the earliest, unless
 });
 
 test("a failed «Обновить» says so and keeps the figures; a failed tick says nothing", async () => {
-  const { server, toasts, reload } = await mountScreen("home", "manager");
+  const { server, reload } = await mountScreen("home", "manager");
   const [figures, badge] = [textOf("#homebHero"), textOf("#homeSyncState")];
   const fault = server.switches.refuse(DASHBOARD_READ, 500, { ok: false });
-  expect([await reload(), textOf("#homeSyncState"), toasts]).toEqual([false, badge, []]);
+  expect([await reload(), textOf("#homeSyncState")]).toEqual([false, badge]);
 
   find("#refreshHomeButton").click();
-  await expect.poll(() => toasts).toEqual(["Главная недоступна: Ошибка (500)"]);
-  await expect.poll(() => [textOf("#homeSyncState"), textOf("#homebHero")]).toEqual(["Ошибка", figures]);
+  const failed = ["Главная недоступна: Ошибка (500)", figures];
+  await expect.poll(() => [textOf("#homeSyncState"), textOf("#homebHero")]).toEqual(failed);
   fault.off();
   expect([await reload(), textOf("#homeSyncState")]).toEqual([true, badge]);
 });
 
 test("a saved answer is shown but is not fresh, and one of another day is refused", async () => {
-  const { server, toasts, reload } = await mountScreen("home", "manager");
+  const { server, reload } = await mountScreen("home", "manager");
   const saved = {
     ...(await server.api("manager").get(`/api/dashboard?date=${TEST_DATE}`)).body,
     offlineSavedAt: Date.now(),
@@ -172,7 +172,8 @@ test("a saved answer is shown but is not fresh, and one of another day is refuse
   expect([await reload(), textOf("#homeSyncState")]).toEqual([false, "Офлайн · сохранённые данные"]);
 
   pickDate(YESTERDAY);
-  await expect.poll(() => toasts).toEqual(["Главная недоступна: Сохранённые данные не соответствуют открытому дню"]);
+  const refused = "Главная недоступна: Сохранённые данные не соответствуют открытому дню";
+  await expect.poll(() => textOf("#homeSyncState")).toBe(refused);
   await expect.poll(() => textOf("#homebHero")).toBe("Данные дня пока недоступны");
 });
 

@@ -85,7 +85,9 @@ export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html {
   const { shown, hidden } = standingsOf(team, choices.visibleRows);
   if (!shown.length) {
     const waiting =
-      view.dayKind === "night" ? html`${icon("moon")}Смены начнутся после 08:00` : "Выходов сегодня ещё нет";
+      view.dayKind === "night"
+        ? html`${icon("moon")}Смены начнутся после 08:00`
+        : html`<span>Выходов сегодня ещё нет</span> <a href="#today">Открыть рабочий день</a>`;
     const line = isOver ? "Выходов не было" : waiting;
     return sectionHtml(title, html`<p class="homeb-line">${line}</p>`);
   }

@@ -157,7 +157,7 @@ export function createCityMap(host: Host, repaint: () => void) {
 
   function countText(onMap: number, all: number): string {
     if (coordinates.read.data) return `на карте ${onMap} из ${all} ${pluralize(all, "точки", "точек", "точек")}`;
-    return coordinates.read.status.failure ? "координаты не загрузились" : "загрузка координат…";
+    return coordinates.read.status.failure ? "" : "загрузка координат…";
   }
 
   function notesHtml(): Html {

@@ -286,10 +286,10 @@ test("a saved month shows its marks and grants nothing", async () => {
 test("the payouts are asked three times at most when the server wants a repeat", async () => {
   const server = startInProcess();
   server.switches.refuse(PAYOUTS_READ, 503, { ok: false, code: "FINANCIAL_READ_RETRY", retryable: true });
-  const { toasts } = await mountScreen("summary", "owner", { server });
+  await mountScreen("summary", "owner", { server });
   // Below this read, the edge route repeats every 503 once.
   expect(server.switches.requests(PAYOUTS_READ)).toHaveLength(3 * 2);
-  expect(toasts[0]).toContain("Не удалось сверить начисление регионалу");
+  await expect.poll(() => textOf("#summaryWarning")).toContain("Не удалось сверить начисление регионалу");
 });
 
 test("a month whose payouts cannot be read is shown with its own shares, says so, and takes the payouts once they answer", async () => {

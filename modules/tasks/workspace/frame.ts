@@ -41,9 +41,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
   function statusText(): string {
     const scoped = workspace.scoped();
     if (tasks.list.status.failure) {
-      return scoped
-        ? "Не удалось обновить задачи — показаны прежние данные. Повтори обновление."
-        : "Не удалось загрузить задачи.";
+      return scoped ? "Не удалось обновить задачи — показаны прежние данные. Повтори обновление." : "";
     }
     return scoped ? summaryText(scoped) : "Загрузка задач...";
   }

@@ -101,7 +101,13 @@ function groupRowHtml({ view }: Workspace, row: Row): Html {
 }
 
 /** Where only the filter hides tasks, it is named: its neighbour «Все» counts them. */
-function nothingHtml({ view: { filter }, scoped }: Workspace): Html {
+function nothingHtml({ view: { filter, city, q }, scoped }: Workspace): Html {
+  if (!scoped()?.length && !city && !q.trim())
+    return emptyHtml({
+      icon: "list-checks",
+      title: "Задач пока нет",
+      text: "Первая появится здесь, как только её поставят.",
+    });
   if (filter === "all" || !scoped()?.length) {
     return emptyHtml({ icon: "search-x", title: "Задач не найдено", text: "Сбрось фильтр или измени поиск." });
   }

@@ -115,8 +115,8 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     elements.teamReadStatus.toggleAttribute("hidden", !isStale);
     if (failure) elements.teamReadStatus.title = failure.message;
     if (hasData) return;
-    patch(elements.teamSummary, html`${failure ? "Команда недоступна" : "Загрузка команды…"}`);
-    paintText(elements.tmbCount, failure ? "Команда недоступна" : "Загрузка…");
+    patch(elements.teamSummary, html`${!failure && "Загрузка команды…"}`);
+    paintText(elements.tmbCount, failure ? "" : "Загрузка…");
     for (const emptied of [elements.tmbFilters, elements.teamFilters, elements.tmbList, elements.teamGrid])
       patch(emptied, html``);
   }

@@ -41,6 +41,13 @@ export function auditAbsentHtml(isLoading: boolean): Html {
   return stateHtml({ icon: "clipboard-list", title: "Аудит ещё не загружен", text, action: retryHtml("Загрузить") });
 }
 
+const NOT_FOUND = { icon: "search", title: "Ничего не найдено", text: "Измени фильтр или поисковый запрос." };
+const NO_CITIES = {
+  icon: "clipboard-list",
+  title: "Проверять пока нечего",
+  text: "Аудит начинается с первых закрытых дней.",
+};
+
 function isChosen({ city, title, priority, metrics, issues = [] }: AuditedCity, { filter, search }: AuditChoice) {
   const wanted = search.trim().toLowerCase();
   const words = [title, city, metrics?.leaderName, ...issues.map((issue) => issue.title)];
@@ -85,7 +92,7 @@ export function cityAuditHtml(audit: CityManagementAudit, choice: AuditChoice, i
     ${
       cards.length
         ? html`<div class="city-audit-list">${cards}</div>`
-        : stateHtml({ icon: "search", title: "Ничего не найдено", text: "Измени фильтр или поисковый запрос." })
+        : stateHtml(cities.length ? NOT_FOUND : NO_CITIES)
     }
     <details class="card city-audit-method">
       <summary>Как считается риск ${icon("chevron-down", "fold-mark")}</summary>
