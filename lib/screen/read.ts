@@ -51,7 +51,7 @@ export interface ReadOptions<Data> {
   /** An empty element above the data. It gets the skeleton, the error with its retry, and the saved copy's time. */
   notice?(): Element | null | undefined;
   skeletonLines?: number;
-  /** For a screen with a status line, a spinner or an error toast of its own. */
+  /** For a screen with a status line or a spinner of its own. */
   onStatus?(status: ReadStatus): void;
   /**
    * The same without a quiet refresh that brings nothing new, except for the hour's first: for a screen that repaints as a

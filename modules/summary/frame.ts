@@ -39,8 +39,9 @@ function warningHtml({ hasData, isWaitedFor, failure, savedAt }: ReadStatus, dat
 function emptyStateHtml(summary: Summary): Html | false {
   const data = summary.data();
   if (data?.days.some(wasWorked)) return false;
-  if (summary.status().failure) {
-    const text = "Не удалось получить сводную таблицу города.";
+  const { failure } = summary.status();
+  if (failure) {
+    const text = html`<span>Не удалось получить сводную таблицу города.</span> <span>${failure.message}</span>`;
     return emptyHtml({ icon: "cloud-off", title: "Не удалось загрузить", text, action: retryHtml() });
   }
   if (data) return emptyHtml({ icon: "calendar-off", title: "Месяц пуст", text: "За этот месяц ещё нет смен." });

@@ -71,13 +71,13 @@ it("a quiet reload brings a new check in and leaves the scroll alone; an unchang
 
 it("a month that is held for 20 seconds fails, and the retry brings it", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: TEST_NOW, shouldAdvanceTime: true });
-  const { server, toasts } = await mountScreen("summary", "manager");
+  const { server } = await mountScreen("summary", "manager");
   const held = server.switches.hold(JUNE_READ);
   stepTo("2026-06");
   await held.hit;
   expect([shownDates(), textOf("#summarySyncState")]).toEqual([[], "Обновляю данные…"]);
   await vi.advanceTimersByTimeAsync(20_000);
-  await expect.poll(() => toasts.at(-1)).toBe("Месяц не ответил за 20 секунд. Повтори загрузку.");
+  await expect.poll(() => textOf("#summaryEmpty")).toContain("Месяц не ответил за 20 секунд. Повтори загрузку.");
   held.off();
   find("#summaryEmpty [data-error-retry]").click();
   await expect.poll(() => shownDates()[0]).toBe("2026-06-01");
@@ -110,19 +110,19 @@ it("a late reply for the month that was left changes nothing", async () => {
 });
 
 it("after a failed read, rows stay only for the same city and month", async () => {
-  const { server, toasts, reload, selectCity, host } = await mountScreen("summary", "owner");
+  const { server, reload, selectCity, host } = await mountScreen("summary", "owner");
   stepTo("2026-06");
   await expect.poll(() => shownDates()[0]).toBe("2026-06-01");
   server.switches.refuse(MONTH_READ, 500, { ok: false, error: "База занята" });
 
   expect(await reload()).toBe(false);
-  expect([shownDates().length, toasts.includes("База занята")]).toEqual([30, false]);
+  expect(shownDates()).toHaveLength(30);
   expect(textOf("#summaryWarning")).toContain("Обновление не подтверждено — показаны предыдущие данные");
 
   await selectCity(host.state.cities[1]?.code ?? "");
-  await expect.poll(() => toasts.at(-1)).toBe("База занята");
+  const told = "Не удалось загрузить Не удалось получить сводную таблицу города. База занята Повторить";
+  await expect.poll(() => textOf("#summaryEmpty")).toBe(told);
   expect([shownDates(), find("#summaryWarning").hidden]).toEqual([[], true]);
-  expect(textOf("#summaryEmpty")).toBe("Не удалось загрузить Не удалось получить сводную таблицу города. Повторить");
 });
 
 it("entering the route again returns to the current month", async () => {

@@ -1,6 +1,7 @@
 // The selected files are deleted: each by a command of its own or, where the server takes none, in one request.
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
+import { tellEnding } from "../../../lib/screen/ending";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
@@ -50,9 +51,10 @@ export function createBulkRemoval(drive: Drive, works: Works, road: Road): Part 
       if (problem) break;
     }
     const total = documents.length;
+    const waits = `Подтверждено удалений: 0; ожидают сервера: ${keys.length} из ${total}`;
     if (problem)
       host.toast(`${problem} · подтверждено 0, ожидают ${keys.length} из ${total}. Выбор сохранён.`, "error");
-    else host.toast(`Подтверждено удалений: 0; ожидают сервера: ${keys.length} из ${total}`, "info");
+    else void tellEnding(host, keys.at(-1) ?? "", { waits });
     follow(keys, total);
   }
 

@@ -161,9 +161,6 @@ test("the selected files are deleted together, and nothing stays selected", asyn
   at("#confirmOkBtn").click();
   // Each file is a write of its own.
   const patience = { timeout: 50_000 };
-  await expect
-    .poll(() => toasts, patience)
-    .toContain(`Подтверждено удалений: 0; ожидают сервера: ${picked} из ${picked}`);
   await expect.poll(() => toasts.at(-1), patience).toBe(`Удалено: ${picked} из ${picked}`);
   await expect.poll(() => cards().length).toBe(0);
   expect([count > 5, document.querySelector(".bulk-sum")]).toEqual([true, null]);
