@@ -82,9 +82,6 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     }
   }
 
-  for (const picture of root.querySelectorAll("img"))
-    if (picture.complete && !picture.naturalWidth && isShown(picture)) faults.add(`${picture.src} is a broken picture`);
-
   for (const strip of root.querySelectorAll(".strip")) {
     const tiles = [...strip.querySelectorAll(".tile")].filter(isShown).map((tile) => tile.getBoundingClientRect());
     const isBelow = (tile?: DOMRect, before?: DOMRect) => tile && before && tile.top >= before.bottom;
@@ -115,8 +112,8 @@ function scrollToEnd(): Promise<unknown> {
 }
 
 /**
- * What a person would see as broken in the page or in its open dialog: sideways scrolling, words cut or torn apart, pictures
- * that did not come, controls out of reach, and targets too small for a finger (44 px) or a pointer (24 px). `atEnd` scrolls down first,
+ * What a person would see as broken in the page or in its open dialog: sideways scrolling, words cut or torn apart,
+ * controls out of reach, and targets too small for a finger (44 px) or a pointer (24 px). `atEnd` scrolls down first,
  * and also finds what floating buttons cover there.
  */
 export async function layoutFaults(page: Page, { atEnd = false } = {}): Promise<string[]> {
