@@ -33,7 +33,7 @@ test("what was left out is told, and the open city comes before the others, but 
     return [people[0]?.city, people.length + (more?.employee ?? 0)];
   };
   const { cities } = server.world;
-  const everybody = cities.flatMap(({ employees }) => employees).length;
+  const everybody = cities.flatMap(({ employees }) => employees.filter(({ phone }) => phone.includes("900"))).length;
   const inPrimorsk = cities.find(({ code }) => code === "primorsk")?.employees.length;
   expect([await search("900"), await search("900 приморск")]).toEqual([
     ["aksai", everybody],
